@@ -1,0 +1,74 @@
+import { approvalMethods } from './approvals/engine-methods.ts';
+import { cafeMethods } from './cafe/engine-methods.ts';
+import { catalogueMethods } from './catalogue/engine-methods.ts';
+import { customerMethods } from './customers/engine-methods.ts';
+import { deviceMethods } from './devices/engine-methods.ts';
+import { localeMethods } from './locale/engine-methods.ts';
+import { loyaltyMethods } from './loyalty/engine-methods.ts';
+import { pricingMethods } from './pricing/engine-methods.ts';
+import { privacyMethods } from './privacy/engine-methods.ts';
+import { promotionMethods } from './promotions/engine-methods.ts';
+import { purchasingMethods } from './purchasing/engine-methods.ts';
+import { recipeMethods } from './recipes/engine-methods.ts';
+import { reportMethods } from './reports/engine-methods.ts';
+import { returnMethods } from './returns/engine-methods.ts';
+import { saleMethods } from './sales/engine-methods.ts';
+import { serialMethods } from './serials/engine-methods.ts';
+import { sharedTillMethods } from './shared-tills/engine-methods.ts';
+import { shiftMethods } from './shifts/engine-methods.ts';
+import { staffMethods } from './staff/engine-methods.ts';
+import { stockMethods } from './stock/engine-methods.ts';
+import type { Db } from './store/db.ts';
+
+/** The methods of every area. An area keeps its own in its `engine-methods.ts`. */
+export const areas = {
+  approvalMethods,
+  cafeMethods,
+  catalogueMethods,
+  customerMethods,
+  deviceMethods,
+  localeMethods,
+  loyaltyMethods,
+  pricingMethods,
+  privacyMethods,
+  promotionMethods,
+  purchasingMethods,
+  recipeMethods,
+  reportMethods,
+  returnMethods,
+  saleMethods,
+  serialMethods,
+  sharedTillMethods,
+  shiftMethods,
+  staffMethods,
+  stockMethods,
+};
+
+type Areas = typeof areas;
+type Joined<Union> = (Union extends unknown ? (area: Union) => void : never) extends (area: infer All) => void
+  ? All
+  : never;
+type AreaMethods = Joined<Areas[keyof Areas]>;
+
+/** Whether a kitchen station has a printer in the device's settings. */
+export type KitchenPrinterProbe = (tenantId: string, stationId: string) => boolean;
+
+/**
+ * The one way to the till's data: built on an open database and nothing else, every till operation is one of
+ * its methods. The methods are thin; the rules stand in the functions of their area.
+ */
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the areas' methods are put on the prototype right below.
+export class CheckoutEngine {
+  readonly db: Db;
+  /** Money scale by tenant, filled on demand and dropped when the tenant's currency may change. */
+  readonly moneyScales = new Map<string, number>();
+  kitchenPrinterProbe?: KitchenPrinterProbe;
+
+  constructor(db: Db) {
+    this.db = db;
+  }
+}
+
+export interface CheckoutEngine extends AreaMethods {}
+
+for (const methods of Object.values(areas)) Object.assign(CheckoutEngine.prototype, methods);

@@ -1,0 +1,47 @@
+import type { Db } from './store/db.ts';
+
+export type StaffRole = 'owner' | 'admin' | 'cashier';
+
+/** Who acts: the staff member of a live session, with the role as it stands now. */
+export interface Actor {
+  staffId: string;
+  role: StaffRole;
+}
+
+export interface AuditEntry {
+  tenantId: string;
+  deviceId: string;
+  staffId: string | null;
+  action: string;
+  subjectType: string;
+  subjectId: string;
+  /** Any JSON value; absent is stored as no detail at all. */
+  detail?: unknown;
+  occurredAt?: string;
+}
+
+export interface OutboxEntry {
+  tenantId: string;
+  deviceId: string;
+  aggregateId: string;
+  aggregateVersion?: number;
+  eventType: string;
+  payload: unknown;
+  occurredAt: string;
+}
+
+/**
+ * What the engine hands every operation that a person starts. Areas add members of their own;
+ * a record is built for one call and never kept.
+ */
+export interface EngineContext {
+  db: Db;
+  /** Refuses an unknown, ended or foreign session and one that still has to enrol its second factor. */
+  auth(sessionId: string, tenantId: string, deviceId: string): Actor;
+  /** `action` completes the refusal's sentence, for example "change a price group". */
+  requirePermission(staffId: string, permission: string, action: string): void;
+  /** Joins the open transaction, or opens its own. Gives the new audit id. */
+  audit(entry: AuditEntry): string;
+  /** Only inside the caller's transaction: the event commits with the change that it reports. */
+  enqueue(entry: OutboxEntry): void;
+}

@@ -1,0 +1,25 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  test: {
+    testTimeout: 20_000,
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'till',
+          environment: 'node',
+          include: ['{packages,apps,engine,tests,tools}/**/*.test.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'web',
+          environment: 'happy-dom',
+          include: ['till-web/src/**/*.test.{ts,tsx}'],
+        },
+      },
+    ],
+  },
+});
