@@ -1,0 +1,84 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import { describe, expect, it } from 'vitest';
+import {
+  csvHeader,
+  detectCsvDelimiter,
+  escapeCsvCell,
+  parseCsv,
+  parseCsvDelimiter,
+  parseCsvWithHeader,
+  toCsv,
+} from './csv.ts';
+
+describe('an import loses no cell', () => {
+  it.each<[string, string[][]]>([
+    [
+      'a,b\r\nc,d\r\n',
+      [
+        ['a', 'b'],
+        ['c', 'd'],
+      ],
+    ],
+    [
+      '\ufeffa,b\r\nc,d',
+      [
+        ['a', 'b'],
+        ['c', 'd'],
+      ],
+    ],
+    ['a,b\n\n\n', [['a', 'b']]],
+    ['a\n,,\n"",\n', [['a']]],
+    ['\n\na', [[''], [''], ['a']]],
+    ['"x ""y"", z\r\n",2', [['x "y", z\r\n', '2']]],
+    ['a"b,c"d', [['ab,cd']]],
+    ['a,"b\nc,d', [['a', 'b\nc,d']]],
+    ['a\rb', [['ab']]],
+    ['', []],
+    ['\ufeff', []],
+  ])('%j', (text, rows) => {
+    expect(parseCsv(text)).toEqual(rows);
+  });
+
+  it('finds the cells by their headers', () => {
+    const records = parseCsvWithHeader(' name ,name,__proto__\nx, y \n\n1,2,3,4\n');
+    expect(records.map(({ rowNumber, fields }) => [rowNumber, ...fields])).toEqual([
+      [2, ['name', 'y'], ['__proto__', '']],
+      [3, ['name', ''], ['__proto__', '']],
+      [4, ['name', '2'], ['__proto__', '3']],
+    ]);
+    expect(parseCsvWithHeader('\ufeff')).toEqual([]);
+    expect(csvHeader(' a ;b', ';')).toEqual(['a', 'b']);
+    expect(csvHeader('', ';')).toEqual([]);
+  });
+
+  it('guesses the delimiter by the first line', () => {
+    const guesses = ['a;b,c;d', 'a;b,c', 'a,b\n;;;;', ''].map(detectCsvDelimiter);
+    expect(guesses).toEqual([';', ',', ',', ',']);
+    expect(['comma', ',', ';', 'tab', undefined].map(parseCsvDelimiter)).toEqual([',', ',', ';', ';', ';']);
+  });
+});
+
+describe('an export runs no formula in a spreadsheet', () => {
+  it.each([
+    ['=SUM(A1)', "'=SUM(A1)"],
+    ['+33 6', "'+33 6"],
+    ['@x', "'@x"],
+    [-5, "'-5"],
+    [Fixed.fromString('-12.5', 2), "'-12.50"],
+    ['=a;b', `"'=a;b"`],
+    ['a;b', '"a;b"'],
+    ['a"b', '"a""b"'],
+    ['\na', '"\na"'],
+    ['\ra', `"'\ra"`],
+    [0.1, '0.1'],
+    [null, ''],
+    [undefined, ''],
+  ])('%j is written %j', (value, cell) => {
+    expect(escapeCsvCell(value)).toBe(cell);
+  });
+
+  it('writes whole files', () => {
+    expect(toCsv(['a'], [])).toBe('\ufeffa\r\n');
+    expect(toCsv(['a', 'b'], [['x;y', 1]], ',', { bom: false })).toBe('a,b\r\nx;y,1\r\n');
+  });
+});

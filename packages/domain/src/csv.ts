@@ -1,0 +1,110 @@
+import type { Fixed } from '@kavru/decimal/fixed';
+
+const BYTE_ORDER_MARK = '\ufeff';
+
+/** A cell that begins with one of these would be run as a formula by a spreadsheet program. */
+export const FORMULA_START = '=+-@\t\r';
+
+export type CsvDelimiter = ',' | ';';
+export type CsvValue = string | number | boolean | bigint | Fixed | null | undefined;
+
+export interface CsvRecord {
+  /** The record's place in the file, where the header is row 1. */
+  rowNumber: number;
+  /** The trimmed cells by their trimmed header. */
+  fields: ReadonlyMap<string, string>;
+}
+
+/** Reads any text as rows of cells and never refuses one: the importer judges the content. */
+export function parseCsv(input: string, delimiter = ','): string[][] {
+  const rows: string[][] = [];
+  let row: string[] = [];
+  let cell = '';
+  let quoted = false;
+  for (let at = input.startsWith(BYTE_ORDER_MARK) ? 1 : 0; at < input.length; at++) {
+    const char = input[at]!;
+    if (quoted) {
+      if (char !== '"') {
+        cell += char;
+      } else if (input[at + 1] === '"') {
+        cell += '"';
+        at++;
+      } else {
+        quoted = false;
+      }
+    } else if (char === '"') {
+      quoted = true;
+    } else if (char === delimiter) {
+      row.push(cell);
+      cell = '';
+    } else if (char === '\n') {
+      rows.push([...row, cell]);
+      row = [];
+      cell = '';
+    } else if (char !== '\r') {
+      cell += char;
+    }
+  }
+  if (row.length > 0 || cell !== '') rows.push([...row, cell]);
+  while (rows.at(-1)?.every((text) => text === '')) rows.pop();
+  return rows;
+}
+
+/** Reads a file whose first row names the columns. Of two columns with one name the later one counts. */
+export function parseCsvWithHeader(text: string, delimiter = ','): CsvRecord[] {
+  const [first = [], ...rows] = parseCsv(text, delimiter);
+  const header = first.map((name) => name.trim());
+  return rows.map((row, index) => ({
+    rowNumber: index + 2,
+    fields: new Map(header.map((name, column) => [name, row[column]?.trim() ?? ''])),
+  }));
+}
+
+export function csvHeader(text: string, delimiter: string): string[] {
+  const [first = []] = parseCsv(text, delimiter);
+  return first.map((name) => name.trim());
+}
+
+/** Guesses by the first line alone; a tie means a comma. */
+export function detectCsvDelimiter(text: string): CsvDelimiter {
+  const end = text.indexOf('\n');
+  const firstLine = end === -1 ? text : text.slice(0, end);
+  return firstLine.split(';').length > firstLine.split(',').length ? ';' : ',';
+}
+
+/** The delimiter that an export request asks for; a semicolon unless it names the comma. */
+export function parseCsvDelimiter(value: unknown): CsvDelimiter {
+  return value === 'comma' || value === ',' ? ',' : ';';
+}
+
+export function escapeCsvCell(value: CsvValue, delimiter = ';'): string {
+  const text = guardFormula(value === null || value === undefined ? '' : String(value));
+  const needsQuotes = [delimiter, '"', '\n', '\r'].some((char) => text.includes(char));
+  return needsQuotes ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
+function guardFormula(text: string): string {
+  return startsLikeFormula(text) ? `'${text}` : text;
+}
+
+/** Gives back the cell that was written, where a reader wants "-12.50" as a number again. */
+export function withoutFormulaGuard(cell: string): string {
+  return cell.startsWith("'") && startsLikeFormula(cell.slice(1)) ? cell.slice(1) : cell;
+}
+
+function startsLikeFormula(text: string): boolean {
+  return text !== '' && FORMULA_START.includes(text.charAt(0));
+}
+
+/** A whole file, safe to open in a spreadsheet program. The byte-order mark makes it read the accents. */
+export function toCsv(
+  header: readonly CsvValue[],
+  rows: readonly (readonly CsvValue[])[],
+  delimiter = ';',
+  { bom = true }: { bom?: boolean } = {},
+): string {
+  const lines = [header, ...rows].map(
+    (cells) => `${cells.map((cell) => escapeCsvCell(cell, delimiter)).join(delimiter)}\r\n`,
+  );
+  return `${bom ? BYTE_ORDER_MARK : ''}${lines.join('')}`;
+}

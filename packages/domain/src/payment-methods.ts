@@ -1,0 +1,36 @@
+/** Every way to pay that the till knows. A country offers some of them, in its own order. */
+export const TENDER_METHODS = [
+  'cash',
+  'external_terminal',
+  'credit',
+  'cheque',
+  'bank_transfer',
+  'loyalty',
+  'mobile_money',
+] as const;
+export type TenderMethod = (typeof TENDER_METHODS)[number];
+
+export const MOBILE_MONEY_PROVIDERS = [
+  'wave',
+  'orange_money',
+  'free_money',
+  'mtn_momo',
+  'moov_money',
+  'mixx',
+  'sama_money',
+  'coris_money',
+] as const;
+export type MobileMoneyProvider = (typeof MOBILE_MONEY_PROVIDERS)[number];
+
+export const RETURN_REASON_CODES = [
+  'defective',
+  'wrong_item',
+  'customer_changed_mind',
+  'expired',
+  'other',
+] as const;
+export type ReturnReasonCode = (typeof RETURN_REASON_CODES)[number];
+
+export function isMobileMoneyProvider(value: unknown): value is MobileMoneyProvider {
+  return (MOBILE_MONEY_PROVIDERS as readonly unknown[]).includes(value);
+}
