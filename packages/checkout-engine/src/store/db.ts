@@ -14,3 +14,10 @@ export interface Db {
   run(sql: string, ...params: SqlParams): { changes: number };
   readonly inTransaction: boolean;
 }
+
+/** The database in the hands of whoever opened it: the store itself, its migrations, and the start of the till. */
+export interface Connection extends Db {
+  /** Runs one or several statements without values that are not worth a place among the cached ones. */
+  exec(sql: string): void;
+  close(): void;
+}

@@ -1,0 +1,75 @@
+import { createHash } from 'node:crypto';
+import { closeSync, existsSync, openSync, readSync, rmSync } from 'node:fs';
+import type { Db } from './db.ts';
+import { findExistingKey, keyPathFor, writeKeyFile } from './encryption-key.ts';
+
+/** Version of this record's own form. */
+const BACKUP_RECORD_VERSION = 1;
+const HASHED_AT_ONCE_BYTES = 1024 * 1024;
+
+export interface BackupRecord {
+  createdAt: string;
+  /** The path of the copy. */
+  sourcePath: string;
+  sizeBytes: number;
+  sha256: string;
+  schemaVersion: number;
+}
+
+/** Writes an encrypted copy of the open database, with its key beside it when the key can be found. */
+export function createBackup(db: Db, sourceDbPath: string, destPath: string): BackupRecord {
+  writeCopy(db, destPath);
+  const keyPath = keyPathFor(destPath);
+  try {
+    const key = findExistingKey(sourceDbPath);
+    if (key) writeKeyFile(keyPath, key);
+    return {
+      ...sizeAndDigest(destPath),
+      createdAt: new Date().toISOString(),
+      sourcePath: destPath,
+      schemaVersion: BACKUP_RECORD_VERSION,
+    };
+  } catch (error) {
+    rmSync(keyPath, { force: true });
+    rmSync(destPath, { force: true });
+    throw error;
+  }
+}
+
+/**
+ * Writes a compact encrypted copy to a new file. What a failed copy has written is deleted: on a full disk
+ * it would take the room that the next sale needs.
+ */
+export function writeCopy(db: Db, destPath: string): void {
+  if (existsSync(destPath)) throw new Error(`a copy of the database already exists at ${destPath}`);
+  try {
+    db.run('VACUUM INTO ?', destPath);
+  } catch (error) {
+    for (const part of ['', '-journal', '-wal', '-shm']) rmSync(destPath + part, { force: true });
+    throw error;
+  }
+}
+
+export function integrityCheck(db: Db): { ok: boolean; detail: string } {
+  const lines = db.all<{ integrity_check: string }>('PRAGMA integrity_check');
+  const detail = lines.map((line) => line.integrity_check).join('; ');
+  return { ok: detail === 'ok', detail };
+}
+
+/** In pieces, since a shop's database may be larger than the memory that is free. */
+function sizeAndDigest(path: string): { sizeBytes: number; sha256: string } {
+  const hash = createHash('sha256');
+  const piece = Buffer.alloc(HASHED_AT_ONCE_BYTES);
+  const file = openSync(path, 'r');
+  try {
+    let sizeBytes = 0;
+    for (;;) {
+      const read = readSync(file, piece);
+      if (read === 0) return { sizeBytes, sha256: hash.digest('hex') };
+      hash.update(piece.subarray(0, read));
+      sizeBytes += read;
+    }
+  } finally {
+    closeSync(file);
+  }
+}

@@ -1,0 +1,139 @@
+import {
+  closeSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
+import { basename, dirname } from 'node:path';
+import { openTestDatabase, type TestDatabase } from '@kavru/tests/support/database';
+import { beforeEach, describe, expect, test } from 'vitest';
+import { connect } from '../connection.ts';
+import type { Connection } from '../db.ts';
+import { openDatabase } from '../open-database.ts';
+import { MIGRATIONS, type Migration } from './migration-list.ts';
+import {
+  listPreMigrationBackups,
+  MigrationFailedError,
+  runMigrations,
+  SchemaTooNewError,
+} from './run-migrations.ts';
+
+const NOW = new Date('2027-03-03T08:05:09.120Z');
+
+test('a new database has every table and column, index and trigger', () => {
+  const db = connect(':memory:');
+  expect(runMigrations(db, ':memory:')).toEqual({ from: 0, to: 80, backupPath: undefined });
+  const expected = readFileSync(new URL('./final-schema.txt', import.meta.url), 'utf8')
+    .trimEnd()
+    .split('\n');
+  expect(expected.filter((line) => line.includes(':'))).toHaveLength(165);
+  expect(schemaOf(db)).toEqual(expected);
+  db.close();
+});
+
+function schemaOf(db: Connection): string[] {
+  const objects = db.all<{ type: string; name: string }>(
+    `SELECT type, name FROM sqlite_master WHERE sql IS NOT NULL
+     ORDER BY CASE type WHEN 'table' THEN 1 WHEN 'index' THEN 2 ELSE 3 END, name`,
+  );
+  return objects.map(({ type, name }) => {
+    if (type !== 'table') return `${type} ${name}`;
+    const columns = db.all<{ text: string }>(
+      `SELECT name || iif(type = '', '', ' ' || type) || iif("notnull", ' NOT NULL', '')
+         || coalesce(' DEFAULT ' || dflt_value, '') AS text
+       FROM pragma_table_info(?) ORDER BY cid`,
+      name,
+    );
+    return `${name}: ${columns.map((column) => column.text).join(', ')}`;
+  });
+}
+
+describe('opening the data of a shop', () => {
+  let shop: TestDatabase;
+  let files: () => string[];
+
+  beforeEach(() => {
+    shop = openTestDatabase();
+    files = () => readdirSync(dirname(shop.path)).filter((name) => name.endsWith('.bak'));
+  });
+
+  test('changes nothing when the schema is up to date, and refuses that of a newer version', () => {
+    expect(runMigrations(shop.db, shop.path)).toEqual({ from: 80, to: 80, backupPath: undefined });
+    shop.db.exec('PRAGMA user_version = 81');
+    expect(() => runMigrations(shop.db, shop.path)).toThrow(new SchemaTooNewError(81, 80));
+    expect(files()).toEqual([]);
+  });
+
+  test('copies it before an upgrade and keeps the three newest copies', () => {
+    for (const day of [1, 2, 3, 4, 5]) {
+      const old = `${shop.path}.pre-migration-v${day}.bak`;
+      writeFileSync(old, '');
+      utimesSync(old, day, day);
+    }
+    shop.db.exec('PRAGMA user_version = 79');
+    const { backupPath } = runMigrations(shop.db, shop.path, MIGRATIONS, NOW);
+    expect(backupPath).toBe(`${shop.path}.pre-migration-v79-to-v80-2027-03-03T08-05-09-120Z.bak`);
+    expect(listPreMigrationBackups(shop.path)).toEqual([
+      backupPath,
+      `${shop.path}.pre-migration-v5.bak`,
+      `${shop.path}.pre-migration-v4.bak`,
+    ]);
+
+    const size = statSync(backupPath!).size;
+    shop.db.exec('PRAGMA user_version = 79');
+    expect(() => runMigrations(shop.db, shop.path, MIGRATIONS, NOW)).toThrow('already exists');
+    expect(statSync(backupPath!).size).toBe(size);
+  });
+
+  test('leaves no part of a copy that failed, and does not upgrade without it', () => {
+    shop.db.exec('CREATE TABLE filler (bytes BLOB); PRAGMA user_version = 79');
+    shop.db.run('INSERT INTO filler VALUES (randomblob(100000))');
+    shop.db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    const file = openSync(shop.path, 'r+');
+    writeSync(file, 'damaged', statSync(shop.path).size - 2000);
+    closeSync(file);
+    shop.db.exec('PRAGMA shrink_memory');
+    expect(() => openDatabase(shop.path)).toThrow('malformed');
+    expect(files()).toEqual([]);
+    expect(shop.db.get('PRAGMA user_version')).toEqual({ user_version: 79 });
+  });
+
+  test('stops at the version that failed and names the copy', () => {
+    const change = (version: number, sql: string): Migration => ({
+      version,
+      name: `step ${version}`,
+      up: (db) => db.exec(sql),
+    });
+    const steps = [
+      change(81, 'CREATE TABLE kept (id)'),
+      change(82, 'CREATE TABLE half (id); INSERT INTO nowhere VALUES (1)'),
+      change(83, 'CREATE TABLE never (id)'),
+    ];
+    const failure = catchError(() => runMigrations(shop.db, shop.path, steps, NOW));
+    expect(failure).toBeInstanceOf(MigrationFailedError);
+    expect(failure).toMatchObject({
+      version: 82,
+      migrationName: 'step 82',
+      message:
+        'schema migration 82 (step 82) failed and was rolled back; the database is unchanged ' +
+        `(pre-migration backup: ${dirname(shop.path)}/${basename(shop.path)}` +
+        '.pre-migration-v80-to-v83-2027-03-03T08-05-09-120Z.bak): no such table: nowhere',
+    });
+    const made = shop.db.all("SELECT name FROM sqlite_master WHERE name IN ('kept', 'half', 'never')");
+    expect(made).toEqual([{ name: 'kept' }]);
+    expect(shop.db.get('PRAGMA user_version')).toEqual({ user_version: 81 });
+  });
+});
+
+function catchError(action: () => void): unknown {
+  try {
+    action();
+  } catch (error) {
+    return error;
+  }
+  return undefined;
+}

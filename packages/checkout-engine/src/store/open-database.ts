@@ -1,0 +1,29 @@
+import { connect } from './connection.ts';
+import type { Connection } from './db.ts';
+import { loadOrCreateEncryptionKey } from './encryption-key.ts';
+import { runMigrations } from './migrations/run-migrations.ts';
+
+/** Their order counts: the choice of WAL would reset `synchronous`. */
+const SETTINGS = `
+  PRAGMA journal_mode = WAL;
+  PRAGMA synchronous = FULL;
+  PRAGMA foreign_keys = ON;
+  PRAGMA cache_size = -65536;
+  PRAGMA temp_store = MEMORY;
+`;
+
+/** Opens the till's encrypted database, makes it with its key on first use, and brings its schema up to date. */
+export function openDatabase(path: string): Connection {
+  const db = connect(path);
+  try {
+    // Before any statement: the first one on an empty file would delete a log that still waits beside it.
+    const key = loadOrCreateEncryptionKey(path);
+    db.exec(`PRAGMA cipher = 'sqlcipher'; PRAGMA key = "x'${key.toString('hex')}'"`);
+    db.exec(SETTINGS);
+    runMigrations(db, path);
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}

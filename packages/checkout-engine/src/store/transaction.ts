@@ -1,0 +1,65 @@
+import type { Db } from './db.ts';
+
+/** The device has no room left. The till answers with it as a state of its own, since no retry helps. */
+export class StorageFullError extends Error {
+  constructor(cause: unknown) {
+    super(
+      `local storage is full; the operation was rolled back and nothing was recorded (${messageOf(cause)})`,
+      { cause },
+    );
+    this.name = 'StorageFullError';
+  }
+}
+
+/** A function without promises. A generic function that hands its own caller's change on takes it as this type. */
+export type SynchronousChange<Result> = () => Result extends PromiseLike<unknown> ? never : Result;
+
+/**
+ * Runs `change` as one transaction: afterwards the whole change is stored, or nothing of it.
+ * Transactions never nest; code that may already be inside one asks `db.inTransaction`.
+ *
+ * `change` must be synchronous. An async function would return at its first `await`, and what it writes
+ * afterwards would stay even if it then failed; so a promise is refused, by the type and at run time.
+ */
+export function withTransaction<Result>(db: Db, change: SynchronousChange<Result>): Result {
+  try {
+    db.run('BEGIN IMMEDIATE');
+  } catch (error) {
+    // No rollback here: the transaction that may be open is the caller's.
+    throw isDiskFull(error) ? new StorageFullError(error) : error;
+  }
+  try {
+    const result = change();
+    if (isPromise(result)) {
+      // Its failure is of no interest any more, but must not end the process as an unhandled one.
+      result.then(undefined, () => {});
+      throw new TypeError('withTransaction takes a synchronous function; this one returned a promise');
+    }
+    db.run('COMMIT');
+    return result;
+  } catch (error) {
+    rollBack(db);
+    throw isDiskFull(error) ? new StorageFullError(error) : error;
+  }
+}
+
+/** SQLite may have rolled back by itself, as it does on a full disk; then there is nothing left to undo. */
+export function rollBack(db: Db): void {
+  try {
+    db.run('ROLLBACK');
+  } catch {
+    // The error that led here is the one to report.
+  }
+}
+
+export function isDiskFull(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && error.code === 'SQLITE_FULL';
+}
+
+function messageOf(cause: unknown): string {
+  return cause instanceof Error ? cause.message : String(cause);
+}
+
+function isPromise(value: unknown): value is PromiseLike<unknown> {
+  return typeof value === 'object' && value !== null && 'then' in value && typeof value.then === 'function';
+}
