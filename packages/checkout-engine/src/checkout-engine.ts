@@ -3,6 +3,7 @@ import { cafeMethods } from './cafe/engine-methods.ts';
 import { catalogueMethods } from './catalogue/engine-methods.ts';
 import { customerMethods } from './customers/engine-methods.ts';
 import { deviceMethods } from './devices/engine-methods.ts';
+import { recordMethods } from './engine-methods.ts';
 import { localeMethods } from './locale/engine-methods.ts';
 import { loyaltyMethods } from './loyalty/engine-methods.ts';
 import { pricingMethods } from './pricing/engine-methods.ts';
@@ -19,8 +20,9 @@ import { shiftMethods } from './shifts/engine-methods.ts';
 import { staffMethods } from './staff/engine-methods.ts';
 import { stockMethods } from './stock/engine-methods.ts';
 import type { Db } from './store/db.ts';
+import { moneyScaleIn } from './store/money-scale.ts';
 
-/** The methods of every area. An area keeps its own in its `engine-methods.ts`. */
+/** The methods of every area. An area keeps its own in its `engine-methods.ts`; what all use stands beside this file. */
 export const areas = {
   approvalMethods,
   cafeMethods,
@@ -34,6 +36,7 @@ export const areas = {
   promotionMethods,
   purchasingMethods,
   recipeMethods,
+  recordMethods,
   reportMethods,
   returnMethods,
   saleMethods,
@@ -62,10 +65,25 @@ export class CheckoutEngine {
   readonly db: Db;
   /** Money scale by tenant, filled on demand and dropped when the tenant's currency may change. */
   readonly moneyScales = new Map<string, number>();
-  kitchenPrinterProbe?: KitchenPrinterProbe;
+  kitchenPrinterProbe: KitchenPrinterProbe | undefined;
 
   constructor(db: Db) {
     this.db = db;
+  }
+
+  /** Decimal places of the tenant's money: every amount is parsed, rounded and summed at this scale. */
+  moneyScaleOf(tenantId: string): number {
+    let scale = this.moneyScales.get(tenantId);
+    if (scale === undefined) {
+      scale = moneyScaleIn(this.db, tenantId);
+      this.moneyScales.set(tenantId, scale);
+    }
+    return scale;
+  }
+
+  /** Installed once by the till's server, which knows the printers. */
+  setKitchenPrinterProbe(probe: KitchenPrinterProbe | undefined): void {
+    this.kitchenPrinterProbe = probe;
   }
 }
 

@@ -1,3 +1,4 @@
+import type { PermissionKey } from '@kavru/domain/permissions';
 import type { Db } from './store/db.ts';
 
 export type StaffRole = 'owner' | 'admin' | 'cashier';
@@ -39,7 +40,7 @@ export interface EngineContext {
   /** Refuses an unknown, ended or foreign session and one that still has to enrol its second factor. */
   auth(sessionId: string, tenantId: string, deviceId: string): Actor;
   /** `action` completes the refusal's sentence, for example "change a price group". */
-  requirePermission(staffId: string, permission: string, action: string): void;
+  requirePermission(staffId: string, permission: PermissionKey, action: string): void;
   /** Joins the open transaction, or opens its own. Gives the new audit id. */
   audit(entry: AuditEntry): string;
   /** Only inside the caller's transaction: the event commits with the change that it reports. */

@@ -1,0 +1,117 @@
+import { newId, payloadHash } from '@kavru/domain/ids-and-hashes';
+import type { OutboxEntry } from './context-types.ts';
+import type { Db } from './store/db.ts';
+
+const NEXT_SEQUENCE = 'SELECT next_sequence FROM device_sequence WHERE device_id = ?';
+
+const SET_NEXT_SEQUENCE = `INSERT INTO device_sequence (device_id, next_sequence) VALUES (?, ?)
+  ON CONFLICT (device_id) DO UPDATE SET next_sequence = excluded.next_sequence`;
+
+const INSERT_EVENT = `INSERT INTO outbox
+  (event_id, tenant_id, aggregate_id, aggregate_version, event_type, local_sequence, payload_json, payload_hash,
+   created_at, status)
+  VALUES
+  (@eventId, @tenantId, @aggregateId, @aggregateVersion, @eventType, @localSequence, @payloadJson, @payloadHash,
+   @createdAt, 'pending')`;
+
+/**
+ * Queues an event for the cloud. Only inside the transaction of the change that it reports: then no change is
+ * without its event, and a change that fails gives its sequence number back.
+ */
+export function enqueueOutboxEvent(db: Db, entry: OutboxEntry): void {
+  const localSequence = db.get<{ next_sequence: number }>(NEXT_SEQUENCE, entry.deviceId)?.next_sequence ?? 1;
+  db.run(SET_NEXT_SEQUENCE, entry.deviceId, localSequence + 1);
+  db.run(INSERT_EVENT, {
+    eventId: newId(),
+    tenantId: entry.tenantId,
+    aggregateId: entry.aggregateId,
+    aggregateVersion: entry.aggregateVersion ?? 1,
+    eventType: entry.eventType,
+    localSequence,
+    payloadJson: JSON.stringify(entry.payload),
+    payloadHash: payloadHash(entry.payload),
+    createdAt: entry.occurredAt,
+  });
+}
+
+/** Queues a posted sale. `link` is given when it is the new sale of an exchange. */
+export function enqueueSale(
+  db: Db,
+  request: { scope: { tenantId: string }; deviceId: string },
+  sale: { saleId: string; postedAt: string },
+  link?: { exchangeId: string } | null,
+): void {
+  enqueueOutboxEvent(db, {
+    tenantId: request.scope.tenantId,
+    deviceId: request.deviceId,
+    aggregateId: sale.saleId,
+    eventType: 'sale.posted',
+    payload: link ? { sale, exchangeId: link.exchangeId } : { sale },
+    occurredAt: sale.postedAt,
+  });
+}
+
+export interface PendingEvent {
+  eventId: string;
+  tenantId: string;
+  aggregateId: string;
+  aggregateVersion: number;
+  eventType: string;
+  localSequence: number;
+  payload: unknown;
+  payloadHash: string;
+  /** Device and epoch are empty: the sender fills its envelope from its own configuration. */
+  deviceId: '';
+  deviceEpoch: '';
+  createdAt: string;
+}
+
+const CAFE_FACTS = "'cafe_kitchen.ticket', 'cafe_sale.costed', 'cafe_return.costed'";
+const STATION_LABELS = "'cafe_station.defined'";
+
+/**
+ * Sales and everything else that money depends on go first, café facts after them, station labels last,
+ * whatever their ages. One query for each class reads the index in order instead of sorting the backlog.
+ */
+const PENDING_BY_CLASS = [
+  pendingWhere(`event_type NOT IN (${CAFE_FACTS}, ${STATION_LABELS})`),
+  pendingWhere(`event_type IN (${CAFE_FACTS})`),
+  pendingWhere(`event_type IN (${STATION_LABELS})`),
+];
+
+function pendingWhere(condition: string): string {
+  return `SELECT event_id AS eventId, tenant_id AS tenantId, aggregate_id AS aggregateId,
+      aggregate_version AS aggregateVersion, event_type AS eventType, local_sequence AS localSequence,
+      payload_json AS payloadJson, payload_hash AS payloadHash, created_at AS createdAt
+    FROM outbox WHERE status = 'pending' AND ${condition} ORDER BY local_sequence LIMIT ?`;
+}
+
+type PendingRow = Omit<PendingEvent, 'payload' | 'deviceId' | 'deviceEpoch'> & { payloadJson: string };
+
+/** The next events to send, in push order, of every tenant in this database. */
+export function listPendingOutbox(db: Db, limit = 100): PendingEvent[] {
+  const rows: PendingRow[] = [];
+  for (const sql of PENDING_BY_CLASS) {
+    if (rows.length < limit) rows.push(...db.all<PendingRow>(sql, limit - rows.length));
+  }
+  return rows.map(({ payloadJson, ...row }) => ({
+    ...row,
+    payload: JSON.parse(payloadJson),
+    deviceId: '',
+    deviceEpoch: '',
+  }));
+}
+
+export type OutboxOutcome = 'accepted' | 'already_accepted' | 'quarantined';
+
+const SET_OUTCOME = 'UPDATE outbox SET status = ?, acknowledged_at = ? WHERE event_id = ?';
+
+export function markOutboxOutcome(db: Db, eventId: string, outcome: OutboxOutcome): void {
+  db.run(SET_OUTCOME, outcome, new Date().toISOString(), eventId);
+}
+
+const COUNT_PENDING = "SELECT COUNT(*) AS pending FROM outbox WHERE status = 'pending'";
+
+export function countPendingOutbox(db: Db): number {
+  return db.get<{ pending: number }>(COUNT_PENDING)!.pending;
+}

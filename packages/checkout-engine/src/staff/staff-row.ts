@@ -1,0 +1,45 @@
+import type { StaffRole } from '../context-types.ts';
+import { TenantIsolationError, UnknownStaffError } from '../errors.ts';
+import type { Db } from '../store/db.ts';
+
+/** A staff account as the till keeps it. It holds secrets: it never leaves the engine as it is. */
+export interface StaffRow {
+  staff_id: string;
+  tenant_id: string;
+  display_name: string;
+  /** Empty, like the salt, when the account's secrets are kept only at another outlet. */
+  pin_hash: string;
+  pin_salt: string;
+  role: StaffRole;
+  /** A custom role, only on a cashier's account. */
+  role_id: string | null;
+  active: number;
+  totp_secret: string | null;
+  /** JSON list of the outlets where the account may work; null for every outlet. */
+  outlet_ids: string | null;
+  failed_pin_attempts: number;
+  pin_locked_until: string | null;
+  pin_last_failed_at: string | null;
+  cloud_version: number;
+  staff_rev: number;
+  staff_synced_rev: number;
+}
+
+export const STAFF_COLUMNS = `staff_id, tenant_id, display_name, pin_hash, pin_salt, role, role_id, active,
+  totp_secret, outlet_ids, failed_pin_attempts, pin_locked_until, pin_last_failed_at, cloud_version, staff_rev,
+  staff_synced_rev`;
+
+const STAFF_BY_ID = `SELECT ${STAFF_COLUMNS} FROM staff WHERE staff_id = ?`;
+
+export function findStaffRow(db: Db, staffId: string): StaffRow | undefined {
+  return db.get<StaffRow>(STAFF_BY_ID, staffId);
+}
+
+export function getStaffRow(db: Db, staffId: string, tenantId: string): StaffRow {
+  const row = findStaffRow(db, staffId);
+  if (!row) throw new UnknownStaffError(`staff ${staffId} not found`);
+  if (row.tenant_id !== tenantId) {
+    throw new TenantIsolationError(`staff ${staffId} belongs to a different tenant`);
+  }
+  return row;
+}

@@ -1,0 +1,95 @@
+import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import type { StaffRole } from '@kavru/checkout-engine/context-types';
+import type { Device } from '@kavru/checkout-engine/devices/identity';
+import { hashPin, type PinHash } from '@kavru/checkout-engine/staff/pins';
+import type { Connection } from '@kavru/checkout-engine/store/db';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { openTestDatabase } from './database.ts';
+
+/** Everybody's PIN in a test shop: hashing one takes longer than most tests. */
+export const TEST_PIN = '4711';
+
+let pinHash: PinHash | undefined;
+
+/** What a request of a signed-in person carries; spread it into a parameter record. */
+export interface Caller {
+  tenantId: string;
+  deviceId: string;
+  sessionId: string;
+}
+
+export interface TestStaff extends Caller {
+  staffId: string;
+}
+
+/** A shop with one enrolled till, an owner and a cashier who are signed in, and nothing else. */
+export interface TestShop {
+  engine: CheckoutEngine;
+  db: Connection;
+  /** The database file, to open it again. */
+  path: string;
+  tenantId: string;
+  device: Device;
+  owner: TestStaff;
+  cashier: TestStaff;
+  /** One more person with a live session. */
+  addStaff(role: StaffRole): TestStaff;
+  /** One more till of the shop: by default another register of the same outlet. */
+  addDevice(different?: Partial<Device>): Device;
+}
+
+/** Closed and deleted at the end of the test file. */
+export function openTestShop(): TestShop {
+  const { db, path } = openTestDatabase();
+  const engine = new CheckoutEngine(db);
+  const tenantId = newId();
+  const legalEntityId = newId();
+  const outletId = newId();
+
+  const addDevice = (different: Partial<Device> = {}): Device => {
+    const device: Device = {
+      deviceId: newId(),
+      tenantId,
+      legalEntityId,
+      outletId,
+      registerId: newId(),
+      deviceEpoch: newId(),
+      enrolledAt: '2026-01-05T08:00:00.000Z',
+      revokedAt: null,
+      ...different,
+    };
+    engine.enrollDevice(device);
+    return device;
+  };
+  const device = addDevice();
+
+  const addStaff = (role: StaffRole): TestStaff => {
+    pinHash ??= hashPin(TEST_PIN);
+    const staffId = newId();
+    engine.registerStaff({ staffId, tenantId, displayName: `Test ${role}`, role, ...pinHash });
+    return { staffId, tenantId, deviceId: device.deviceId, sessionId: openSession(db, staffId, device) };
+  };
+
+  return {
+    engine,
+    db,
+    path,
+    tenantId,
+    device,
+    owner: addStaff('owner'),
+    cashier: addStaff('cashier'),
+    addStaff,
+    addDevice,
+  };
+}
+
+const INSERT_SESSION = `INSERT INTO staff_session
+  (session_id, tenant_id, staff_id, device_id, created_at, expires_at, revoked_at, mfa_pending)
+  VALUES (?, ?, ?, ?, '2026-01-05T08:00:00.000Z', '2999-01-01T00:00:00.000Z', NULL, 0)`;
+
+/** A full session without the sign-in, which would check the PIN and demand a second factor from the owner. */
+function openSession(db: Connection, staffId: string, device: Device): string {
+  const sessionId = newId();
+  db.run(INSERT_SESSION, sessionId, device.tenantId, staffId, device.deviceId);
+  return sessionId;
+}
