@@ -42,7 +42,7 @@ export function assertYmd(value: unknown, name: string): asserts value is string
 }
 
 /** 30 February parses as 2 March, so the date must also read back as it was written. */
-function isCalendarDate(text: string): boolean {
+export function isCalendarDate(text: string): boolean {
   if (!/^[0-9]{4}-[0-9]{2}-[0-9]{2}$/.test(text)) return false;
   const midnight = utcMidnight(text);
   return !Number.isNaN(midnight) && new Date(midnight).toISOString().startsWith(text);
@@ -75,7 +75,7 @@ export interface ReturnedLine {
 
 const quantityText = (quantity: string): string => Fixed.fromString(quantity, 3).toString();
 /** Two decimals whatever the shop's currency, so that a fingerprint never depends on the settings. */
-const amountText = (amount: string): string => Fixed.fromString(amount, MAD_SCALE).toString();
+export const amountText = (amount: string): string => Fixed.fromString(amount, MAD_SCALE).toString();
 
 /** A key that does not apply is left out, so a plain line reads the same with or without the café pack. */
 export function canonicalNewLines(lines: readonly NewLine[]): Record<string, unknown>[] {

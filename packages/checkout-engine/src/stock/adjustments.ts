@@ -1,0 +1,77 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import type { ImeiOverride } from '../approvals/imei-override.ts';
+import { QUANTITY_SCALE } from '../pricing/amounts.ts';
+import { SerialTrackingError } from '../serials/errors.ts';
+import { type FailingImeis, serialsForLine } from '../serials/line-check.ts';
+import { assertCanStockIn, assertInStock } from '../serials/units.ts';
+import { withTransaction } from '../store/transaction.ts';
+import type { StockChangeContext } from './context.ts';
+import { lotForAdjustment } from './lots.ts';
+import { insertStockMovement } from './movements.ts';
+import { moveUnitsInTx, type StaffMovementRecord } from './tracked-units.ts';
+
+export type AdjustmentReason = 'count' | 'waste' | 'damage';
+
+export interface AdjustStock {
+  deviceId: string;
+  sessionId: string;
+  scope: { tenantId: string; outletId: string };
+  productId: string;
+  /** The correction itself, never the quantity counted; below zero takes stock out. */
+  quantityDelta: string;
+  reason: AdjustmentReason;
+  note?: string | null | undefined;
+  lotId?: string | null | undefined;
+  serials?: string[] | null | undefined;
+  imeiOverride?: ImeiOverride | null | undefined;
+}
+
+/** Corrects the stock of one product after a count, or writes goods off. Stock may fall below zero. */
+export function adjustStock(ctx: StockChangeContext, params: AdjustStock): StaffMovementRecord {
+  const { deviceId, productId, reason } = params;
+  const { tenantId, outletId } = params.scope;
+  ctx.device(deviceId, tenantId);
+  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
+  ctx.requirePermission(staffId, 'stock.adjust', 'adjust stock (count, waste, damage)');
+  ctx.product(productId, tenantId);
+  const quantityDelta = Fixed.fromString(params.quantityDelta, QUANTITY_SCALE);
+  if (quantityDelta.isZero()) throw new RangeError('stock adjustment quantity delta cannot be zero');
+  const comesIn = !quantityDelta.isNegative();
+
+  const imei: FailingImeis = { failing: [] };
+  const quantity = comesIn ? quantityDelta : quantityDelta.neg();
+  const line = { productId, quantity, serials: params.serials, what: 'a stock adjustment', imei };
+  const plan = serialsForLine(ctx.db, line);
+  if (plan) ctx.requirePermission(staffId, 'serial.adjust', 'correct serial numbers');
+  const override = ctx.imeiOverride.check({
+    ...{ tenantId, deviceId, staffId, failing: imei.failing },
+    override: params.imeiOverride,
+  });
+  if (plan) {
+    const units = { tenantId, outletId, productId, serials: plan.serials };
+    if (!comesIn) assertInStock(ctx.db, units);
+    else if (reason === 'count') assertCanStockIn(ctx.db, units);
+    else {
+      throw new SerialTrackingError('a write-off takes units out of stock: its quantity is negative');
+    }
+  }
+
+  return withTransaction(ctx.db, () => {
+    const place = { tenantId, outletId, deviceId, staffId };
+    const movement = insertStockMovement(ctx, {
+      ...place,
+      ...{ productId, quantityDelta, reason, unitCost: null, supplierId: null },
+      note: params.note ?? null,
+      lotId: lotForAdjustment(ctx, { tenantId, productId, lotId: params.lotId || null }),
+    });
+    if (!plan) return movement;
+    const kindOut = reason === 'count' ? 'count_removed' : 'written_off';
+    return moveUnitsInTx(ctx, movement, {
+      ...place,
+      serials: plan.serials,
+      kind: comesIn ? 'count_added' : kindOut,
+      operation: 'stock_adjustment',
+      override,
+    });
+  });
+}

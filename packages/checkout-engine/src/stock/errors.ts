@@ -1,0 +1,9 @@
+/** No such lot, or not a lot of this product. */
+export class LotNotFoundError extends Error {}
+export class LotRecalledError extends Error {}
+/** The lot chosen for a sale expired before the sale's business date. */
+export class LotExpiredError extends Error {}
+/** A lot-tracked product was received without a lot number, or an expiry date came without one. */
+export class LotRequiredError extends Error {}
+/** The lot is known with another expiry date. */
+export class LotExpiryMismatchError extends Error {}

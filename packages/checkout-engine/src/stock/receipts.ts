@@ -1,0 +1,126 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import type { ImeiOverride } from '../approvals/imei-override.ts';
+import { QUANTITY_SCALE } from '../pricing/amounts.ts';
+import { applyReceiptToAverage, COST_SCALE } from '../purchasing/average-cost.ts';
+import type { PurchasingContext } from '../purchasing/context.ts';
+import { type FailingImeis, serialsForLine } from '../serials/line-check.ts';
+import { assertCanStockIn } from '../serials/units.ts';
+import { withTransaction } from '../store/transaction.ts';
+import type { StockChangeContext } from './context.ts';
+import { insertStockMovement, type MovementRecord } from './movements.ts';
+import { moveUnitsInTx, type StaffMovementRecord } from './tracked-units.ts';
+
+export interface ReceiveStock {
+  deviceId: string;
+  sessionId: string;
+  scope: { tenantId: string; outletId: string };
+  productId: string;
+  quantity: string;
+  /** Of one unit, without tax. */
+  unitCost?: string | null | undefined;
+  supplierId?: string | null | undefined;
+  note?: string | null | undefined;
+  lotNumber?: string | null | undefined;
+  expiryDate?: string | null | undefined;
+  serials?: string[] | null | undefined;
+  imeiOverride?: ImeiOverride | null | undefined;
+}
+
+/** Takes one product into stock, outside any supplier document. */
+export function receiveStock(ctx: StockChangeContext, params: ReceiveStock): StaffMovementRecord {
+  const { deviceId, productId } = params;
+  const { tenantId, outletId } = params.scope;
+  ctx.device(deviceId, tenantId);
+  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
+  ctx.requirePermission(staffId, 'stock.receive', 'receive stock');
+  ctx.product(productId, tenantId);
+  const supplier = params.supplierId ? ctx.supplierRow(params.supplierId, tenantId) : null;
+  const quantity = Fixed.fromString(params.quantity, QUANTITY_SCALE);
+  if (quantity.units <= 0n) throw new RangeError(`received quantity must be positive, got ${quantity}`);
+  const unitCost = params.unitCost || null;
+  const averageUnitCost = unitCost === null ? null : costOf(unitCost);
+
+  const imei: FailingImeis = { failing: [] };
+  const line = { productId, quantity, serials: params.serials, what: 'a stock receipt', imei };
+  const plan = serialsForLine(ctx.db, line);
+  if (plan) assertCanStockIn(ctx.db, { tenantId, productId, serials: plan.serials });
+  const override = ctx.imeiOverride.check({
+    ...{ tenantId, deviceId, staffId, failing: imei.failing },
+    override: params.imeiOverride,
+  });
+
+  return withTransaction(ctx.db, () => {
+    const place = { tenantId, outletId, deviceId, staffId };
+    const movement = receiveStockInTx(ctx, {
+      ...place,
+      productId,
+      quantity,
+      averageUnitCost,
+      movementUnitCost: unitCost,
+      supplierId: supplier?.supplier_id ?? null,
+      note: params.note ?? null,
+      lotNumber: params.lotNumber,
+      expiryDate: params.expiryDate,
+    });
+    if (!plan) return movement;
+    return moveUnitsInTx(ctx, movement, {
+      ...place,
+      serials: plan.serials,
+      kind: 'received',
+      supplierName: supplier?.display_name,
+      operation: 'stock_receipt',
+      override,
+    });
+  });
+}
+
+/** A cost of zero is a gift; one below zero would falsify the value of the stock and every margin. */
+function costOf(text: string): string {
+  const cost = Fixed.fromString(text, COST_SCALE);
+  if (cost.isNegative()) throw new RangeError('unit cost cannot be negative');
+  return cost.toString();
+}
+
+export interface ReceivedStock {
+  tenantId: string;
+  outletId: string;
+  deviceId: string;
+  staffId: string;
+  productId: string;
+  quantity: Fixed;
+  /** With four decimals; null leaves the average cost as it is. */
+  averageUnitCost: string | null;
+  /** The cost as the movement keeps it. */
+  movementUnitCost: string | null;
+  supplierId: string | null;
+  note: string | null;
+  lotNumber?: string | null | undefined;
+  expiryDate?: string | null | undefined;
+}
+
+/** The receipt proper, inside the transaction of a caller who has checked everything but the lot. */
+export function receiveStockInTx(
+  ctx: Pick<PurchasingContext, 'db' | 'audit' | 'lotForReceipt' | 'stockOnHand'>,
+  received: ReceivedStock,
+): MovementRecord {
+  const { tenantId, outletId, productId, quantity, lotNumber, expiryDate } = received;
+  const at = new Date().toISOString();
+  const lotId = ctx.lotForReceipt({ tenantId, outletId, productId, lotNumber, expiryDate, at });
+  if (received.averageUnitCost !== null) {
+    const unitCost = received.averageUnitCost;
+    applyReceiptToAverage(ctx, {
+      ...{ tenantId, outletId, productId, unitCost, at },
+      quantity: quantity.toString(),
+    });
+  }
+  return insertStockMovement(ctx, {
+    ...{ tenantId, outletId, productId, lotId, occurredAt: at },
+    deviceId: received.deviceId,
+    staffId: received.staffId,
+    quantityDelta: quantity,
+    reason: 'receipt',
+    unitCost: received.movementUnitCost,
+    supplierId: received.supplierId,
+    note: received.note,
+  });
+}

@@ -1,0 +1,39 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import type { Product } from '../catalogue/product-record.ts';
+import { QUANTITY_SCALE } from '../pricing/amounts.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
+import type { StockContext } from './context.ts';
+
+/** What stands on the label at the shelf. */
+export interface ShelfLabel
+  extends Pick<Product, 'productId' | 'sku' | 'nameFr' | 'nameAr' | 'unit' | 'barcode' | 'unitPrice'> {
+  /** Price of one kilogram or litre. */
+  referencePrice: string | null;
+  referenceUnit: 'kg' | 'L' | null;
+  /** "M / Rouge", or null for a product without variants. */
+  variant: string | null;
+}
+
+/** One label for each id, in the order given. One unknown product refuses them all. */
+export function labelData(ctx: StockContext, tenantId: string, productIds: readonly string[]): ShelfLabel[] {
+  const scale = moneyScaleIn(ctx.db, tenantId);
+  return productIds.map((id) => {
+    const product = ctx.product(id, tenantId);
+    const { productId, sku, nameFr, nameAr, unit, barcode, unitPrice, variantAttributes } = product;
+    return {
+      ...{ productId, sku, nameFr, nameAr, unit, barcode, unitPrice },
+      ...referenceOf(product, scale),
+      variant: variantAttributes && Object.values(variantAttributes).join(' / '),
+    };
+  });
+}
+
+function referenceOf(
+  { unit, unitPrice, contentQty, contentUnit }: Product,
+  scale: number,
+): Pick<ShelfLabel, 'referencePrice' | 'referenceUnit'> {
+  if (unit !== 'piece') return { referencePrice: unitPrice, referenceUnit: unit === 'kg' ? 'kg' : 'L' };
+  if (contentQty === null || contentUnit === null) return { referencePrice: null, referenceUnit: null };
+  const price = Fixed.fromString(unitPrice, scale).div(Fixed.fromString(contentQty, QUANTITY_SCALE), scale);
+  return { referencePrice: price.toString(), referenceUnit: contentUnit };
+}
