@@ -1,1 +1,3 @@
-export const saleMethods = {};
+import { tillMethods } from './till-methods.ts';
+
+export const saleMethods = { ...tillMethods };

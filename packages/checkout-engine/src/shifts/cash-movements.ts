@@ -1,0 +1,126 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { storedAmount } from '@kavru/domain/money';
+import { type DeviceScope, deviceInScope } from '../devices/identity.ts';
+import { linkDrawerMovement } from '../expenses/money-accounts.ts';
+import type { Db } from '../store/db.ts';
+import { withTransaction } from '../store/transaction.ts';
+import type { ShiftContext } from './context.ts';
+import { requireOpenShift } from './open-shift.ts';
+
+/** Every way in which cash enters or leaves a drawer, and whether it adds to what the drawer should hold. */
+const ADDS_TO_DRAWER = {
+  opening_float: true,
+  cash_sale: true,
+  cash_refund: false,
+  paid_in: true,
+  paid_out: false,
+  /** Taken from the drawer to a safe or a bank. */
+  cash_drop: false,
+  customer_repayment: true,
+  supplier_payment: false,
+  supplier_refund: true,
+} as const;
+
+export type CashMovementKind = keyof typeof ADDS_TO_DRAWER;
+
+export interface CashMovement {
+  tenantId: string;
+  registerId: string;
+  /** The register's open shift. Only a refund may come without one. */
+  shiftId: string | null;
+  kind: CashMovementKind;
+  /** Always positive: the kind gives the direction. */
+  amount: Fixed;
+  /** The sale that was paid, or the one that is refunded. */
+  saleId?: string;
+  note?: string | null;
+  /** The supplier payment behind the movement. */
+  documentId?: string;
+  occurredAt: string;
+}
+
+const INSERT_MOVEMENT = `INSERT INTO cash_movement
+  (movement_id, tenant_id, register_id, shift_id, kind, amount, sale_id, note, occurred_at, document_id)
+  VALUES
+  (@movementId, @tenantId, @registerId, @shiftId, @kind, @amount, @saleId, @note, @occurredAt, @documentId)`;
+
+/** Gives the new movement's id. Runs inside the transaction of whatever moved the cash. */
+export function insertCashMovement(db: Db, movement: CashMovement): string {
+  const movementId = newId();
+  db.run(INSERT_MOVEMENT, {
+    movementId,
+    tenantId: movement.tenantId,
+    registerId: movement.registerId,
+    shiftId: movement.shiftId,
+    kind: movement.kind,
+    amount: movement.amount.toString(),
+    saleId: movement.saleId ?? null,
+    note: movement.note ?? null,
+    occurredAt: movement.occurredAt,
+    documentId: movement.documentId ?? null,
+  });
+  return movementId;
+}
+
+const MOVEMENTS_OF_SHIFT = 'SELECT kind, amount FROM cash_movement WHERE shift_id = ?';
+
+/** What the shift's movements left in the drawer. Cash tips are not among them. */
+export function cashMoved(db: Db, shiftId: string, scale: number): Fixed {
+  return db
+    .all<{ kind: CashMovementKind; amount: string }>(MOVEMENTS_OF_SHIFT, shiftId)
+    .reduce((sum, movement) => {
+      const amount = storedAmount(movement.amount, scale);
+      return ADDS_TO_DRAWER[movement.kind] ? sum.add(amount) : sum.sub(amount);
+    }, Fixed.zero(scale));
+}
+
+// By hand
+
+export interface RecordCashMovement {
+  scope: DeviceScope;
+  deviceId: string;
+  sessionId: string;
+  kind: 'paid_in' | 'paid_out' | 'cash_drop';
+  amount: string;
+  note: string | null;
+  /** An account of the back office that the cash comes from or goes to. */
+  accountId?: string | null | undefined;
+}
+
+/** Somebody puts cash into the drawer, takes some out, or brings it to the safe. */
+export function recordCashMovement(ctx: ShiftContext, params: RecordCashMovement): void {
+  const { scope, deviceId, kind, note, accountId } = params;
+  const { tenantId, registerId } = scope;
+  const scale = ctx.moneyScale(tenantId);
+  deviceInScope(ctx.db, deviceId, scope);
+  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
+  ctx.requirePermission(staffId, 'cash.movement', `record a ${kind} cash movement`);
+  const amount = Fixed.fromString(params.amount, scale);
+  if (amount.isZero() || amount.isNegative()) {
+    throw new RangeError(`cash movement amount must be positive, got ${params.amount}`);
+  }
+
+  withTransaction(ctx.db, () => {
+    const shiftId = requireOpenShift(ctx.db, tenantId, registerId);
+    const at = new Date().toISOString();
+    const movement = { tenantId, registerId, shiftId, kind, amount, note, occurredAt: at };
+    const cashMovementId = insertCashMovement(ctx.db, movement);
+    if (accountId) {
+      if (kind === 'paid_out') {
+        throw new RangeError('a paid-out does not go to an account: record an expense instead');
+      }
+      linkDrawerMovement(ctx, { tenantId, accountId, kind, amount, note, staffId, cashMovementId, at });
+    }
+    ctx.audit({
+      tenantId,
+      deviceId,
+      staffId,
+      action: `cash_movement.${kind}`,
+      subjectType: 'cash_movement',
+      subjectId: cashMovementId,
+      detail: { amount: amount.toString(), note, ...(accountId && { accountId }) },
+      occurredAt: at,
+    });
+  });
+}

@@ -1,0 +1,87 @@
+import { formatTime } from '../format/dates.ts';
+import { currencyUnit, currentLocale } from '../format/locale.ts';
+import { intlLocale, type TextValues, translate, translateWithBrand } from '../language/translate.ts';
+import { tipFloorText } from '../rules/tips.ts';
+import { ERROR_MESSAGES } from './error-messages.ts';
+import { ERROR_REASONS } from './error-reasons.ts';
+import { ApiError } from './request.ts';
+
+type ErrorData = Readonly<Record<string, unknown>>;
+
+/** One sentence for whatever went wrong, in the user's language. Never fails. */
+export function errorMessage(error: unknown): string {
+  if (!(error instanceof ApiError)) return translate('Erreur inattendue.');
+  const { code, status, data = {} } = error;
+  const precise = reasonText(code, data) ?? detailText(code, data);
+  if (precise !== undefined) return precise;
+  const text = ERROR_MESSAGES.get(code) ?? (status === 429 ? ERROR_MESSAGES.get('rate_limited') : undefined);
+  return text === undefined ? translate('Erreur inattendue ({code}).', { code }) : translateWithBrand(text);
+}
+
+function reasonText(code: string, data: ErrorData): string | undefined {
+  const reasons = ERROR_REASONS.get(code);
+  const reason = reasons && data[reasons.field];
+  const text = typeof reason === 'string' ? reasons?.texts.get(reason) : undefined;
+  return text === undefined
+    ? undefined
+    : translateWithBrand(text, code === 'tip_invalid' ? tipCeiling() : {});
+}
+
+function tipCeiling(): TextValues {
+  return { cap: tipFloorText(currentLocale().scale), currency: currencyUnit() };
+}
+
+/** Texts that name a number, a time or a till of the answer. */
+function detailText(code: string, data: ErrorData): string | undefined {
+  const { attemptsRemaining: n, trustedAt, lockedUntil, holderPrefix: p } = data;
+  switch (code) {
+    case 'wrong_pin':
+      if (typeof n !== 'number') return undefined;
+      return translate('Code PIN incorrect — encore {n} essai(s) avant verrouillage.', { n });
+    case 'invalid_mfa_code':
+      if (typeof n !== 'number') return undefined;
+      return translate("Code d'authentification incorrect — encore {n} essai(s) avant verrouillage.", { n });
+    case 'account_locked':
+      if (!isInstant(lockedUntil)) return undefined;
+      return translate("Compte verrouillé jusqu'à {time} après trop d'essais.", {
+        time: formatTime(lockedUntil),
+      });
+    case 'owner_factor_pending':
+      if (!isInstant(trustedAt)) return undefined;
+      return translate(
+        'La double authentification de ce propriétaire vient de changer : par sécurité, elle servira à obtenir ce code à partir du {date}.',
+        { date: dayAndTime(trustedAt) },
+      );
+    case 'device_key_pending':
+      if (!isInstant(trustedAt)) return undefined;
+      return translate(
+        "La clé de sécurité de cette caisse vient d'être enregistrée : par sécurité, elle servira à obtenir ce code à partir du {date}.",
+        { date: dayAndTime(trustedAt) },
+      );
+    case 'cafe_order_other_till':
+      if (typeof p !== 'string') return undefined;
+      return translate(
+        'Cette commande est tenue par la caisse {p} : utilisez « Reprendre ici » ou encaissez sur la caisse {p}.',
+        { p },
+      );
+    case 'cafe_handover_timeout':
+      if (typeof p !== 'string') return undefined;
+      return translate('La caisse {p} ne répond pas — encaissez sur {p}.', { p });
+    default:
+      return undefined;
+  }
+}
+
+/** A text that is no date would make the browser's formatting fail, and with it the message. */
+function isInstant(value: unknown): value is string {
+  return typeof value === 'string' && !Number.isNaN(Date.parse(value));
+}
+
+function dayAndTime(instant: string): string {
+  return new Date(instant).toLocaleString(intlLocale(), {
+    day: 'numeric',
+    month: 'long',
+    hour: '2-digit',
+    minute: '2-digit',
+  });
+}

@@ -1,0 +1,171 @@
+export type ProductUnit = 'piece' | 'kg' | 'litre';
+export type SerialKind = 'serial' | 'imei';
+
+export interface Product {
+  productId: string;
+  sku: string;
+  barcode: string | null;
+  nameFr: string;
+  nameAr: string | null;
+  unit: ProductUnit;
+  /** What it is sold for here: the outlet's price, else the base price. */
+  unitPrice: string;
+  basePrice: string;
+  outletPrice: string | null;
+  listed: boolean;
+  taxCategoryId: string;
+  active: boolean;
+  cartonSize: number | null;
+  reorderThreshold: string | null;
+  costBasis: string | null;
+  categoryName: string | null;
+  extraBarcodes: readonly string[];
+  scaleCode: string | null;
+  /** `null` without a photo on this till. */
+  imageHash: string | null;
+  quickKeyOrder: number | null;
+  trackLots: boolean;
+  familyId: string | null;
+  variantAttributes: Readonly<Record<string, string>> | null;
+  stockMin: string | null;
+  stockMax: string | null;
+  preferredSupplierId: string | null;
+  contentQty: string | null;
+  contentUnit: 'kg' | 'L' | null;
+  brand?: string;
+  unitLabel?: string;
+  serialTracking?: SerialKind;
+  warrantyMonths?: number;
+}
+
+export interface StockedProduct extends Product {
+  /** On hand at this outlet, with three decimals. */
+  onHand: string;
+}
+
+export interface Category {
+  categoryId: string;
+  nameFr: string;
+  nameAr: string | null;
+  sortOrder: number;
+  active: boolean;
+  productCount: number;
+  parentId: string | null;
+}
+
+export interface TaxCategory {
+  taxCategoryId: string;
+  name: string;
+  ratePercent: string;
+  inclusive: boolean;
+  effectiveFrom: string;
+  rateByMode?: Readonly<Record<string, string>>;
+}
+
+export interface Catalogue {
+  taxCategories: readonly TaxCategory[];
+  categories: readonly Category[];
+  products: readonly StockedProduct[];
+}
+
+/** What a scanned code stands for. */
+export type ScanResult =
+  | { kind: 'product'; product: Product }
+  | {
+      kind: 'variable';
+      product: Product;
+      quantity: string;
+      /** `null` on a label that carries a weight. */
+      labelPrice: string | null;
+      valueKind: 'price' | 'weight';
+      profileName: string;
+    }
+  | { kind: 'serial'; product: Product; serial: string };
+
+export interface BarcodeProfile {
+  profileId: string;
+  name: string;
+  prefix: string;
+  itemStart: number;
+  itemLength: number;
+  valueKind: 'price' | 'weight';
+  valueStart: number;
+  valueLength: number;
+  valueDecimals: number;
+  priceCheckDigit: boolean;
+  active: boolean;
+}
+
+export interface ImportPreview {
+  batchId: string;
+  rows: readonly ImportRow[];
+  validCount: number;
+  errorCount: number;
+}
+
+export interface ImportRow {
+  rowNumber: number;
+  sku: string;
+  nameFr: string;
+  unit: string;
+  unitPrice: string;
+  taxCategory: string;
+  cartonSize: number | null;
+  reorderThreshold: string | null;
+  barcode: string | null;
+  category: string | null;
+  barcodes: readonly string[] | null;
+  scaleCode: string | null;
+  brand?: string;
+  unitLabel?: string;
+  active: boolean;
+  willCreate: boolean;
+  error: string | null;
+}
+
+export interface StockAlerts {
+  belowThreshold: readonly { productId: string; sku: string; onHand: string; reorderThreshold: string }[];
+  negative: readonly { productId: string; sku: string; onHand: string }[];
+}
+
+export interface StockMovement {
+  movementId: string;
+  productId: string;
+  quantityDelta: string;
+  reason: string;
+  unitCost: string | null;
+  supplierId: string | null;
+  note: string | null;
+  occurredAt: string;
+  lotId: string | null;
+  wasteCode?: string | null;
+  serials?: readonly string[];
+}
+
+/** An IMEI whose check digit is wrong, accepted with a reason. */
+export interface ImeiOverride {
+  reason: string;
+  approvalId?: string;
+}
+
+export interface StockReceipt {
+  productId: string;
+  quantity: string;
+  unitCost?: string;
+  supplierId?: string;
+  note?: string;
+  lotNumber?: string;
+  expiryDate?: string;
+  serials?: readonly string[];
+  imeiOverride?: ImeiOverride;
+}
+
+export interface StockAdjustment {
+  productId: string;
+  quantityDelta: string;
+  reason: 'count' | 'waste' | 'damage';
+  note?: string;
+  lotId?: string;
+  serials?: readonly string[];
+  imeiOverride?: ImeiOverride;
+}

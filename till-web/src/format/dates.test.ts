@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest';
+import { formatShopDateTime, orderAgeText, timeAgo } from './dates.ts';
+
+it('shows a receipt’s time as it was printed, whatever the zone says today', () => {
+  expect(formatShopDateTime('2025-03-30T01:59:30Z', 'Europe/Paris', 60)).toBe('30/03/2025 02:59');
+  expect(formatShopDateTime('2025-03-30T01:59:30Z', 'Europe/Paris')).toBe('30/03/2025 03:59');
+  expect(formatShopDateTime('2025-03-30T01:59:30Z', 'Africa/Bamako', null)).toBe('30/03/2025 01:59');
+  expect(formatShopDateTime('2025-03-30T01:59:30Z', 'Mars/Olympus')).toMatch(/^\d\d\/03\/2025 \d\d:59$/);
+});
+
+it('says how long ago something was', () => {
+  const before = (seconds: number) => new Date(Date.now() - seconds * 1000).toISOString();
+  expect(timeAgo(null)).toBe('jamais');
+  expect(timeAgo(before(-60))).toBe("à l'instant");
+  expect(timeAgo(before(59))).toBe("à l'instant");
+  expect(timeAgo(before(3599))).toBe('il y a 59 min');
+  expect(timeAgo(before(2 * 86400))).toBe('il y a 2 j');
+});
+
+it('counts the age of an order in hours however old it is', () => {
+  const ages = [59_999, 60_000, 3_599_999, 3_600_000, 25 * 3_600_000].map(orderAgeText);
+  expect(ages).toEqual(["à l'instant", 'il y a 1 min', 'il y a 59 min', 'il y a 1 h', 'il y a 25 h']);
+});

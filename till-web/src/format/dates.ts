@@ -1,0 +1,59 @@
+import { formatAtOffset, formatLocalDateTime } from '@kavru/domain/time/local-time';
+import { intlLocale, translate } from '../language/translate.ts';
+
+/**
+ * When a document was made: "30/03/2025 02:59". The offset recorded with it wins over the zone, so that the screen
+ * shows what the paper says. Without either, the device's own clock serves.
+ */
+export function formatShopDateTime(iso: string, timeZone?: string, utcOffsetMinutes?: number | null): string {
+  if (typeof utcOffsetMinutes === 'number') return formatAtOffset(iso, utcOffsetMinutes);
+  if (timeZone) {
+    try {
+      return formatLocalDateTime(timeZone, iso);
+    } catch {
+      // A zone that this browser does not know either.
+    }
+  }
+  return formatAtOffset(iso, -new Date(iso).getTimezoneOffset());
+}
+
+const formatWith = (options: Intl.DateTimeFormatOptions) => (instant: string | number | Date) =>
+  new Intl.DateTimeFormat(intlLocale(), options).format(new Date(instant));
+
+/** Lists and histories show the device's own time, in the form of the current language. */
+export const formatTime = formatWith({ hour: '2-digit', minute: '2-digit' });
+export const formatShortDateTime = formatWith({
+  day: '2-digit',
+  month: 'short',
+  hour: '2-digit',
+  minute: '2-digit',
+});
+export const formatDateTime = formatWith({ dateStyle: 'medium', timeStyle: 'short' });
+const formatWholeDate = formatWith({ weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' });
+
+/** A business date "YYYY-MM-DD". Read at noon, it stays the same day wherever the device is. */
+export function formatLongDate(date: string): string {
+  return formatWholeDate(`${date}T12:00:00`);
+}
+
+const MINUTE = 60;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+export function timeAgo(instant: string | null | undefined): string {
+  if (!instant) return translate('jamais');
+  const seconds = Math.max(0, Math.round((Date.now() - Date.parse(instant)) / 1000));
+  if (seconds >= DAY) return translate('il y a {n} j', { n: Math.floor(seconds / DAY) });
+  return age(seconds);
+}
+
+/** How long ago a café order was made. The engine counted it; there is no unit above the hour. */
+export function orderAgeText(ageMs: number): string {
+  return age(Math.floor(ageMs / 1000));
+}
+
+function age(seconds: number): string {
+  if (seconds < MINUTE) return translate("à l'instant");
+  if (seconds < HOUR) return translate('il y a {n} min', { n: Math.floor(seconds / MINUTE) });
+  return translate('il y a {n} h', { n: Math.floor(seconds / HOUR) });
+}

@@ -1,0 +1,115 @@
+import type { Language } from '@kavru/domain/country-packs';
+import type { LocalePack, SessionSummary } from '../api/records/session.ts';
+import { currentLanguage } from '../language/translate.ts';
+import { useSession } from '../shell/session.ts';
+import { currencySymbolIn, defaultMoneyScale, formatAmount, setMoneyScale } from './money.ts';
+
+export const DEFAULT_CURRENCY = 'MAD';
+
+/** The VAT rates of Morocco, whose sessions carry no country pack. */
+const MOROCCAN_VAT = { rates: ['0', '7', '10', '14', '20'], defaultRate: '20' };
+
+export interface CurrencyTexts {
+  /** Written after every amount on screen. */
+  unit: string;
+  sign: string;
+  one: string;
+  many: string;
+}
+
+const DIRHAM: Record<Language, CurrencyTexts> = {
+  fr: { unit: 'MAD', sign: 'DH', one: 'dirham', many: 'dirhams' },
+  ar: { unit: 'درهم', sign: 'درهم', one: 'درهم', many: 'درهم' },
+  en: { unit: 'MAD', sign: 'DH', one: 'dirham', many: 'dirhams' },
+};
+
+const francCfa = (code: string): Record<Language, CurrencyTexts> => ({
+  fr: { unit: 'F CFA', sign: 'F CFA', one: 'franc CFA', many: 'francs CFA' },
+  ar: { unit: 'F CFA', sign: 'F CFA', one: 'فرنك CFA', many: 'فرنك CFA' },
+  en: { unit: code, sign: 'F CFA', one: 'CFA franc', many: 'CFA francs' },
+});
+
+export const CURRENCY_TEXTS: ReadonlyMap<string, Record<Language, CurrencyTexts>> = new Map([
+  ['MAD', DIRHAM],
+  ['XOF', francCfa('XOF')],
+  ['XAF', francCfa('XAF')],
+]);
+
+function currencyTexts(currency: string, language: Language): CurrencyTexts {
+  return (
+    CURRENCY_TEXTS.get(currency)?.[language] ?? {
+      unit: currency,
+      sign: currency,
+      one: currency,
+      many: currency,
+    }
+  );
+}
+
+/** The shop's money and country, with the currency's names in the current language. */
+export interface ShopLocale {
+  currency: string;
+  scale: number;
+  country: string;
+  /** Absent for a shop in Morocco. */
+  pack: LocalePack | undefined;
+  unit: string;
+  sign: string;
+  name: string;
+  names: string;
+  symbol: string;
+  /** The same in French whatever the language, for texts that leave the shop. */
+  unitMark: string;
+  signMark: string;
+  fmt: (amount: string) => string;
+}
+
+export function localeOf(me: Pick<SessionSummary, 'locale'> | undefined): ShopLocale {
+  const locale = me?.locale;
+  const currency = locale?.currency ?? DEFAULT_CURRENCY;
+  const language = currentLanguage();
+  const texts = currencyTexts(currency, language);
+  const french = currencyTexts(currency, 'fr');
+  return {
+    currency,
+    scale: typeof locale?.moneyScale === 'number' ? locale.moneyScale : defaultMoneyScale(currency),
+    country: locale?.country ?? 'MA',
+    pack: locale?.pack,
+    unit: texts.unit,
+    sign: texts.sign,
+    name: texts.one,
+    names: texts.many,
+    symbol: currencySymbolIn(currency, language),
+    unitMark: french.unit,
+    signMark: french.sign,
+    fmt: (amount) => formatAmount(amount, currency, language),
+  };
+}
+
+let shown: Pick<SessionSummary, 'locale'> | undefined;
+
+/** Called on every draw while somebody is signed in: from then on amounts follow that shop's currency. */
+export function setSessionLocale(me: Pick<SessionSummary, 'locale'>): void {
+  shown = me;
+  setMoneyScale(localeOf(me).scale);
+}
+
+export function currentLocale(): ShopLocale {
+  return localeOf(shown);
+}
+
+export function useLocale(): ShopLocale {
+  return localeOf(useSession().me);
+}
+
+export const currencyUnit = (): string => currentLocale().unit;
+export const currencyUnitMark = (): string => currentLocale().unitMark;
+export const currencySign = (): string => currentLocale().sign;
+export const currencySignMark = (): string => currentLocale().signMark;
+export const currencyCode = (): string => currentLocale().currency;
+export const currencyName = (plural = false): string =>
+  plural ? currentLocale().names : currentLocale().name;
+
+export function vatRatesOf(pack: LocalePack | undefined): { rates: readonly string[]; defaultRate: string } {
+  return pack ? { rates: pack.vatRates, defaultRate: pack.defaultVatRate } : MOROCCAN_VAT;
+}

@@ -1,0 +1,113 @@
+import { pow10 } from '@kavru/decimal/fixed';
+import type { Language } from '@kavru/domain/country-packs';
+import { currencySymbol, MINUS_SIGN, moneyScale, NARROW_NBSP } from '@kavru/domain/money';
+import { formatScaled, trimDecimal } from './exact-numbers.ts';
+
+/** What stands where there is no amount. */
+export const NO_AMOUNT = '—';
+
+const TYPED_DECIMAL = /^(-?)([0-9]*)(?:[.,]([0-9]*))?$/;
+
+let displayScale = 2;
+
+/** How many decimals amounts show from now on: those of the signed-in shop's currency. */
+export function setMoneyScale(scale: number): void {
+  displayScale = scale;
+}
+
+export function defaultMoneyScale(currency: string): number {
+  return moneyScale(currency);
+}
+
+/** An amount or rate as every screen shows it, in every language: "1 234 567,50". Surplus decimals are cut. */
+export function formatDecimal(text: string | null | undefined, scale = displayScale): string {
+  if (!text) return NO_AMOUNT;
+  const [whole = '', fraction = ''] = text.replace('-', '').split('.');
+  const decimals = scale > 0 ? `,${fraction.padEnd(scale, '0').slice(0, scale)}` : '';
+  return `${text.startsWith('-') ? MINUS_SIGN : ''}${groupThousands(whole, NARROW_NBSP)}${decimals}`;
+}
+
+/** A difference: what is gained has its sign too. */
+export function formatSignedMoney(text: string): string {
+  return text.trim().startsWith('-') ? formatDecimal(text) : `+${formatDecimal(text)}`;
+}
+
+/** "1.500" as "1,5". */
+export function formatQuantity(text: string): string {
+  return trimDecimal(text).replace('.', ',').replace(/^-/, MINUS_SIGN);
+}
+
+/** An amount in the conventions of a language, with its currency unless told otherwise. Zero has no sign. */
+export function formatAmount(
+  amount: string | null | undefined,
+  currency: string,
+  language: Language,
+  withSymbol = true,
+): string {
+  const given = amount?.trim();
+  if (!given) return NO_AMOUNT;
+  const scale = moneyScale(currency);
+  const english = language === 'en';
+  const [whole = '', fraction = ''] = given.replace(/^-/, '').split('.');
+  const digits = groupThousands(whole.replace(/^0+(?=.)/, '') || '0', english ? ',' : NARROW_NBSP);
+  const decimals = scale > 0 ? `${english ? '.' : ','}${fraction.padEnd(scale, '0').slice(0, scale)}` : '';
+  const sign = given.startsWith('-') && /[1-9]/.test(digits + decimals) ? MINUS_SIGN : '';
+  return `${sign}${digits}${decimals}${withSymbol ? ` ${currencySymbolIn(currency, language)}` : ''}`;
+}
+
+export function currencySymbolIn(currency: string, language: Language): string {
+  return language === 'en' ? currency : currencySymbol(currency);
+}
+
+function groupThousands(digits: string, separator: string): string {
+  return digits.replace(/\B(?=(?:[0-9]{3})+$)/g, separator);
+}
+
+export function isZeroDecimal(value: unknown): boolean {
+  return typeof value === 'string' && /^-?0+(?:\.0+)?$/.test(value.trim());
+}
+
+/** A decimal text as whole minor units, surplus decimals cut. Typed text is checked with `isDecimalInput` first. */
+export function toMinorUnits(text: string, scale = 2): bigint {
+  const parts = TYPED_DECIMAL.exec(text.trim());
+  const [, sign, whole = '', fraction = ''] = parts ?? [];
+  if (!parts || whole + fraction === '') throw new Error(`not a decimal: ${text}`);
+  const units =
+    BigInt(whole || '0') * pow10(scale) + BigInt(fraction.padEnd(scale, '0').slice(0, scale) || '0');
+  return sign === '-' ? -units : units;
+}
+
+export function fromMinorUnits(units: bigint, scale = 2): string {
+  return formatScaled(units, scale);
+}
+
+/** Whether somebody typed a number without a sign and with at most so many decimals. "5," is on its way to "5,50". */
+export function isDecimalInput(text: string, decimals = 2): boolean {
+  const parts = /^[0-9]+(?:[.,]([0-9]*))?$/.exec(text.trim());
+  return parts !== null && (parts[1] ?? '').length <= decimals;
+}
+
+export function normalizeDecimalInput(text: string): string {
+  return text.trim().replace(',', '.');
+}
+
+/** What a typed number is sent as: "12,5" as "12.5", and "12," as "12", since the engine takes no lone point. */
+export function decimalToSend(text: string): string {
+  return normalizeDecimalInput(text).replace(/\.$/, '');
+}
+
+/**
+ * What a field is filled with: "500.00" as "500". With its zeros an untouched amount would be refused in a
+ * currency without decimals.
+ */
+export function decimalForField(text: string | null | undefined): string {
+  return trimDecimal(text ?? '').replace('.', ',');
+}
+
+/** A typed amount above zero in minor units, or `null` for anything else. */
+export function positiveMinorUnits(text: string, scale: number): bigint | null {
+  const typed = normalizeDecimalInput(text);
+  if (!isDecimalInput(typed, scale)) return null;
+  const units = toMinorUnits(typed, scale);
+  return units > 0n ? units : null;
+}

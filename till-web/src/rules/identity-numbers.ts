@@ -1,0 +1,102 @@
+import type { Language } from '@kavru/domain/country-packs';
+import type { IdentityLabel, LocalePack } from '../api/records/session.ts';
+import { translate } from '../language/translate.ts';
+
+/** The numbers under which a shop or a buyer is registered. A shop in Morocco has no pack to name them. */
+const DEFAULT_SELLER_IDS: readonly IdentityLabel[] = [
+  { key: 'ice', label: { fr: 'ICE', en: 'ICE', ar: 'ICE' } },
+  { key: 'if', label: { fr: 'IF', en: 'IF' } },
+  { key: 'rc', label: { fr: 'RC', en: 'RC' } },
+];
+const DEFAULT_BUYER_IDS: readonly IdentityLabel[] = [
+  { key: 'ice', label: { fr: 'ICE', en: 'ICE', ar: 'ICE' } },
+];
+
+export const ID_MAX_LENGTHS: ReadonlyMap<string, number> = new Map([
+  ['ice', 15],
+  ['if', 10],
+  ['rc', 20],
+  ['ninea', 12],
+  ['ncc', 8],
+  ['nif', 20],
+  ['ifu', 9],
+  ['rccm', 40],
+]);
+
+type Pack = Pick<LocalePack, 'sellerIds' | 'buyerIds'> | undefined;
+type Ids = Readonly<Record<string, string | null | undefined>>;
+
+/** A shop or buyer with its numbers, by key or in the fields of older records. */
+export interface IdentityHolder {
+  ids?: Ids | null;
+  ice?: string | null;
+  taxId?: string | null;
+  rc?: string | null;
+}
+
+export function sellerIdDefs(pack: Pack): readonly IdentityLabel[] {
+  return pack?.sellerIds ?? DEFAULT_SELLER_IDS;
+}
+
+export function buyerIdDefs(pack: Pack): readonly IdentityLabel[] {
+  return pack?.buyerIds ?? DEFAULT_BUYER_IDS;
+}
+
+/** The trade register stands on invoices, not on receipts. */
+export function sellerIdDefsWithoutRc(pack: Pack): readonly IdentityLabel[] {
+  return sellerIdDefs(pack).filter(({ key }) => key !== 'rc');
+}
+
+export function hasTradeRegisterId(pack: Pack): boolean {
+  return sellerIdDefs(pack).some(({ key }) => key === 'rc');
+}
+
+export function idDefLabel(definition: IdentityLabel, language: Language): string {
+  return definition.label[language] ?? definition.label.fr ?? definition.key;
+}
+
+export function storeIdValues(store: IdentityHolder): Ids {
+  return store.ids ?? { ice: store.ice ?? null, if: store.taxId ?? null, rc: store.rc ?? null };
+}
+
+function idLines(definitions: readonly IdentityLabel[], ids: Ids, language: Language): string[] {
+  return definitions.flatMap((definition) => {
+    const value = ids[definition.key];
+    return value ? [`${idDefLabel(definition, language)} ${value}`] : [];
+  });
+}
+
+/** "ICE 001234567000089": what a receipt prints of the shop's numbers. */
+export function storeIdLines(store: IdentityHolder, pack: Pack, language: Language): string[] {
+  return idLines(sellerIdDefsWithoutRc(pack), storeIdValues(store), language);
+}
+
+/** The same for invoices, quotes and delivery notes, trade register included. */
+export function storeIdLinesAll(store: IdentityHolder, pack: Pack, language: Language): string[] {
+  return idLines(sellerIdDefs(pack), storeIdValues(store), language);
+}
+
+export function buyerIdLines(buyer: IdentityHolder, pack: Pack, language: Language): string[] {
+  const older = [
+    ['ICE', buyer.ice],
+    ['IF', buyer.taxId],
+    ['RC', buyer.rc],
+  ].flatMap(([label, value]) => (value ? [`${label} ${value}`] : []));
+  return [...older, ...(buyer.ids ? idLines(buyerIdDefs(pack), buyer.ids, language) : [])];
+}
+
+export interface IdentityField {
+  key: string;
+  label: string;
+  maxLength?: number;
+}
+
+/** The fields in which a shop types its numbers for the receipt. */
+export function sellerIdFields(pack: Pack, language: Language): IdentityField[] {
+  return sellerIdDefsWithoutRc(pack).map((definition) => {
+    const { key } = definition;
+    const label = key === 'if' ? translate('Identifiant fiscal (IF)') : idDefLabel(definition, language);
+    const maxLength = pack && ID_MAX_LENGTHS.get(key);
+    return maxLength ? { key, label, maxLength } : { key, label };
+  });
+}

@@ -1,0 +1,6 @@
+import { Splash } from './splash.tsx';
+
+/** The till. */
+export function App() {
+  return <Splash />;
+}

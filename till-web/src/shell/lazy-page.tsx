@@ -1,0 +1,97 @@
+import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import { translate } from '../language/translate.ts';
+import { Button } from '../ui/button.tsx';
+import { EmptyState, Loading } from '../ui/notices.tsx';
+import { onceThisSession } from './storage.ts';
+
+export interface PageModule {
+  default: ComponentType;
+}
+
+export interface LazyPage {
+  (): ReactNode;
+  /** Fetches the page's code ahead of its first showing. A failure only shows once the page is opened. */
+  preload: () => Promise<void>;
+}
+
+interface PageCode {
+  /** The page, once its code has arrived. */
+  kept: ComponentType | undefined;
+  fetch: () => Promise<ComponentType>;
+}
+
+/** A page whose code is a chunk of its own. Once loaded it is drawn at once, without a placeholder. */
+export function lazyPage(load: () => Promise<PageModule>): LazyPage {
+  const code = pageCode(load);
+  return Object.assign(() => <PageWhenLoaded code={code} />, {
+    preload: async () => {
+      await code.fetch().catch(() => {});
+    },
+  });
+}
+
+/** One load serves whoever waits; a failed one is forgotten, so that the next call tries again. */
+function pageCode(load: () => Promise<PageModule>): PageCode {
+  let loading: Promise<ComponentType> | undefined;
+  const code: PageCode = {
+    kept: undefined,
+    fetch() {
+      loading ??= load().then(
+        (module) => {
+          code.kept = module.default;
+          return module.default;
+        },
+        (error: unknown) => {
+          loading = undefined;
+          throw error;
+        },
+      );
+      return loading;
+    },
+  };
+  return code;
+}
+
+function PageWhenLoaded({ code }: { code: PageCode }) {
+  const [Page, setPage] = useState(() => code.kept);
+  const [attempt, setAttempt] = useState(1);
+  const [failed, setFailed] = useState(false);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt is a reason to load again.
+  useEffect(() => {
+    let gone = false;
+    code.fetch().then(
+      (page) => {
+        if (!gone) setPage(() => page);
+      },
+      () => {
+        if (gone) return;
+        // After an update the old chunks are gone: one reload fetches the new application with its own.
+        if (onceThisSession('kavru.chunk.reloaded')) setFailed(true);
+        else window.location.reload();
+      },
+    );
+    return () => {
+      gone = true;
+    };
+  }, [code, attempt]);
+
+  if (Page) return <Page />;
+  if (!failed) return <Loading />;
+  return (
+    <EmptyState
+      title={translate("Cette page n'a pas pu être chargée.")}
+      action={
+        <Button
+          size="touch"
+          onClick={() => {
+            setFailed(false);
+            setAttempt(attempt + 1);
+          }}
+        >
+          {translate('Réessayer')}
+        </Button>
+      }
+    />
+  );
+}

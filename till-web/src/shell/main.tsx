@@ -1,0 +1,54 @@
+import '../ui/theme.css';
+import type { ComponentType } from 'react';
+import { createRoot } from 'react-dom/client';
+import { tillApi } from '../api/till-api.ts';
+import { applyBrand, showBrandOnDocument } from '../format/brand.ts';
+import { loadLanguage } from '../language/catalogues.ts';
+import { LanguageProvider } from '../language/language-provider.tsx';
+import { applyDeviceLanguages, currentLanguage, translate } from '../language/translate.ts';
+import { ToastProvider } from '../ui/toasts.tsx';
+import { App } from './app.tsx';
+import { currentRoute } from './hash-route.ts';
+
+/** The second window of a till, which customers look at. */
+const CUSTOMER_DISPLAY = import.meta.glob<{ default: ComponentType<{ languages?: readonly string[] }> }>(
+  '../customer-display/customer-display.tsx',
+);
+
+const root = createRoot(document.getElementById('root')!);
+
+/** "/clients" is the page about customers, not their display. */
+if (/^\/client(?:[/?]|$)/.test(currentRoute())) void startCustomerDisplay();
+else void startTill();
+
+async function startTill(): Promise<void> {
+  showBrandOnDocument();
+  const device = await tillApi.device().catch(() => undefined);
+  if (device) applyDeviceLanguages(device.languages, device.defaultLanguage);
+  // Without its texts the till starts in French words.
+  await loadLanguage(currentLanguage()).catch(() => {});
+  root.render(
+    <LanguageProvider>
+      <ToastProvider>
+        <App />
+      </ToastProvider>
+    </LanguageProvider>,
+  );
+}
+
+async function startCustomerDisplay(): Promise<void> {
+  showBrandOnDocument(translate('Écran client'));
+  const [languages, display] = await Promise.all([
+    tillApi.device().then(
+      (device) => {
+        if (device.brand) applyBrand(device);
+        return device.languages;
+      },
+      () => undefined,
+    ),
+    Object.values(CUSTOMER_DISPLAY)[0]?.(),
+  ]);
+  if (!display) return;
+  const CustomerDisplay = display.default;
+  root.render(<CustomerDisplay {...(languages && { languages })} />);
+}

@@ -1,0 +1,53 @@
+import { IconLoader2 } from '@tabler/icons-react';
+import type { ComponentProps } from 'react';
+
+export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger' | 'navy';
+export type ButtonSize = 'sm' | 'md' | 'lg' | 'touch' | 'xl';
+
+const VARIANTS: Record<ButtonVariant, string> = {
+  primary: 'key-edge bg-brand-deep text-paper hover:bg-brand',
+  secondary: 'key-edge border border-line-strong bg-paper text-ink hover:bg-paper-dim',
+  ghost: 'text-ink hover:bg-ink/8 active:bg-ink/14',
+  danger: 'key-edge bg-bad text-paper hover:bg-bad-deep',
+  navy: 'key-edge bg-night text-on-night hover:bg-night-raised',
+};
+
+/** On a touch screen the two small sizes grow to a finger's width; under a mouse they stay compact. */
+const SIZES: Record<ButtonSize, string> = {
+  sm: 'h-8 px-2.5 text-sm pointer-coarse:h-11',
+  md: 'h-9 px-3 text-sm pointer-coarse:h-11',
+  lg: 'h-10 px-4 text-base pointer-coarse:h-11',
+  touch: 'h-11 min-w-11 px-4 text-base',
+  xl: 'h-14 px-6 text-lg',
+};
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  variant?: ButtonVariant;
+  size?: ButtonSize;
+  /** While true the button cannot be pressed again. */
+  loading?: boolean;
+}
+
+export function Button({
+  variant = 'secondary',
+  size = 'md',
+  loading = false,
+  disabled,
+  type = 'button',
+  className = '',
+  children,
+  ...native
+}: ButtonProps) {
+  return (
+    <button
+      type={type}
+      disabled={disabled || loading}
+      aria-busy={loading || undefined}
+      className={`inline-flex shrink-0 select-none items-center justify-center gap-2 whitespace-nowrap rounded-key font-semibold disabled:cursor-default disabled:opacity-50 ${VARIANTS[variant]} ${SIZES[size]} ${className}`}
+      {...native}
+    >
+      {loading && <IconLoader2 aria-hidden size={18} className="animate-spin" />}
+      {children}
+    </button>
+  );
+}

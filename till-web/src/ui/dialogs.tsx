@@ -1,0 +1,143 @@
+import { IconX } from '@tabler/icons-react';
+import { type ReactNode, type RefObject, useId, useRef } from 'react';
+import { createPortal } from 'react-dom';
+import { translate } from '../language/translate.ts';
+import { Button } from './button.tsx';
+import { useDialog } from './dialog-stack.ts';
+
+export interface ModalProps {
+  title: ReactNode;
+  /** Left out while the dialog must stay open: no close button, no Escape. */
+  onClose?: (() => void) | undefined;
+  /** The widest it gets, in pixels. */
+  width?: number;
+  /** Names the dialog for the café screens. */
+  cafe?: string;
+  children: ReactNode;
+}
+
+export interface DrawerProps extends ModalProps {
+  sub?: ReactNode;
+  /** The actions. One that sends the form above needs `type="submit"` and the form's id. */
+  footer?: ReactNode;
+}
+
+/** A centred dialog. */
+export function Modal({ title, onClose, width = 440, cafe, children }: ModalProps) {
+  const titleId = useId();
+  return (
+    <DialogLayer titleId={titleId} onClose={onClose} cafe={cafe} className="z-50 grid place-items-center p-4">
+      <div
+        className="flex max-h-[calc(100dvh-2rem)] w-full flex-col overflow-hidden rounded-panel bg-paper shadow-dialog"
+        style={{ maxWidth: width }}
+      >
+        <DialogHeader titleId={titleId} title={title} onClose={onClose} />
+        <div data-modal-body className="min-h-0 overflow-y-auto overscroll-contain px-5 pt-1 pb-5">
+          {children}
+        </div>
+      </div>
+    </DialogLayer>
+  );
+}
+
+/** A dialog over the full height at the end of the line: right in French, left in Arabic. */
+export function Drawer({ title, sub, onClose, width = 440, cafe, footer, children }: DrawerProps) {
+  const titleId = useId();
+  return (
+    <DialogLayer titleId={titleId} onClose={onClose} cafe={cafe} className="z-40 flex justify-end">
+      <div className="flex h-full w-full flex-col bg-paper shadow-dialog" style={{ maxWidth: width }}>
+        <DialogHeader titleId={titleId} title={title} sub={sub} onClose={onClose} />
+        <div data-modal-body className="min-h-0 grow overflow-y-auto overscroll-contain px-5 pt-1 pb-5">
+          {children}
+        </div>
+        {footer && (
+          <div className="flex flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3">
+            {footer}
+          </div>
+        )}
+      </div>
+    </DialogLayer>
+  );
+}
+
+function DialogLayer({
+  titleId,
+  onClose,
+  cafe,
+  className,
+  children,
+}: {
+  titleId: string;
+  onClose: (() => void) | undefined;
+  cafe: string | undefined;
+  className: string;
+  children: ReactNode;
+}) {
+  const layer = useRef<HTMLDivElement>(null);
+  useDialog(layer, onClose);
+  const backdrop = useBackdrop(layer, onClose);
+  return createPortal(
+    <div
+      ref={layer}
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby={titleId}
+      tabIndex={-1}
+      data-cafe={cafe}
+      className={`fixed inset-0 bg-night/60 ${className}`}
+      // A dialog may be opened from inside a form: its own form must not send that one too.
+      onSubmit={(event) => event.stopPropagation()}
+      {...backdrop}
+    >
+      {children}
+    </div>,
+    document.body,
+  );
+}
+
+/** Closes on a touch that begins and ends beside the panel, not on a text selection dragged out of it. */
+function useBackdrop(layer: RefObject<HTMLElement | null>, onClose: (() => void) | undefined) {
+  const pressed = useRef(false);
+  return {
+    onPointerDown: (event: { target: EventTarget }) => {
+      pressed.current = event.target === layer.current;
+    },
+    onClick: (event: { target: EventTarget }) => {
+      if (pressed.current && event.target === layer.current) onClose?.();
+    },
+  };
+}
+
+function DialogHeader({
+  titleId,
+  title,
+  sub,
+  onClose,
+}: {
+  titleId: string;
+  title: ReactNode;
+  sub?: ReactNode;
+  onClose: (() => void) | undefined;
+}) {
+  return (
+    <div className="flex min-h-15 shrink-0 items-start justify-between gap-3 py-2 ps-5 pe-2">
+      <div className="min-w-0 py-2">
+        <h2 id={titleId} className="break-words font-bold text-xl">
+          {title}
+        </h2>
+        {sub && <div className="text-ink-soft text-sm">{sub}</div>}
+      </div>
+      {onClose && (
+        <Button
+          variant="ghost"
+          size="touch"
+          className="px-0"
+          aria-label={translate('Fermer')}
+          onClick={onClose}
+        >
+          <IconX aria-hidden size={22} />
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,158 @@
+import {
+  type ComponentProps,
+  createContext,
+  type ReactNode,
+  useContext,
+  useId,
+  useLayoutEffect,
+  useRef,
+} from 'react';
+
+const HintContext = createContext<string | undefined>(undefined);
+
+/** A control with its label, and below it the hint that screen readers announce with the control. */
+export function Field({
+  label,
+  hint,
+  className = '',
+  children,
+}: {
+  label: ReactNode;
+  hint?: ReactNode;
+  className?: string;
+  children: ReactNode;
+}) {
+  const hintId = useId();
+  const hasHint = hint !== undefined && hint !== null && hint !== '';
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the control comes as content.
+    <label className={`block min-w-0 ${className}`}>
+      <span className="mb-1 block font-semibold text-sm">{label}</span>
+      <HintContext value={hasHint ? hintId : undefined}>{children}</HintContext>
+      {hasHint && (
+        <span id={hintId} className="mt-1 block text-ink-soft text-xs">
+          {hint}
+        </span>
+      )}
+    </label>
+  );
+}
+
+function useDescription(own: string | undefined): string | undefined {
+  const hintId = useContext(HintContext);
+  return [own, hintId].filter(Boolean).join(' ') || undefined;
+}
+
+/** As wide as its place, unless the screen gives a width of its own. */
+const CONTROL =
+  '[:where(&)]:w-full rounded-key border border-line-strong bg-paper text-base text-ink aria-invalid:border-bad aria-invalid:bg-bad-wash disabled:border-line disabled:bg-paper-dim disabled:text-ink-soft';
+const LINE_HEIGHT = 'h-9 pointer-coarse:h-11';
+
+export interface InputProps extends ComponentProps<'input'> {
+  /** Digits of one width, for amounts and codes. */
+  mono?: boolean;
+}
+
+export function Input({
+  mono = false,
+  className = '',
+  'aria-describedby': describedBy,
+  ...native
+}: InputProps) {
+  return (
+    <input
+      aria-describedby={useDescription(describedBy)}
+      className={`min-w-0 px-3 ${CONTROL} ${LINE_HEIGHT} ${mono ? 'numeric' : ''} ${className}`}
+      {...native}
+    />
+  );
+}
+
+/**
+ * A value that has no option shows as an empty choice. The browser would show the first option instead, and
+ * choosing that one would then change nothing.
+ */
+export function Select({
+  className = '',
+  'aria-describedby': describedBy,
+  ref,
+  value,
+  ...native
+}: ComponentProps<'select'>) {
+  const own = useRef<HTMLSelectElement | null>(null);
+  useLayoutEffect(() => {
+    const select = own.current;
+    if (select && value !== undefined && !select.multiple && select.value !== String(value))
+      select.selectedIndex = -1;
+  });
+  return (
+    <select
+      ref={(element) => {
+        own.current = element;
+        if (typeof ref === 'function') return ref(element);
+        if (ref) ref.current = element;
+      }}
+      aria-describedby={useDescription(describedBy)}
+      value={value}
+      className={`select-arrow min-w-0 truncate ps-3 ${CONTROL} ${LINE_HEIGHT} ${className}`}
+      {...native}
+    />
+  );
+}
+
+export function TextArea({
+  className = '',
+  'aria-describedby': describedBy,
+  ...native
+}: ComponentProps<'textarea'>) {
+  return (
+    <textarea
+      aria-describedby={useDescription(describedBy)}
+      className={`min-h-24 min-w-0 px-3 py-2 ${CONTROL} ${className}`}
+      {...native}
+    />
+  );
+}
+
+/** A check box with its words beside it; the whole line can be touched. */
+export function CheckField({ children, className = '', ...native }: Omit<ComponentProps<'input'>, 'type'>) {
+  return (
+    <label
+      className={`flex min-h-9 items-start gap-3 py-1.5 pointer-coarse:min-h-11 pointer-coarse:py-2.5 ${className}`}
+    >
+      <input type="checkbox" className="mt-0.5 size-5 shrink-0 accent-brand-deep" {...native} />
+      <span className="min-w-0 select-none text-base">{children}</span>
+    </label>
+  );
+}
+
+/**
+ * A button that asks for a file. It forgets its choice at once: the same file chosen again, after it was
+ * corrected, must count as a new choice.
+ */
+export function FileButton({
+  onFile,
+  children,
+  className = '',
+  disabled,
+  ...native
+}: Omit<ComponentProps<'input'>, 'type' | 'onChange' | 'value'> & { onFile: (file: File) => void }) {
+  return (
+    <label
+      className={`key-edge relative inline-flex h-9 w-fit cursor-pointer select-none items-center gap-2 whitespace-nowrap rounded-key border border-line-strong bg-paper px-3 font-semibold text-sm hover:bg-paper-dim has-disabled:opacity-50 has-focus-visible:outline-3 has-focus-visible:outline-brand pointer-coarse:h-11 ${className}`}
+    >
+      <input
+        type="file"
+        disabled={disabled}
+        className="sr-only"
+        onChange={(event) => {
+          const file = event.target.files?.[0];
+          event.target.value = '';
+          if (file) onFile(file);
+        }}
+        {...native}
+      />
+      {children}
+    </label>
+  );
+}

@@ -1,0 +1,24 @@
+import { currencyUnit } from '../format/locale.ts';
+import { formatDecimal } from '../format/money.ts';
+
+/** An amount with its unit, which steps back behind the figure. Never wraps; reads left to right in Arabic too. */
+export function Money({
+  value,
+  className = '',
+  currency = true,
+  scale,
+}: {
+  value: string | null | undefined;
+  className?: string;
+  currency?: boolean;
+  scale?: number;
+}) {
+  return (
+    <span className={`numeric whitespace-nowrap ${className}`}>
+      <bdi dir="ltr">{formatDecimal(value, scale)}</bdi>
+      {currency && value && (
+        <span className="ms-1 font-normal text-[max(0.5em,0.75rem)] opacity-75">{currencyUnit()}</span>
+      )}
+    </span>
+  );
+}

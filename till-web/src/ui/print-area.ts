@@ -1,0 +1,67 @@
+import { type RefObject, useEffect } from 'react';
+
+/** The width of a ticket roll, or a sheet. */
+export type Paper = { rollMm: number } | 'A4';
+
+interface PrintArea {
+  element: HTMLElement;
+  paper: Paper;
+}
+
+const PRINT_SHEET_ID = 'print-sheet';
+const ROLL_MARGIN_MM = 2;
+const SHEET_MARGIN_MM = 12;
+const MM_PER_PIXEL = 25.4 / 96;
+
+/** What can be printed now, in the order of appearance: the browser prints the latest one alone. */
+const areas: PrintArea[] = [];
+
+/**
+ * Makes an element what the browser prints, by a button that calls `window.print()` as by the browser's own menu.
+ * Without any such element the whole page is printed.
+ */
+export function usePrintArea(ref: RefObject<HTMLElement | null>, paper: Paper): void {
+  const rollMm = paper === 'A4' ? null : paper.rollMm;
+  useEffect(() => {
+    if (!ref.current) return;
+    const area: PrintArea = { element: ref.current, paper: rollMm === null ? 'A4' : { rollMm } };
+    if (areas.length === 0) {
+      window.addEventListener('beforeprint', laySheet);
+      window.addEventListener('afterprint', removeSheet);
+    }
+    areas.push(area);
+    return () => {
+      areas.splice(areas.indexOf(area), 1);
+      if (areas.length > 0) return;
+      window.removeEventListener('beforeprint', laySheet);
+      window.removeEventListener('afterprint', removeSheet);
+    };
+  }, [ref, rollMm]);
+}
+
+/** Prints a copy at the top of the page: the original may be scrolled, or stand in a dialog that cuts it off. */
+function laySheet(): void {
+  removeSheet();
+  const area = areas.at(-1);
+  if (!area) return;
+  const sheet = document.createElement('div');
+  sheet.id = PRINT_SHEET_ID;
+  if (area.paper !== 'A4') sheet.style.width = `${area.paper.rollMm - 2 * ROLL_MARGIN_MM}mm`;
+  sheet.append(area.element.cloneNode(true));
+  document.body.append(sheet);
+
+  const page = document.createElement('style');
+  page.textContent = `@page { ${pageSize(area.paper, sheet)} }`;
+  sheet.append(page);
+}
+
+/** A roll has no height of its own, and Chromium drops a page rule that says "auto": the content gives it. */
+function pageSize(paper: Paper, sheet: HTMLElement): string {
+  if (paper === 'A4') return `size: A4; margin: ${SHEET_MARGIN_MM}mm`;
+  const heightMm = Math.ceil(sheet.offsetHeight * MM_PER_PIXEL) + 2 * ROLL_MARGIN_MM + 1;
+  return `size: ${paper.rollMm}mm ${heightMm}mm; margin: ${ROLL_MARGIN_MM}mm`;
+}
+
+function removeSheet(): void {
+  document.getElementById(PRINT_SHEET_ID)?.remove();
+}

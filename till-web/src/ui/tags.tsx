@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react';
+import { baseUnitLabel, displayQuantity, type IngredientUnit } from '../format/units.ts';
+import { translate } from '../language/translate.ts';
+
+/** What is special about a line of the ticket: a promotion, a price group, a changed price. */
+export function LineTag({ children }: { children: ReactNode }) {
+  return (
+    <span className="inline-block shrink-0 whitespace-nowrap rounded-full bg-brand-wash px-2 py-px font-semibold text-brand-deep text-xs">
+      {children}
+    </span>
+  );
+}
+
+/** Lies over a product tile and lets touches through to it. */
+export function SoldOutBadge({ productId }: { productId: string }) {
+  return (
+    <span
+      data-testid={`sold-out-${productId}`}
+      className="pointer-events-none absolute start-2 top-2 rounded-full bg-bad px-2.5 py-0.5 font-bold text-paper text-xs"
+    >
+      {translate('Épuisé')}
+    </span>
+  );
+}
+
+/** A stock quantity in the unit people cook with: "1500 g". */
+export function BaseUnitQuantity({ qty, unit }: { qty: string; unit: IngredientUnit }) {
+  return (
+    <span className="whitespace-nowrap">
+      <bdi dir="ltr" className="numeric">
+        {displayQuantity(qty, unit).replace('.', ',')}
+      </bdi>{' '}
+      {baseUnitLabel(unit)}
+    </span>
+  );
+}

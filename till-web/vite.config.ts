@@ -1,0 +1,43 @@
+import tailwindcss from '@tailwindcss/vite';
+import react from '@vitejs/plugin-react';
+import { defineConfig, type Plugin } from 'vite';
+
+/**
+ * The two applications of this folder, one build each: `vite build` makes the till, `vite build --mode kds`
+ * the kitchen screen, which the shop network reaches under `/kds/`.
+ */
+const APPLICATIONS = {
+  till: { page: 'index.html', base: '/', outDir: 'dist/till' },
+  kds: { page: 'kds.html', base: '/kds/', outDir: 'dist/kds' },
+};
+
+export default defineConfig(({ mode }) => {
+  const application = APPLICATIONS[mode === 'kds' ? 'kds' : 'till'];
+  return {
+    base: application.base,
+    plugins: [react(), tailwindcss(), servedAsIndex(application.page)],
+    build: {
+      outDir: application.outDir,
+      emptyOutDir: true,
+      // The server allows no inlined fonts, sounds or scripts: every asset stays a file of its own.
+      assetsInlineLimit: 0,
+      target: 'es2022',
+      rolldownOptions: { input: application.page },
+    },
+  };
+});
+
+/** Every application is served at its folder's root, whatever its page is called in the source. */
+function servedAsIndex(page: string): Plugin {
+  return {
+    name: 'served-as-index',
+    enforce: 'post',
+    generateBundle: {
+      order: 'post',
+      handler(_options, bundle) {
+        const document = bundle[page];
+        if (document) document.fileName = 'index.html';
+      },
+    },
+  };
+}
