@@ -26,7 +26,7 @@ export function normaliseMobileMoneyReference(raw: unknown): string {
   return reference;
 }
 
-function collapseSpaces(text: string): string {
+export function collapseSpaces(text: string): string {
   return text.trim().replace(/\s+/g, ' ');
 }
 

@@ -2,6 +2,7 @@ import { connect } from './connection.ts';
 import type { Connection } from './db.ts';
 import { loadOrCreateEncryptionKey } from './encryption-key.ts';
 import { runMigrations } from './migrations/run-migrations.ts';
+import { ensureSpeedIndexes } from './speed-indexes.ts';
 
 /** Their order counts: the choice of WAL would reset `synchronous`. */
 const SETTINGS = `
@@ -21,6 +22,7 @@ export function openDatabase(path: string): Connection {
     db.exec(`PRAGMA cipher = 'sqlcipher'; PRAGMA key = "x'${key.toString('hex')}'"`);
     db.exec(SETTINGS);
     runMigrations(db, path);
+    ensureSpeedIndexes(db);
     return db;
   } catch (error) {
     db.close();

@@ -1,0 +1,260 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import { MAD_SCALE } from '@kavru/domain/money';
+import type { PricedLine } from '../pricing/priced-line.ts';
+import type { SaleLineRequest } from '../sales/sale-types.ts';
+import type { Db } from '../store/db.ts';
+import type { CafeLineSnapshot, OptionSnapshot } from './line-snapshot.ts';
+import { optionKeys, optionUnits } from './option-keys.ts';
+import { CafePackDisabledError, getCafeSetting } from './pack-switch.ts';
+
+export const KITCHEN_NOTE_MAX = 140;
+
+export class ProductSoldOutError extends Error {
+  readonly productId: string;
+
+  constructor(productId: string, nameFr?: string | null) {
+    super(`product ${nameFr || productId} is sold out today`);
+    this.productId = productId;
+  }
+}
+
+export class KitchenNoteTooLongError extends Error {
+  readonly lineIndex: number;
+
+  constructor(lineIndex: number) {
+    super(`the kitchen note of line ${lineIndex + 1} is longer than ${KITCHEN_NOTE_MAX} characters`);
+    this.lineIndex = lineIndex;
+  }
+}
+
+export class CafeLineIdDuplicateError extends Error {
+  readonly cafeLineId: string;
+
+  constructor(cafeLineId: string) {
+    super(`cafeLineId ${cafeLineId} is used by more than one line`);
+    this.cafeLineId = cafeLineId;
+  }
+}
+
+/**
+ * Which lines must be on sale now: all, none, or, when an order is revised, only what is new in it. What a guest
+ * already ordered stays sold.
+ */
+export type AvailabilityMode = 'all' | 'none' | 'added-only';
+
+export interface CafePricingStart {
+  /** Products sold out on the business date. */
+  soldOut: ReadonlySet<string>;
+  needsAvailability: (lineIndex: number) => boolean;
+  /** Null when no line needs the checks. */
+  businessDate: string | null;
+}
+
+/** What café pricing adds to one basket line. */
+export interface CafePlanLine extends Omit<CafeLineSnapshot, 'baseUnitPrice' | 'comboShare'> {
+  /** Price change of each chosen option, times how often it is taken. */
+  deltas: Fixed[];
+  /** Null until the price of the formule is spread over its lines. */
+  comboShare: Fixed | null;
+}
+
+/** One sold formule. */
+export interface ComboInstance {
+  instanceId: string;
+  comboPrice: string;
+  quantity: Fixed;
+  lineIndexes: number[];
+}
+
+export interface CafePlan {
+  /** Then every line is sold with its snapshot. */
+  cafeMode: boolean;
+  lines: CafePlanLine[];
+  instances: ComboInstance[];
+}
+
+const SOLD_OUT_PRODUCTS =
+  'SELECT product_id FROM cafe_product WHERE tenant_id = ? AND sold_out_business_date = ?';
+
+/** Refuses what only a café sells on a till that is none; on such a till there is nothing else to do. */
+export function startCafePricing(
+  db: Db,
+  p: {
+    tenantId: string;
+    lines: readonly SaleLineRequest[];
+    /** Asked only when some line needs the checks. */
+    businessDate: () => string;
+    mode: AvailabilityMode;
+    baseLines?: readonly SaleLineRequest[] | undefined;
+  },
+): CafePricingStart | null {
+  if (!getCafeSetting(db, p.tenantId).enabled) {
+    if (p.lines.some(hasCafeInput)) {
+      throw new CafePackDisabledError('modifiers, formules and kitchen notes need the café pack');
+    }
+    return null;
+  }
+  const needsAvailability = availabilityFilter(p.lines, p.mode, p.baseLines);
+  const businessDate = p.lines.some((_line, index) => needsAvailability(index)) ? p.businessDate() : null;
+  const soldOut =
+    businessDate === null ? [] : db.all<{ product_id: string }>(SOLD_OUT_PRODUCTS, p.tenantId, businessDate);
+  return { soldOut: new Set(soldOut.map((row) => row.product_id)), needsAvailability, businessDate };
+}
+
+export function availabilityFilter(
+  lines: readonly SaleLineRequest[],
+  mode: AvailabilityMode,
+  baseLines: readonly SaleLineRequest[] = [],
+): (lineIndex: number) => boolean {
+  if (mode === 'all') return () => true;
+  if (mode === 'none') return () => false;
+  const earlier = new Map(baseLines.map((line) => [line.cafeLineId, line]));
+  return (lineIndex) => {
+    const line = lines[lineIndex];
+    const base = line?.cafeLineId ? earlier.get(line.cafeLineId) : undefined;
+    return !line || !base || addsTo(base, line);
+  };
+}
+
+function addsTo(base: SaleLineRequest, line: SaleLineRequest): boolean {
+  const quantity = (of: SaleLineRequest): Fixed => Fixed.fromString(of.quantity, 3);
+  return (
+    line.productId !== base.productId ||
+    !sameModifiers(line, base) ||
+    line.combo?.comboId !== base.combo?.comboId ||
+    line.combo?.slotId !== base.combo?.slotId ||
+    quantity(line).cmp(quantity(base)) > 0
+  );
+}
+
+export function sameModifiers(a: SaleLineRequest, b: SaleLineRequest): boolean {
+  return optionKeys(a.modifiers ?? []).join(',') === optionKeys(b.modifiers ?? []).join(',');
+}
+
+/** A café line id alone is none: it changes nothing in what is sold. */
+export function hasCafeInput(line: SaleLineRequest): boolean {
+  return Boolean(line.modifiers?.length || line.combo || line.kitchenNote?.trim());
+}
+
+/** A line with its product and its tax, as checkout has looked them up. */
+export interface CafeCandidate {
+  input: SaleLineRequest;
+  product: { nameFr: string; nameAr: string | null };
+}
+
+/** The menu has no options and no formules yet, so a line that names one cannot be sold. */
+export function planCafePricing(
+  _db: Db,
+  _start: CafePricingStart,
+  p: { tenantId: string; lines: readonly CafeCandidate[]; cafeSale: boolean },
+): CafePlan {
+  const inputs = p.lines.map((line) => line.input);
+  const beyondMenu = inputs.findIndex((input) => input.modifiers?.length || input.combo);
+  if (beyondMenu !== -1) {
+    throw new RangeError(`line ${beyondMenu + 1}: the menu has no such option or formule`);
+  }
+  const lines = p.lines.map(({ input, product }, index) => ({
+    deltas: [],
+    modifiers: null,
+    combo: null,
+    comboShare: null,
+    kitchenNote: normaliseKitchenNote(input.kitchenNote, index),
+    cafeLineId: input.cafeLineId ?? null,
+    nameFr: product.nameFr,
+    nameAr: product.nameAr,
+  }));
+  assertDistinctLineIds(inputs);
+  const cafeMode = p.cafeSale || inputs.some((input) => hasCafeInput(input) || input.cafeLineId != null);
+  return { cafeMode, lines, instances: [] };
+}
+
+function assertDistinctLineIds(inputs: readonly SaleLineRequest[]): void {
+  const used = new Set<string>();
+  for (const [index, { cafeLineId }] of inputs.entries()) {
+    if (cafeLineId == null) continue;
+    if (typeof cafeLineId !== 'string' || cafeLineId === '') {
+      throw new RangeError(`line ${index + 1}: cafeLineId must be a non-empty string`);
+    }
+    if (used.has(cafeLineId)) throw new CafeLineIdDuplicateError(cafeLineId);
+    used.add(cafeLineId);
+  }
+}
+
+export function normaliseKitchenNote(note: unknown, lineIndex: number): string | null {
+  if (note == null) return null;
+  if (typeof note !== 'string')
+    throw new RangeError(`the kitchen note of line ${lineIndex + 1} must be text`);
+  const text = note.trim();
+  if ([...text].length > KITCHEN_NOTE_MAX) throw new KitchenNoteTooLongError(lineIndex);
+  return text === '' ? null : text;
+}
+
+/** What an option changes in the price of one unit of its line. */
+export function optionDelta(option: OptionSnapshot, scale: number = MAD_SCALE): Fixed {
+  const units = Fixed.fromUnits(BigInt(optionUnits(option)), 0);
+  return units.mul(Fixed.fromString(option.priceDelta, scale), scale);
+}
+
+export function buildLineSnapshot(
+  line: CafePlanLine,
+  baseUnitPrice: Fixed,
+  scale: number = MAD_SCALE,
+): CafeLineSnapshot {
+  return {
+    cafeLineId: line.cafeLineId,
+    nameFr: line.nameFr,
+    nameAr: line.nameAr,
+    baseUnitPrice: baseUnitPrice.toString(),
+    modifiers: line.modifiers,
+    kitchenNote: line.kitchenNote,
+    combo: line.combo,
+    comboShare: line.combo ? (line.comboShare ?? Fixed.zero(scale)).toString() : null,
+  };
+}
+
+/**
+ * Works a priced line out again from its parts. A line that does not add up is a fault of the program,
+ * so it is no refusal with a class of its own.
+ */
+export function assertPricedLineIdentity(
+  line: PricedLine,
+  meta: {
+    baseUnitPrice: string;
+    deltas: readonly string[];
+    comboShare: string | null;
+    inclusive: boolean;
+    /** The unit price was set by hand. */
+    overridden: boolean;
+    scale?: number;
+  },
+): void {
+  const scale = meta.scale ?? MAD_SCALE;
+  const amount = (text: string | null): Fixed => Fixed.fromString(text ?? '0', scale);
+  const unitPrice = amount(line.unitPrice);
+
+  const withOptions = meta.deltas.reduce((sum, delta) => sum.add(amount(delta)), amount(meta.baseUnitPrice));
+  if (!meta.overridden && !unitPrice.eq(withOptions.isNegative() ? Fixed.zero(scale) : withOptions)) {
+    const deltas = meta.deltas.join('+') || '0';
+    throw new Error(
+      `pricing identity broken: unit price ${unitPrice} ≠ base ${meta.baseUnitPrice} + deltas ${deltas}`,
+    );
+  }
+
+  const gross =
+    line.labelPrice === null
+      ? Fixed.fromString(line.quantity, 3).mul(unitPrice, scale)
+      : amount(line.labelPrice);
+  const net = [
+    line.promotionDiscount,
+    line.discountAmount,
+    meta.comboShare,
+    line.promotionBasketShare,
+    line.basketDiscountShare,
+  ].reduce((rest, reduction) => rest.sub(amount(reduction)), gross);
+  const charged = meta.inclusive ? line.lineTotal : line.lineSubtotal;
+  if (!net.eq(amount(charged))) {
+    throw new Error(
+      `pricing identity broken: line total ${charged} ≠ gross ${gross} minus its reductions (${net})`,
+    );
+  }
+}

@@ -1,0 +1,33 @@
+import type { Db } from '../store/db.ts';
+import { withTransaction } from '../store/transaction.ts';
+
+// A customer may leave a mobile number to be told that the order is ready. It is kept no longer than that takes.
+
+/** A notice that could not be sent for so long would only confuse. */
+export const NOTIFY_STALE_MS = 30 * 60_000;
+/** An order loses its phone number after this time in any case. */
+export const PHONE_MAX_AGE_MS = 24 * 60 * 60_000;
+
+const EXPIRE_NOTICES = `UPDATE notification_outbox
+  SET status = 'skipped', last_error = 'expired', recipient = NULL, finished_at = @now
+  WHERE tenant_id = @tenantId AND status = 'pending' AND created_at < @staleBefore`;
+const FORGET_RECIPIENTS = `UPDATE notification_outbox SET recipient = NULL
+  WHERE tenant_id = ? AND status <> 'pending' AND recipient IS NOT NULL`;
+const FORGET_PHONES = `UPDATE cafe_order SET notify_phone = NULL
+  WHERE tenant_id = @tenantId AND notify_phone IS NOT NULL
+    AND (handed_over_at IS NOT NULL OR status = 'cancelled' OR created_at < @orderedBefore OR EXISTS (
+      SELECT 1 FROM notification_outbox n WHERE n.order_id = cafe_order.order_id AND n.status <> 'pending'))`;
+
+/** Removes the phone numbers that no notice needs any more, and gives how many notices and orders had one. */
+export function purgeNotifyData(
+  db: Db,
+  { tenantId, now = Date.now() }: { tenantId: string; now?: number },
+): { notifications: number; orders: number } {
+  const ago = (ms: number) => new Date(now - ms).toISOString();
+  return withTransaction(db, () => {
+    const expired = db.run(EXPIRE_NOTICES, { tenantId, now: ago(0), staleBefore: ago(NOTIFY_STALE_MS) });
+    const forgotten = db.run(FORGET_RECIPIENTS, tenantId);
+    const orders = db.run(FORGET_PHONES, { tenantId, orderedBefore: ago(PHONE_MAX_AGE_MS) });
+    return { notifications: expired.changes + forgotten.changes, orders: orders.changes };
+  });
+}

@@ -1,0 +1,164 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { storedAmount } from '@kavru/domain/money';
+import type { RepaymentMethod } from '../input-rules.ts';
+import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
+import { enqueueLedgerEntry } from './cloud-events.ts';
+
+/** What can happen to a customer's account, and whether they owe more afterwards. */
+const ADDS_TO_DEBT = {
+  credit_sale: true,
+  repayment: false,
+  adjustment_increase: true,
+  /** Also the part of a return that goes back to the account. */
+  adjustment_decrease: false,
+} as const;
+
+export type LedgerKind = keyof typeof ADDS_TO_DEBT;
+
+/** A debt is an entry that has to be paid one day; everything else pays. */
+export function isDebt(kind: LedgerKind): boolean {
+  return ADDS_TO_DEBT[kind];
+}
+
+/** The entry's effect on what the customer owes. */
+export function signedAmount(kind: LedgerKind, amount: Fixed): Fixed {
+  return isDebt(kind) ? amount : amount.neg();
+}
+
+// Balances: always the sum of the entries. Positive is owed to the shop, negative is held for the customer.
+
+interface LedgerSum {
+  customerId: string;
+  kind: LedgerKind;
+  decimals: number;
+  units: string;
+}
+
+/**
+ * SQLite adds whole numbers exactly, so it adds the digits of the amounts, apart for each number of decimals.
+ * The sums leave as text: as numbers they could lose digits.
+ */
+const sumsWhere = (condition: string) => `SELECT customer_id AS customerId, kind,
+    CASE instr(amount, '.') WHEN 0 THEN 0 ELSE length(amount) - instr(amount, '.') END AS decimals,
+    CAST(SUM(CAST(replace(amount, '.', '') AS INTEGER)) AS TEXT) AS units
+  FROM customer_ledger_entry WHERE ${condition} GROUP BY customer_id, kind, decimals`;
+
+const SUMS_OF_CUSTOMER = sumsWhere('tenant_id = ? AND customer_id = ?');
+const SUMS_OF_TENANT = sumsWhere('tenant_id = ?');
+
+/** The balance of every customer who has an entry, by customer id. */
+function sumUp(sums: readonly LedgerSum[], scale: number): Map<string, Fixed> {
+  const balances = new Map<string, Fixed>();
+  for (const sum of sums) {
+    const written = Fixed.fromUnits(BigInt(sum.units), sum.decimals).toString();
+    const change = signedAmount(sum.kind, storedAmount(written, scale));
+    balances.set(sum.customerId, balances.get(sum.customerId)?.add(change) ?? change);
+  }
+  return balances;
+}
+
+/** What the customer owes, at the tenant's money scale; zero for a customer nobody knows. */
+export function getCustomerBalanceInternal(db: Db, tenantId: string, customerId: string): Fixed {
+  const scale = moneyScaleIn(db, tenantId);
+  const sums = db.all<LedgerSum>(SUMS_OF_CUSTOMER, tenantId, customerId);
+  return sumUp(sums, scale).get(customerId) ?? Fixed.zero(scale);
+}
+
+export function balancesOfTenant(db: Db, tenantId: string): Map<string, Fixed> {
+  return sumUp(db.all<LedgerSum>(SUMS_OF_TENANT, tenantId), moneyScaleIn(db, tenantId));
+}
+
+// Entries
+
+export interface LedgerEntry {
+  entryId: string;
+  customerId: string;
+  kind: LedgerKind;
+  /** Always positive: the kind gives the direction. */
+  amount: string;
+  /** The sale bought on credit, or the one that a return took goods back from. */
+  saleId: string | null;
+  staffId: string;
+  note: string | null;
+  occurredAt: string;
+  /** Only on a repayment that says how it was paid. */
+  paymentMethod?: RepaymentMethod;
+  reference?: string;
+}
+
+export interface NewLedgerEntry {
+  tenantId: string;
+  /** The till that tells the cloud. */
+  deviceId: string;
+  customerId: string;
+  kind: LedgerKind;
+  amount: Fixed;
+  saleId?: string | null | undefined;
+  staffId: string;
+  note?: string | null | undefined;
+  occurredAt: string;
+  paymentMethod?: RepaymentMethod | null | undefined;
+  reference?: string | null | undefined;
+}
+
+export interface LedgerEntryRow extends Omit<LedgerEntry, 'paymentMethod' | 'reference'> {
+  paymentMethod: RepaymentMethod | null;
+  reference: string | null;
+}
+
+function toLedgerEntry({ paymentMethod, reference, ...entry }: LedgerEntryRow): LedgerEntry {
+  return { ...entry, ...(paymentMethod && { paymentMethod }), ...(reference && { reference }) };
+}
+
+/** An amount as a request brings it: `what` names it in the refusal of zero and less. */
+export function positiveAmount(text: string, scale: number, what: string): Fixed {
+  const amount = Fixed.fromString(text, scale);
+  if (amount.isZero() || amount.isNegative()) {
+    throw new RangeError(`${what} amount must be positive, got ${text}`);
+  }
+  return amount;
+}
+
+const INSERT_ENTRY = `INSERT INTO customer_ledger_entry
+  (entry_id, tenant_id, customer_id, kind, amount, sale_id, staff_id, note, occurred_at, payment_method, reference)
+  VALUES
+  (@entryId, @tenantId, @customerId, @kind, @amount, @saleId, @staffId, @note, @occurredAt, @paymentMethod, @reference)`;
+
+/**
+ * Writes an entry and queues it for the cloud, which learns of credit sales through the sale itself.
+ * Entries are never changed: a mistake is corrected by another entry.
+ */
+export function addLedgerEntryInTx(db: Db, entry: NewLedgerEntry): LedgerEntry {
+  const row: LedgerEntryRow = {
+    entryId: newId(),
+    customerId: entry.customerId,
+    kind: entry.kind,
+    amount: entry.amount.toString(),
+    saleId: entry.saleId ?? null,
+    staffId: entry.staffId,
+    note: entry.note ?? null,
+    occurredAt: entry.occurredAt,
+    paymentMethod: entry.paymentMethod ?? null,
+    reference: entry.reference ?? null,
+  };
+  db.run(INSERT_ENTRY, { ...row, tenantId: entry.tenantId });
+  enqueueLedgerEntry(db, entry.tenantId, entry.deviceId, row.entryId);
+  return toLedgerEntry(row);
+}
+
+const LATEST_ENTRIES = `SELECT entry_id AS entryId, customer_id AS customerId, kind, amount, sale_id AS saleId,
+    staff_id AS staffId, note, occurred_at AS occurredAt, payment_method AS paymentMethod, reference
+  FROM customer_ledger_entry WHERE tenant_id = ? AND customer_id = ?
+  ORDER BY occurred_at DESC, rowid DESC LIMIT ?`;
+
+/** The customer's entries, newest first. */
+export function listCustomerLedger(
+  db: Db,
+  tenantId: string,
+  customerId: string,
+  limit: number = 50,
+): LedgerEntry[] {
+  return db.all<LedgerEntryRow>(LATEST_ENTRIES, tenantId, customerId, limit).map(toLedgerEntry);
+}

@@ -1,0 +1,128 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import type { EngineContext } from '../context-types.ts';
+import { CustomerInactiveError, TenantIsolationError, UnknownCustomerError } from '../errors.ts';
+import { recordInitialConsent } from '../privacy/consent.ts';
+import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
+import { withTransaction } from '../store/transaction.ts';
+import { enqueueCustomerProfile } from './cloud-events.ts';
+import { balancesOfTenant } from './credit-ledger.ts';
+import { ContactConsentRequiredError } from './errors.ts';
+
+export interface CustomerRow {
+  customer_id: string;
+  tenant_id: string;
+  display_name: string;
+  phone: string | null;
+  /** Null: the customer may not buy on credit. */
+  credit_ceiling: string | null;
+  active: number;
+  created_at: string;
+  anonymized_at: string | null;
+  /** When the cloud took the profile that was last applied here. */
+  dir_snapshot_at: string | null;
+  group_id: string | null;
+  group_set_at: string | null;
+}
+
+const COLUMNS = `customer_id, tenant_id, display_name, phone, credit_ceiling, active, created_at, anonymized_at,
+  dir_snapshot_at, group_id, group_set_at`;
+const CUSTOMER = `SELECT ${COLUMNS} FROM customer WHERE customer_id = ?`;
+
+/** The stored row of that id, whatever its tenant. */
+export function findCustomerRow(db: Db, customerId: string): CustomerRow | undefined {
+  return db.get<CustomerRow>(CUSTOMER, customerId);
+}
+
+/** The tenant's customer, also one who is inactive or anonymised. */
+export function getCustomerRow(db: Db, customerId: string, tenantId: string): CustomerRow {
+  const row = findCustomerRow(db, customerId);
+  if (!row) throw new UnknownCustomerError(`customer ${customerId} not found`);
+  if (row.tenant_id !== tenantId) {
+    throw new TenantIsolationError(`customer ${customerId} belongs to a different tenant`);
+  }
+  return row;
+}
+
+/** A customer who may still buy. */
+export function getActiveCustomerRow(db: Db, customerId: string, tenantId: string): CustomerRow {
+  const row = getCustomerRow(db, customerId, tenantId);
+  if (row.active !== 1) throw new CustomerInactiveError(`customer ${customerId} is not active`);
+  return row;
+}
+
+export interface Customer {
+  customerId: string;
+  tenantId: string;
+  displayName: string;
+  phone: string | null;
+  creditCeiling: string | null;
+  active: boolean;
+  createdAt: string;
+  anonymizedAt: string | null;
+}
+
+export interface ListedCustomer extends Customer {
+  groupId?: string;
+  /** What the customer owes; negative is money held for them. */
+  balance: string;
+}
+
+function toCustomer(row: CustomerRow): Customer {
+  return {
+    customerId: row.customer_id,
+    tenantId: row.tenant_id,
+    displayName: row.display_name,
+    phone: row.phone,
+    creditCeiling: row.credit_ceiling,
+    active: row.active === 1,
+    createdAt: row.created_at,
+    anonymizedAt: row.anonymized_at,
+  };
+}
+
+const CUSTOMERS_BY_NAME = `SELECT ${COLUMNS} FROM customer WHERE tenant_id = ? ORDER BY display_name`;
+
+export function listCustomers(db: Db, tenantId: string): ListedCustomer[] {
+  const balances = balancesOfTenant(db, tenantId);
+  const nothing = Fixed.zero(moneyScaleIn(db, tenantId));
+  return db.all<CustomerRow>(CUSTOMERS_BY_NAME, tenantId).map((row) => ({
+    ...toCustomer(row),
+    ...(row.group_id !== null && { groupId: row.group_id }),
+    balance: (balances.get(row.customer_id) ?? nothing).toString(),
+  }));
+}
+
+export interface CreateCustomer {
+  tenantId: string;
+  deviceId: string;
+  sessionId: string;
+  displayName: string;
+  phone?: string | null | undefined;
+  /** The customer agrees to be called; without it no phone number is kept. */
+  contactConsent?: boolean | undefined;
+}
+
+const INSERT_CUSTOMER = `INSERT INTO customer
+  (customer_id, tenant_id, display_name, phone, credit_ceiling, active, created_at)
+  VALUES (@customerId, @tenantId, @displayName, @phone, NULL, 1, @createdAt)`;
+
+/** Anybody who is signed in may do it: a new customer has no credit yet. */
+export function createCustomer(ctx: EngineContext, params: CreateCustomer): Customer {
+  const { tenantId, deviceId, displayName } = params;
+  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
+  const phone = params.phone?.trim() || null;
+  if (phone !== null && params.contactConsent !== true) {
+    throw new ContactConsentRequiredError("record the customer's consent before storing a phone number");
+  }
+  const customerId = newId();
+  const createdAt = new Date().toISOString();
+
+  return withTransaction(ctx.db, () => {
+    ctx.db.run(INSERT_CUSTOMER, { customerId, tenantId, displayName, phone, createdAt });
+    if (phone !== null) recordInitialConsent(ctx, { tenantId, customerId, staffId, at: createdAt });
+    enqueueCustomerProfile(ctx.db, tenantId, deviceId, customerId);
+    return toCustomer(getCustomerRow(ctx.db, customerId, tenantId));
+  });
+}

@@ -1,0 +1,75 @@
+import { newId } from '@kavru/domain/ids-and-hashes';
+import type { EngineContext } from '../context-types.ts';
+import { TenantIsolationError, UnknownSupplierError } from '../errors.ts';
+import type { Db } from '../store/db.ts';
+
+export interface SupplierRow {
+  supplier_id: string;
+  tenant_id: string;
+  display_name: string;
+  phone: string | null;
+  active: number;
+  created_at: string;
+  /** What was owed when the shop's earlier data was taken over, and on which date. */
+  opening_balance: string | null;
+  opening_balance_date: string | null;
+}
+
+export interface Supplier {
+  supplierId: string;
+  tenantId: string;
+  displayName: string;
+  phone: string | null;
+  active: boolean;
+  createdAt: string;
+}
+
+const COLUMNS = `supplier_id, tenant_id, display_name, phone, active, created_at, opening_balance,
+  opening_balance_date`;
+const SUPPLIER = `SELECT ${COLUMNS} FROM supplier WHERE supplier_id = ?`;
+const SUPPLIERS_BY_NAME = `SELECT ${COLUMNS} FROM supplier WHERE tenant_id = ? ORDER BY display_name`;
+
+export function getSupplierRow(db: Db, supplierId: string, tenantId: string): SupplierRow {
+  const row = db.get<SupplierRow>(SUPPLIER, supplierId);
+  if (!row) throw new UnknownSupplierError(`supplier ${supplierId} not found`);
+  if (row.tenant_id !== tenantId) {
+    throw new TenantIsolationError(`supplier ${supplierId} belongs to a different tenant`);
+  }
+  return row;
+}
+
+function toSupplier(row: SupplierRow): Supplier {
+  return {
+    supplierId: row.supplier_id,
+    tenantId: row.tenant_id,
+    displayName: row.display_name,
+    phone: row.phone,
+    active: row.active === 1,
+    createdAt: row.created_at,
+  };
+}
+
+export function listSuppliers(db: Db, tenantId: string): Supplier[] {
+  return db.all<SupplierRow>(SUPPLIERS_BY_NAME, tenantId).map(toSupplier);
+}
+
+export interface CreateSupplier {
+  tenantId: string;
+  deviceId: string;
+  sessionId: string;
+  displayName: string;
+  phone?: string | null | undefined;
+}
+
+const INSERT_SUPPLIER = `INSERT INTO supplier (supplier_id, tenant_id, display_name, phone, active, created_at)
+  VALUES (@supplierId, @tenantId, @displayName, @phone, 1, @createdAt)`;
+
+/** Anybody who is signed in may do it. */
+export function createSupplier(ctx: EngineContext, params: CreateSupplier): Supplier {
+  const { tenantId, displayName, phone = null } = params;
+  ctx.auth(params.sessionId, tenantId, params.deviceId);
+  const supplierId = newId();
+  const createdAt = new Date().toISOString();
+  ctx.db.run(INSERT_SUPPLIER, { supplierId, tenantId, displayName, phone, createdAt });
+  return toSupplier(getSupplierRow(ctx.db, supplierId, tenantId));
+}

@@ -1,0 +1,205 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import { MAD_SCALE, storedPrice } from '@kavru/domain/money';
+import type { SaleLineRequest } from '../sales/sale-types.ts';
+import {
+  type Amount,
+  amountOf,
+  atLeastZero,
+  HUNDRED,
+  percentOf,
+  QUANTITY_SCALE,
+  RATE_SCALE,
+  sumOf,
+} from './amounts.ts';
+import type { GroupPriceKind, PricedLine } from './priced-line.ts';
+
+/** What of a requested line makes up its price. */
+export type LineInput = Pick<
+  SaleLineRequest,
+  | 'productId'
+  | 'quantity'
+  | 'unitPriceOverride'
+  | 'overrideReason'
+  | 'labelPrice'
+  | 'discount'
+  | 'cartonBreakdown'
+>;
+
+/** The product at the price that the line sells at, unless the line overrides it. */
+export interface ProductPrice {
+  unitPrice: string;
+}
+
+/** A unit price with its options. Options can make a product free, never cheaper than that. */
+export function effectiveUnitPrice(
+  base: Amount,
+  deltas: readonly Amount[],
+  override: Amount | null | undefined,
+  scale: number = MAD_SCALE,
+): Fixed {
+  if (override != null) return amountOf(override, scale);
+  const prices = [base, ...deltas].map((amount) => amountOf(amount, scale));
+  return atLeastZero(sumOf(prices, scale));
+}
+
+export interface GroupPrices {
+  /** Unit prices of the group's own, by product id. */
+  prices: ReadonlyMap<string, string>;
+  percentOff: string | null;
+}
+
+/** What the customer's group pays, or null when that is no better than the shop's own price. */
+export function groupUnitPrice(
+  group: GroupPrices,
+  productId: string,
+  unitPrice: Amount,
+  scale: number = MAD_SCALE,
+): { unitPrice: Fixed; kind: GroupPriceKind } | null {
+  const listPrice = amountOf(unitPrice, scale);
+  const offer = groupOffer(group, productId, listPrice);
+  return offer !== null && offer.unitPrice.cmp(listPrice) < 0 ? offer : null;
+}
+
+function groupOffer(
+  group: GroupPrices,
+  productId: string,
+  listPrice: Fixed,
+): { unitPrice: Fixed; kind: GroupPriceKind } | null {
+  const ownPrice = group.prices.get(productId);
+  if (ownPrice !== undefined) return { unitPrice: storedPrice(ownPrice, listPrice.scale), kind: 'list' };
+  if (group.percentOff === null) return null;
+  const paidPercent = HUNDRED.rescale(RATE_SCALE).sub(Fixed.fromString(group.percentOff, RATE_SCALE));
+  return { unitPrice: percentOf(listPrice, paidPercent.toString()), kind: 'percent' };
+}
+
+/** How much the scale weighed, when its label only says the price. */
+export function quantityFromLabelPrice(
+  labelPrice: Amount,
+  unitPrice: Amount,
+  scale: number = MAD_SCALE,
+): Fixed {
+  const paid = amountOf(labelPrice, scale);
+  const perUnit = amountOf(unitPrice, scale);
+  if (perUnit.isZero() || perUnit.isNegative()) {
+    throw new RangeError(`cannot derive a quantity from a label price for unit price ${unitPrice}`);
+  }
+  if (paid.isZero() || paid.isNegative()) {
+    throw new RangeError(`label price must be positive, got ${labelPrice}`);
+  }
+  return paid.div(perUnit, QUANTITY_SCALE);
+}
+
+export function lineBaseGross(
+  product: ProductPrice,
+  input: LineInput,
+  scale: number = MAD_SCALE,
+): { unitPrice: Fixed; gross: Fixed } {
+  const unitPrice = Fixed.fromString(input.unitPriceOverride ?? product.unitPrice, scale);
+  const gross = input.labelPrice
+    ? Fixed.fromString(input.labelPrice, scale)
+    : Fixed.fromString(input.quantity, QUANTITY_SCALE).mul(unitPrice, scale);
+  return { unitPrice, gross };
+}
+
+/** The discount given by hand comes after the automatic promotion: 10 % means 10 % of what is left. */
+export function lineGrossAfterItemDiscount(
+  product: ProductPrice,
+  input: LineInput,
+  promotionDiscount: Amount | null,
+  scale: number = MAD_SCALE,
+): { unitPrice: Fixed; gross: Fixed; discountAmount: Fixed | null } {
+  const base = lineBaseGross(product, input, scale);
+  const promoted =
+    promotionDiscount === null ? base.gross : base.gross.sub(amountOf(promotionDiscount, scale));
+  if (!input.discount) return { unitPrice: base.unitPrice, gross: promoted, discountAmount: null };
+
+  const { kind, value } = input.discount;
+  const discountAmount = kind === 'percent' ? percentOf(promoted, value) : Fixed.fromString(value, scale);
+  return { unitPrice: base.unitPrice, gross: promoted.sub(discountAmount), discountAmount };
+}
+
+export interface LineCalculation {
+  product: ProductPrice;
+  taxCategory: { taxCategoryId: string; ratePercent: string; inclusive: boolean };
+  input: LineInput;
+  /** The line's share of the basket discount given by hand. */
+  basketShare?: Amount | null;
+  promotion?: { promotionId: string; name: string; discount: Amount } | null;
+  promotionBasketShare?: Amount | null;
+  comboShare?: Amount | null;
+  scale?: number;
+}
+
+/** Everything that is taken off a line comes off before its tax is worked out. */
+export function calculateLine({ scale = MAD_SCALE, ...line }: LineCalculation): PricedLine {
+  const { product, taxCategory, input } = line;
+  const textOrNull = (amount: Amount | null | undefined): string | null =>
+    amount == null ? null : amountOf(amount, scale).toString();
+  const promotion = line.promotion ?? null;
+
+  const discounted = lineGrossAfterItemDiscount(product, input, promotion?.discount ?? null, scale);
+  const gross = [line.comboShare, line.promotionBasketShare, line.basketShare].reduce<Fixed>(
+    (rest, share) => (share == null ? rest : rest.sub(amountOf(share, scale))),
+    discounted.gross,
+  );
+  const { subtotal, tax, total } = taxOf(gross, taxCategory);
+
+  return {
+    lineId: '',
+    productId: input.productId,
+    quantity: Fixed.fromString(input.quantity, QUANTITY_SCALE).toString(),
+    unitPrice: discounted.unitPrice.toString(),
+    lineSubtotal: subtotal.toString(),
+    taxCategoryId: taxCategory.taxCategoryId,
+    taxRatePercent: taxCategory.ratePercent,
+    taxAmount: tax.toString(),
+    lineTotal: total.toString(),
+    overrideReason: input.unitPriceOverride == null ? null : (input.overrideReason ?? null),
+    cartonBreakdown: input.cartonBreakdown ?? null,
+    discountAmount: textOrNull(discounted.discountAmount),
+    discountReason: input.discount?.reason ?? null,
+    basketDiscountShare: textOrNull(line.basketShare),
+    labelPrice: textOrNull(input.labelPrice || null),
+    promotionId: promotion?.promotionId ?? null,
+    promotionName: promotion?.name ?? null,
+    promotionDiscount: textOrNull(promotion?.discount),
+    promotionBasketShare: textOrNull(line.promotionBasketShare),
+  };
+}
+
+/** With tax in the price, the customer's total is fixed and the tax takes the rounding difference. */
+function taxOf(
+  gross: Fixed,
+  category: { ratePercent: string; inclusive: boolean },
+): { subtotal: Fixed; tax: Fixed; total: Fixed } {
+  if (!category.inclusive) {
+    const tax = percentOf(gross, category.ratePercent);
+    return { subtotal: gross, tax, total: gross.add(tax) };
+  }
+  const withTax = HUNDRED.rescale(RATE_SCALE).add(Fixed.fromString(category.ratePercent, RATE_SCALE));
+  const subtotal = gross.mulExact(HUNDRED).div(withTax, gross.scale);
+  return { subtotal, tax: gross.sub(subtotal), total: gross };
+}
+
+export interface BasketTotals {
+  subtotal: Fixed;
+  taxTotal: Fixed;
+  total: Fixed;
+}
+
+/** Plain sums of rounded line amounts: nothing is rounded a second time for the basket. */
+export function sumLines(
+  lines: readonly Pick<PricedLine, 'lineSubtotal' | 'taxAmount' | 'lineTotal'>[],
+  scale: number = MAD_SCALE,
+): BasketTotals {
+  const total = (amounts: string[]): Fixed =>
+    sumOf(
+      amounts.map((amount) => Fixed.fromString(amount, scale)),
+      scale,
+    );
+  return {
+    subtotal: total(lines.map((line) => line.lineSubtotal)),
+    taxTotal: total(lines.map((line) => line.taxAmount)),
+    total: total(lines.map((line) => line.lineTotal)),
+  };
+}

@@ -1,0 +1,109 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import type { OrderMode } from '../cafe/order-modes.ts';
+import type { FrozenOrder } from '../cafe/order-records.ts';
+import { ProductSoldOutError } from '../cafe/pricing-plan.ts';
+import { getProduct, type Product } from '../catalogue/product-record.ts';
+import { getTaxCategory, type TaxCategory } from '../catalogue/tax-categories.ts';
+import { CartonConversionError, ProductInactiveError, ProductNotListedError } from '../errors.ts';
+import type { SaleLineRequest } from '../sales/sale-types.ts';
+import type { Db } from '../store/db.ts';
+import { QUANTITY_SCALE, RATE_SCALE } from './amounts.ts';
+import { assertFrozenTax } from './frozen-prices.ts';
+import { quantityFromLabelPrice } from './line-calculation.ts';
+import type { CartonBreakdown } from './priced-line.ts';
+
+/** A requested line with its product and tax, checked against both. */
+export interface PreparedLine {
+  input: SaleLineRequest;
+  product: Product;
+  /** With the rate at which this line is taxed. */
+  taxCategory: TaxCategory;
+  /** Taxed at the rate of the order mode, not at the usual one. */
+  modeRated: boolean;
+}
+
+export interface Preparation {
+  tenantId: string;
+  lines: readonly SaleLineRequest[];
+  at: number;
+  scale: number;
+  orderMode?: OrderMode | null | undefined;
+  frozen: FrozenOrder | null;
+  needsAvailability: (lineIndex: number) => boolean;
+  soldOut: ReadonlySet<string>;
+}
+
+export function prepareLines(db: Db, p: Preparation): PreparedLine[] {
+  return p.lines.map((input, index) => {
+    const product = productAtPrice(db, p, index, input.productId);
+    if (p.needsAvailability(index)) assertOnSale(product, p.soldOut);
+    const taxCategory = getTaxCategory(db, product.taxCategoryId, p.tenantId);
+    if (p.frozen) assertFrozenTax(p.frozen, index, taxCategory);
+    const modeRate = rateOfMode(taxCategory, p.orderMode);
+    if (input.cartonBreakdown) assertCartons(product, input.cartonBreakdown, input.quantity);
+    if (input.labelPrice) assertLabelPrice(product, input, input.labelPrice, p.scale);
+    return {
+      input,
+      product,
+      taxCategory: modeRate === null ? taxCategory : { ...taxCategory, ratePercent: modeRate },
+      modeRated: modeRate !== null,
+    };
+  });
+}
+
+/** An order that was sent keeps the prices of that moment; everything else sells at today's. */
+function productAtPrice(db: Db, p: Preparation, index: number, productId: string): Product {
+  const product = getProduct(db, productId, p.tenantId, p.at);
+  const frozenPrice = p.frozen?.lines[index]?.priced.baseUnitPrice;
+  return frozenPrice === undefined ? product : { ...product, unitPrice: frozenPrice };
+}
+
+function assertOnSale(product: Product, soldOut: ReadonlySet<string>): void {
+  const { productId, sku, nameFr } = product;
+  if (!product.active) {
+    throw new ProductInactiveError(`product ${productId} (${sku}) is archived and cannot be sold`);
+  }
+  if (!product.listed) throw new ProductNotListedError(sku, nameFr);
+  if (soldOut.has(productId)) throw new ProductSoldOutError(productId, nameFr);
+}
+
+/**
+ * The rate for eating in, taking away or delivery where it differs from the usual one. Only where the tax is in
+ * the price: what the guest pays never depends on the mode.
+ */
+function rateOfMode(category: TaxCategory, mode: OrderMode | null | undefined): string | null {
+  const rate = mode && category.inclusive ? category.rateByMode?.[mode] : undefined;
+  if (rate === undefined) return null;
+  const usual = Fixed.fromString(category.ratePercent, RATE_SCALE);
+  return Fixed.fromString(rate, RATE_SCALE).eq(usual) ? null : rate;
+}
+
+function assertCartons(product: Product, breakdown: CartonBreakdown, quantity: string): void {
+  const { productId, cartonSize } = product;
+  if (cartonSize === null) {
+    throw new CartonConversionError(`product ${productId} has no cartonSize set; cannot sell by carton`);
+  }
+  const { cartons, units } = breakdown;
+  const expected = Fixed.fromString(cartons, QUANTITY_SCALE)
+    .mul(Fixed.fromMinorUnits(cartonSize, 0), QUANTITY_SCALE)
+    .add(Fixed.fromString(units, QUANTITY_SCALE));
+  if (!expected.eq(Fixed.fromString(quantity, QUANTITY_SCALE))) {
+    throw new CartonConversionError(
+      `${cartons} carton(s) of ${cartonSize} + ${units} unit(s) = ${expected}, but quantity given was ${quantity}`,
+    );
+  }
+}
+
+/** The scale's label says the price; the quantity sold must be the one that this price was printed for. */
+function assertLabelPrice(product: Product, input: SaleLineRequest, labelPrice: string, scale: number): void {
+  const { sku, unit, unitPrice } = product;
+  if (input.unitPriceOverride != null) {
+    throw new RangeError(`a price-embedded label line cannot also carry a price override (product ${sku})`);
+  }
+  const expected = quantityFromLabelPrice(labelPrice, unitPrice, scale);
+  if (!expected.eq(Fixed.fromString(input.quantity, QUANTITY_SCALE))) {
+    throw new RangeError(
+      `label price ${labelPrice} at ${unitPrice}/${unit} is ${expected}, but quantity given was ${input.quantity}`,
+    );
+  }
+}

@@ -1,0 +1,146 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import { CafeOrderNotOpenError } from '../cafe/order-errors.ts';
+import { frozenOf, loadOrder, loadRevision, pricingInputs } from '../cafe/order-records.ts';
+import { assertTakenOverSnapshot } from '../cafe/taken-over-orders.ts';
+import { priceGroupOf } from '../customers/price-groups.ts';
+import { getDevice } from '../devices/identity.ts';
+import { PermissionDeniedError } from '../errors.ts';
+import { localOutletId } from '../lookups.ts';
+import type { BasketPromotion, Discount, SaleLineRequest } from '../sales/sale-types.ts';
+import { HUNDRED, RATE_SCALE } from './amounts.ts';
+import type { PricingContext } from './context.ts';
+import { sumLines } from './line-calculation.ts';
+import { type BasketToPrice, priceBasket } from './price-basket.ts';
+import type { PricedLine } from './priced-line.ts';
+
+/** What a basket would cost if it were sold now. Amounts are text at the money scale. */
+export interface Quote {
+  lines: PricedLine[];
+  subtotal: string;
+  taxTotal: string;
+  total: string;
+  /** Null without a basket discount given by hand. */
+  basketDiscountTotal: string | null;
+  promotionBasket: BasketPromotion | null;
+  /** Only for a customer with an active price group, whether or not it lowers a price here. */
+  priceGroup?: { groupId: string; name: string };
+}
+
+export interface QuoteOptions {
+  /** The asking device: the promotions of its outlet count. */
+  deviceId?: string | null | undefined;
+  /** Whose group prices apply. */
+  priceCustomerId?: string | null | undefined;
+  /** Who asks; needed for group prices. */
+  staffId?: string | null | undefined;
+  at?: number | undefined;
+  businessDate?: string | undefined;
+}
+
+export interface BasketToQuote extends QuoteOptions {
+  tenantId: string;
+  lines: readonly SaleLineRequest[];
+  basketDiscount: Discount | null | undefined;
+}
+
+export function quote(ctx: PricingContext, p: BasketToQuote): Quote {
+  const { tenantId, lines, basketDiscount, businessDate, at = Date.now() } = p;
+  const outletId = p.deviceId
+    ? getDevice(ctx.db, p.deviceId, tenantId).outletId
+    : localOutletId(ctx.db, tenantId);
+  const priceGroup = priceGroupOf(ctx.db, tenantId, p.priceCustomerId);
+  if (priceGroup) {
+    if (!p.staffId) {
+      throw new PermissionDeniedError(
+        "a quote at a customer group's prices needs the asking staff member (staffId)",
+      );
+    }
+    ctx.requirePermission(p.staffId, 'customer.group_pricing', "apply a customer group's prices");
+  }
+  const result = quoteWith(ctx, {
+    tenantId,
+    lines,
+    basketDiscount,
+    at,
+    outletId,
+    businessDate,
+    priceGroup,
+  });
+  if (!priceGroup) return result;
+  return { ...result, priceGroup: { groupId: priceGroup.groupId, name: priceGroup.name } };
+}
+
+/** Permissions and reasons are not asked for: they belong to the sale, not to the question what it would cost. */
+export function quoteWith(ctx: PricingContext, basket: BasketToPrice): Quote {
+  for (const { discount } of basket.lines) assertDiscountValue(discount);
+  assertDiscountValue(basket.basketDiscount);
+
+  const { lines, basketTotal, promotionBasket } = priceBasket(ctx, basket);
+  const totals = sumLines(lines, ctx.moneyScale(basket.tenantId));
+  return {
+    lines,
+    subtotal: totals.subtotal.toString(),
+    taxTotal: totals.taxTotal.toString(),
+    total: totals.total.toString(),
+    basketDiscountTotal: basketTotal?.toString() ?? null,
+    promotionBasket: promotionBasket && { ...promotionBasket, total: promotionBasket.total.toString() },
+  };
+}
+
+function assertDiscountValue(discount: Discount | null | undefined): void {
+  if (!discount) return;
+  const value = Fixed.fromString(discount.value, RATE_SCALE);
+  const tooMuch = discount.kind === 'percent' && value.cmp(HUNDRED.rescale(RATE_SCALE)) > 0;
+  if (value.isNegative() || tooMuch) throw new RangeError(`invalid discount value ${discount.value}`);
+}
+
+export interface CafeOrderQuote extends Quote {
+  orderId: string;
+  revision: number;
+  /** Before promotions and discounts on the whole basket. */
+  revisionTotal: string;
+}
+
+export interface CafeOrderQuoteOptions {
+  basketDiscount?: Discount | null | undefined;
+  at?: number | undefined;
+}
+
+/** What paying an open café order would charge now. */
+export function quoteCafeOrder(
+  ctx: PricingContext,
+  p: CafeOrderQuoteOptions & { tenantId: string; orderId: string },
+): CafeOrderQuote {
+  const { tenantId, orderId, basketDiscount, at = Date.now() } = p;
+  const order = loadOrder(ctx.db, tenantId, orderId);
+  if (order.status !== 'open') throw new CafeOrderNotOpenError(orderId, order.status);
+  const revision = loadRevision(ctx.db, orderId, order.currentRevision);
+  const outletId = cafeOrderOutletId(ctx, order);
+  assertTakenOverSnapshot(order);
+  const result = quoteWith(ctx, {
+    tenantId,
+    lines: pricingInputs(revision.lines),
+    basketDiscount,
+    at,
+    outletId,
+    frozen: frozenOf(order, revision),
+    cafeSale: true,
+  });
+  return { ...result, orderId, revision: revision.revision, revisionTotal: revision.total };
+}
+
+const DEVICE_ON_THIS_TILL = 'SELECT 1 FROM device_identity WHERE device_id = ? AND tenant_id = ?';
+
+/** A café order keeps the outlet of the till that took it; one that came from another till belongs to this outlet. */
+export function cafeOrderOutletId(
+  ctx: Pick<PricingContext, 'db'>,
+  order: { tenantId: string; deviceId: string },
+): string {
+  const { tenantId, deviceId } = order;
+  if (ctx.db.get(DEVICE_ON_THIS_TILL, deviceId, tenantId)) {
+    return getDevice(ctx.db, deviceId, tenantId).outletId;
+  }
+  const outletId = localOutletId(ctx.db, tenantId);
+  if (outletId === null) throw new Error('no enrolled device on this till');
+  return outletId;
+}

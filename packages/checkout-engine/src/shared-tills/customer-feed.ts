@@ -1,0 +1,138 @@
+import { isRecord } from '@kavru/domain/json-values';
+import { markProfileSent } from '../customers/cloud-events.ts';
+import { findCustomerRow } from '../customers/customer-records.ts';
+import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
+import { withTransaction } from '../store/transaction.ts';
+import { isUuid } from './cloud-ids.ts';
+import { isCloudMoney, isFeedPosition } from './cloud-values.ts';
+import { ensureState, multiTillState } from './till-count.ts';
+
+/** A customer as the cloud's directory has them, in the form in which they are stored. */
+interface DirectoryEntry {
+  customerId: string;
+  displayName: string;
+  phone: string | null;
+  creditCeiling: string | null;
+  active: 0 | 1;
+  createdAt: string;
+  snapshotAt: string;
+  /** Who decided last about the group wins, whatever the age of the rest. */
+  group: { groupId: string | null; groupSetAt: string } | null;
+}
+
+const SET_SEQUENCE = 'UPDATE multi_till_state SET directory_seq = ?, updated_at = ? WHERE tenant_id = ?';
+
+/**
+ * Takes over a page of the tenant's customers and gives how many changes it made. What this till cannot use is
+ * passed over, and still counts as read: one malformed entry must not bring the same page for ever.
+ */
+export function applyCustomerDirectory(
+  db: Db,
+  tenantId: string,
+  customers: readonly unknown[],
+): { applied: number } {
+  return withTransaction(db, () => {
+    const scale = moneyScaleIn(db, tenantId);
+    const unsent = customersWithUnsentProfile(db, tenantId);
+    let sequence = BigInt(multiTillState(db, tenantId).directorySeq);
+    let applied = 0;
+    for (const customer of customers) {
+      const reached = sequenceOf(customer);
+      if (reached > sequence) sequence = reached;
+      const entry = readEntry(customer, scale);
+      if (entry) applied += applyEntry(db, tenantId, entry, unsent);
+    }
+    ensureState(db, tenantId);
+    db.run(SET_SEQUENCE, sequence.toString(), new Date().toISOString(), tenantId);
+    return { applied };
+  });
+}
+
+const UNSENT_PROFILES = `SELECT DISTINCT aggregate_id AS customerId FROM outbox
+  WHERE status = 'pending' AND event_type = 'customer.upserted' AND tenant_id = ?`;
+
+/** What was changed here and the cloud has not heard yet is newer than anything it can say. */
+function customersWithUnsentProfile(db: Db, tenantId: string): ReadonlySet<string> {
+  return new Set(db.all<{ customerId: string }>(UNSENT_PROFILES, tenantId).map((row) => row.customerId));
+}
+
+function sequenceOf(customer: unknown): bigint {
+  return isRecord(customer) && isFeedPosition(customer.seq) ? BigInt(customer.seq) : 0n;
+}
+
+/** Null for an entry that cannot be stored as it came. */
+function readEntry(customer: unknown, scale: number): DirectoryEntry | null {
+  if (!isRecord(customer)) return null;
+  const { customerId, displayName, phone, createdAt, snapshotAt, groupId, groupSetAt } = customer;
+  if (!isUuid(customerId) || typeof displayName !== 'string') return null;
+  if (phone !== null && typeof phone !== 'string') return null;
+  if (typeof createdAt !== 'string' || typeof snapshotAt !== 'string') return null;
+  const creditCeiling = readCeiling(customer.creditCeiling ?? null, scale);
+  if (creditCeiling === undefined) return null;
+  if (groupId !== undefined && groupId !== null && !isUuid(groupId)) return null;
+  const decided =
+    groupId !== undefined && typeof groupSetAt === 'string' && !Number.isNaN(Date.parse(groupSetAt));
+  return {
+    customerId,
+    displayName,
+    phone,
+    creditCeiling,
+    active: customer.active ? 1 : 0,
+    createdAt,
+    snapshotAt,
+    group: decided ? { groupId: groupId?.toLowerCase() ?? null, groupSetAt } : null,
+  };
+}
+
+/**
+ * As sent; undefined when the tenant's money has no such amount. The cloud writes two decimals also where the
+ * currency has none.
+ */
+function readCeiling(ceiling: unknown, scale: number): string | null | undefined {
+  if (ceiling === null) return null;
+  if (!isCloudMoney(ceiling)) return undefined;
+  const [integer, fraction = ''] = ceiling.split('.');
+  if (fraction.length <= scale) return ceiling;
+  return Number(fraction) === 0 ? integer : undefined;
+}
+
+const INSERT_CUSTOMER = `INSERT INTO customer
+  (customer_id, tenant_id, display_name, phone, credit_ceiling, active, created_at, dir_snapshot_at,
+   group_id, group_set_at)
+  VALUES
+  (@customerId, @tenantId, @displayName, @phone, @creditCeiling, @active, @createdAt, @snapshotAt,
+   @groupId, @groupSetAt)`;
+const SET_GROUP = 'UPDATE customer SET group_id = ?, group_set_at = ? WHERE customer_id = ?';
+const SET_PROFILE = `UPDATE customer SET display_name = @displayName, phone = @phone,
+  credit_ceiling = @creditCeiling, active = @active, dir_snapshot_at = @snapshotAt
+  WHERE customer_id = @customerId`;
+
+/** Gives the number of changes: group and profile are decided apart. */
+function applyEntry(db: Db, tenantId: string, entry: DirectoryEntry, unsent: ReadonlySet<string>): number {
+  const { customerId, snapshotAt, createdAt, group, ...profile } = entry;
+  const stored = findCustomerRow(db, customerId);
+  if (!stored) {
+    const { groupId, groupSetAt } = group ?? { groupId: null, groupSetAt: null };
+    db.run(INSERT_CUSTOMER, { customerId, tenantId, ...profile, createdAt, snapshotAt, groupId, groupSetAt });
+    markProfileSent(db, customerId, snapshotAt);
+    return 1;
+  }
+  if (stored.tenant_id !== tenantId || stored.anonymized_at !== null) return 0;
+
+  let applied = 0;
+  if (group && isLater(group.groupSetAt, stored.group_set_at)) {
+    db.run(SET_GROUP, group.groupId, group.groupSetAt, customerId);
+    applied += 1;
+  }
+  const isNewer = stored.dir_snapshot_at === null || stored.dir_snapshot_at < snapshotAt;
+  if (isNewer && !unsent.has(customerId)) {
+    db.run(SET_PROFILE, { customerId, ...profile, snapshotAt });
+    applied += 1;
+  }
+  return applied;
+}
+
+function isLater(instant: string, than: string | null): boolean {
+  return than === null || Date.parse(instant) > Date.parse(than);
+}
