@@ -18,3 +18,8 @@ export function optionKeys(options: readonly ChosenOption[]): string[] {
     })
     .sort();
 }
+
+/** The chosen options one by one: an option taken twice comes twice. */
+export function expandOptionIds(options: readonly ChosenOption[] | null | undefined): string[] {
+  return (options ?? []).flatMap((option) => Array<string>(optionUnits(option)).fill(option.optionId));
+}

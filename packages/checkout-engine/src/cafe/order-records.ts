@@ -2,16 +2,28 @@ import type { Discount, SaleLineRequest } from '../sales/sale-types.ts';
 import type { Db } from '../store/db.ts';
 import type { ComboSnapshot, OptionSnapshot } from './line-snapshot.ts';
 import { CafeOrderNotFoundError } from './order-errors.ts';
+import type { OrderMode } from './order-modes.ts';
 
 export interface CafeOrder {
   orderId: string;
   tenantId: string;
   /** The till that created it. */
   deviceId: string;
+  registerId: string;
+  businessDate: string;
+  orderNumber: number;
+  /** Of the till that numbered it, where several share a kitchen. */
+  orderPrefix: string | null;
+  mode: OrderMode;
+  label: string | null;
   status: 'open' | 'paid' | 'cancelled';
   currentRevision: number;
   /** Set when this till took the order over from another one. */
   takenOverAt: string | null;
+  /** Only on the check of a table, which the label names. */
+  tableId: string | null;
+  covers: number | null;
+  serverStaffId: string | null;
 }
 
 /** A line as it stood at one revision, with the prices that stay valid until the order is paid or revised. */
@@ -46,8 +58,10 @@ export interface FrozenOrder extends Omit<OrderRevision, 'revision'> {
   orderId: string;
 }
 
-const SELECT_ORDER = `SELECT order_id AS orderId, tenant_id AS tenantId, device_id AS deviceId, status,
-    current_revision AS currentRevision, taken_over_at AS takenOverAt
+const SELECT_ORDER = `SELECT order_id AS orderId, tenant_id AS tenantId, device_id AS deviceId,
+    register_id AS registerId, business_date AS businessDate, order_number AS orderNumber,
+    order_prefix AS orderPrefix, mode, label, status, current_revision AS currentRevision,
+    taken_over_at AS takenOverAt, table_id AS tableId, covers, server_staff_id AS serverStaffId
   FROM cafe_order WHERE order_id = ? AND tenant_id = ?`;
 
 export function loadOrder(db: Db, tenantId: string, orderId: string): CafeOrder {

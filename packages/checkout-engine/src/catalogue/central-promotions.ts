@@ -13,17 +13,21 @@ import { type PricedTill, pricedTill } from './cloud-price.ts';
 // Promotions that the owner manages in the cloud for all outlets or some. On the till they can only be read.
 
 const STATUSES = ['active', 'archived', 'withdrawn'] as const;
-type CentralStatus = (typeof STATUSES)[number];
 
-/** A promotion as the cloud sends it. Of a withdrawn one the definition may be missing. */
-interface CentralPromotion {
+/** What the cloud sends about every promotion. */
+interface CentralState {
   promotionId: string;
   version: number;
-  status: CentralStatus;
-  promotion?: JsonRecord;
   createdAt?: unknown;
   updatedAt?: unknown;
   updatedBy?: unknown;
+}
+interface WithdrawnPromotion extends CentralState {
+  status: 'withdrawn';
+}
+interface DefinedPromotion extends CentralState {
+  status: 'active' | 'archived';
+  promotion: JsonRecord;
 }
 
 const MAX_ID_LENGTH = 64;
@@ -48,7 +52,7 @@ export function applyCentralPromotionsInTx(
   return stored;
 }
 
-function assertCentralPromotion(entry: unknown): asserts entry is CentralPromotion {
+function assertCentralPromotion(entry: unknown): asserts entry is WithdrawnPromotion | DefinedPromotion {
   const { promotionId, version, status, promotion } = isRecord(entry) ? entry : {};
   const wellFormed =
     typeof promotionId === 'string' &&
@@ -65,13 +69,13 @@ interface StoredPromotion {
   name: string;
   origin: string;
   central_version: number | null;
-  central_status: CentralStatus | null;
+  central_status: string | null;
 }
 
 const STORED_PROMOTION = `SELECT tenant_id, name, origin, central_version, central_status
   FROM promotion WHERE promotion_id = ?`;
 
-function applyPromotionInTx(db: Db, till: PricedTill, entry: CentralPromotion): boolean {
+function applyPromotionInTx(db: Db, till: PricedTill, entry: WithdrawnPromotion | DefinedPromotion): boolean {
   const promotionId = entry.promotionId.toLowerCase();
   const stored = db.get<StoredPromotion>(STORED_PROMOTION, promotionId) ?? null;
   if (stored && stored.tenant_id !== till.tenantId) {
@@ -82,7 +86,7 @@ function applyPromotionInTx(db: Db, till: PricedTill, entry: CentralPromotion): 
   }
   if ((stored?.central_version ?? 0) >= entry.version) return false;
 
-  if (entry.status === 'withdrawn' || !entry.promotion) {
+  if (entry.status === 'withdrawn') {
     if (stored) withdrawInTx(db, till, promotionId, entry, stored);
     return stored !== null;
   }
@@ -105,7 +109,7 @@ function withdrawInTx(
   db: Db,
   till: PricedTill,
   promotionId: string,
-  entry: CentralPromotion,
+  entry: WithdrawnPromotion,
   stored: StoredPromotion,
 ): void {
   const { version } = entry;
@@ -179,7 +183,7 @@ function storeInTx(
   db: Db,
   till: PricedTill,
   promotionId: string,
-  entry: CentralPromotion,
+  entry: DefinedPromotion,
   stored: StoredPromotion | null,
   definition: PromotionDefinition,
 ): void {
@@ -208,7 +212,7 @@ function storeInTx(
     active,
     startsAt,
     endsAt,
-    allOutlets: entry.promotion?.allOutlets,
+    allOutlets: entry.promotion.allOutlets,
     by,
   });
 }
@@ -231,7 +235,7 @@ function audit(
   });
 }
 
-function authorOf({ updatedBy }: CentralPromotion): string {
+function authorOf({ updatedBy }: CentralState): string {
   return typeof updatedBy === 'string' ? updatedBy.slice(0, MAX_AUTHOR_LENGTH) : 'cloud';
 }
 

@@ -4,7 +4,7 @@ import type { SerialSettings } from '../serials/tracking.ts';
 import type { Db } from '../store/db.ts';
 import { isCloudPrice, sellablePrice } from './cloud-price.ts';
 import { givenExtras } from './product-editor.ts';
-import type { ProductUnit, SerialTracking } from './product-record.ts';
+import { isProductUnit, type ProductUnit, type SerialTracking } from './product-record.ts';
 
 // A product in the form in which till and cloud exchange it.
 
@@ -139,17 +139,13 @@ export interface CloudProduct extends CloudProductHead {
   unitLabel?: string | null;
 }
 
-const UNITS = ['piece', 'kg', 'litre'];
-
 export function assertCloudProductHead(entry: unknown): asserts entry is CloudProductHead {
   const { productId, sku, nameFr, unit, unitPrice, version } = isRecord(entry) ? entry : {};
   if (![productId, sku, nameFr].every((text) => typeof text === 'string' && text !== '')) {
     throw new RangeError(`malformed cloud catalogue entry ${JSON.stringify(productId)}`);
   }
   const isSellable =
-    UNITS.some((known) => known === unit) &&
-    isCloudPrice(unitPrice) &&
-    isWholeNumber(version, 1, Number.MAX_SAFE_INTEGER);
+    isProductUnit(unit) && isCloudPrice(unitPrice) && isWholeNumber(version, 1, Number.MAX_SAFE_INTEGER);
   if (!isSellable) throw new RangeError(`malformed cloud catalogue entry ${productId}`);
 }
 

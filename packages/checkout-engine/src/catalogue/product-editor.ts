@@ -10,7 +10,13 @@ import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import type { CatalogueContext } from './context.ts';
 import { putImageBlob } from './product-images.ts';
-import { findProductIdBySku, getProduct, type Product, type ProductUnit } from './product-record.ts';
+import {
+  findProductIdBySku,
+  getProduct,
+  isProductUnit,
+  type Product,
+  type ProductUnit,
+} from './product-record.ts';
 import {
   assertCodesFree,
   decimalFault,
@@ -132,7 +138,6 @@ function codesAfter(params: SetProduct, current: Product | null) {
 
 type BaseValues = Omit<ProductValues, keyof ProductExtras | 'productId' | 'tenantId' | 'taxCategoryId'>;
 
-const UNITS: readonly ProductUnit[] = ['piece', 'kg', 'litre'];
 const QUANTITY_SCALE = 3;
 const COST_SCALE = 4;
 
@@ -143,7 +148,7 @@ function baseValues(db: Db, params: SetProduct): BaseValues {
   const reorderThreshold = params.reorderThreshold || null;
   const costBasis = params.costBasis || null;
   const fault =
-    (!UNITS.includes(unit) && `unit must be piece|kg|litre, got "${unit}"`) ||
+    (!isProductUnit(unit) && `unit must be piece|kg|litre, got "${unit}"`) ||
     decimalFault('unitPrice', unitPrice, moneyScaleIn(db, params.tenantId)) ||
     (cartonSize !== null &&
       !isWholeNumber(cartonSize, 1, Number.MAX_SAFE_INTEGER) &&

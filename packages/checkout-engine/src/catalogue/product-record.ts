@@ -5,7 +5,12 @@ import { moneyScaleIn } from '../store/money-scale.ts';
 import { sellablePrice } from './cloud-price.ts';
 import { type DuePrices, dueScheduledPrices } from './scheduled-prices.ts';
 
-export type ProductUnit = 'piece' | 'kg' | 'litre';
+const PRODUCT_UNITS = ['piece', 'kg', 'litre'] as const;
+export type ProductUnit = (typeof PRODUCT_UNITS)[number];
+
+export function isProductUnit(value: unknown): value is ProductUnit {
+  return PRODUCT_UNITS.some((unit) => unit === value);
+}
 
 /** How the units of a product are told apart, where they are. */
 export type SerialTracking = 'serial' | 'imei';

@@ -1,0 +1,184 @@
+import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
+import type { JsonRecord } from '@kavru/domain/json-values';
+import { listIn } from '../answer-fields.ts';
+import type { CloudClient, TillReport } from '../cloud-client.ts';
+import { CloudCallError } from '../cloud-errors.ts';
+import { syncCentralPurchasing } from './central-purchasing.ts';
+import { authorizationOf, ensureDeviceKeyRegistered, tillReport, unlessStatus } from './device-access.ts';
+import {
+  type IdleShareOptions,
+  releaseIdleCreditAllowances,
+  releaseIdleLoyaltyAllowances,
+} from './idle-shares.ts';
+import { type LocalePull, pullLocale } from './locale-pull.ts';
+import { pushPendingStaff } from './staff-push.ts';
+import { pullTransfers } from './transfers.ts';
+
+const MAX_PAGES = 20;
+
+/** What the tenant's tills exchanged through the cloud. The counts also hold what went well before a failure. */
+export interface MultiTillResult {
+  ok: boolean;
+  staffPushed: number;
+  staffConflicts: number;
+  staffApplied: number;
+  customersApplied: number;
+  claimsReceived: number;
+  /** Null when the cloud did not say how many tills there are. */
+  deviceCount: number | null;
+  suppliersPushed: number;
+  centralOrdersReceived: number;
+  transfersApplied: number;
+  transferRequestsApplied: number;
+  creditAllowancesReleased: number;
+  loyaltyAllowancesReleased?: number;
+  timeZone?: LocalePull;
+  /** The cloud holds another key for this till. */
+  deviceKeyConflict?: true;
+  error?: string;
+}
+
+interface Pass {
+  engine: CheckoutEngine;
+  cloud: CloudClient;
+  config: DeviceConfig;
+  authorization: string;
+  /** Goes with every request; brought up to date once the number of tills is known. */
+  report: TillReport;
+  result: MultiTillResult;
+}
+
+/**
+ * One exchange with the tenant's other tills: staff, customers, returns, the outlet's locale, central orders,
+ * transfers and unused shares. Every feed goes on from the cursor that its last page stored.
+ */
+export async function syncMultiTill(
+  engine: CheckoutEngine,
+  cloud: CloudClient,
+  config: DeviceConfig,
+  options: IdleShareOptions = {},
+): Promise<MultiTillResult> {
+  const result: MultiTillResult = {
+    ok: false,
+    staffPushed: 0,
+    staffConflicts: 0,
+    staffApplied: 0,
+    customersApplied: 0,
+    claimsReceived: 0,
+    deviceCount: null,
+    suppliersPushed: 0,
+    centralOrdersReceived: 0,
+    transfersApplied: 0,
+    transferRequestsApplied: 0,
+    creditAllowancesReleased: 0,
+  };
+  const authorization = authorizationOf(config);
+  if (authorization === null) return { ...result, error: 'no_credential' };
+
+  const report = tillReport(engine, config.tenantId);
+  const pass: Pass = { engine, cloud, config, authorization, report, result };
+  await registerDeviceKey(pass);
+  try {
+    await exchangeStaff(pass);
+    await pullCustomers(pass);
+    await pullReturnClaims(pass);
+    const timeZone = await pullLocale(engine, cloud, config, authorization, report);
+    if (timeZone) result.timeZone = timeZone;
+    await syncCentralPurchasing(engine, cloud, config, authorization, report, result);
+    await exchangeTransfers(pass);
+    await releaseIdleShares(pass, options);
+    result.ok = true;
+  } catch (error) {
+    if (error instanceof CloudCallError) result.error = error.code;
+    else result.error = error instanceof Error ? error.message : String(error);
+  }
+  return result;
+}
+
+/** Only a few requests need the key, so the pass goes on without it. */
+async function registerDeviceKey({ engine, cloud, config, result }: Pass): Promise<void> {
+  try {
+    await ensureDeviceKeyRegistered(engine, cloud, config);
+  } catch (error) {
+    if (error instanceof CloudCallError && error.code === 'device_key_conflict') {
+      result.deviceKeyConflict = true;
+    }
+  }
+}
+
+async function exchangeStaff(pass: Pass): Promise<void> {
+  const { engine, cloud, config, authorization, report, result } = pass;
+  const { tenantId, deviceId } = config;
+  const push = await pushPendingStaff(engine, cloud, config, authorization, report);
+  result.staffPushed += push.pushed;
+  result.staffConflicts += push.conflicts;
+  result.staffApplied += push.applied;
+
+  const since = engine.multiTillState(tenantId).staffVersion;
+  const feed = await unlessStatus(503, () => get(pass, `/v1/staff/changes?since=${since}`));
+  if (!feed) return;
+  const { applied } = engine.applyRemoteStaff({
+    tenantId,
+    deviceId,
+    records: listIn(feed, 'records'),
+    version: Number(feed.version),
+    roles: feed.roles === undefined ? undefined : listIn(feed, 'roles'),
+  });
+  result.staffApplied += applied;
+  engine.setTenantDeviceCount(tenantId, Number(feed.deviceCount));
+  const refreshed = tillReport(engine, tenantId);
+  Object.assign(report, refreshed);
+  result.deviceCount = refreshed.tills;
+}
+
+async function pullCustomers(pass: Pass): Promise<void> {
+  const { engine, config, result } = pass;
+  for (let page = 0; page < MAX_PAGES; page += 1) {
+    const since = engine.multiTillState(config.tenantId).directorySeq;
+    const answer = await get(pass, `/v1/customers/directory?since=${since}`);
+    const { applied } = engine.applyCustomerDirectory(config.tenantId, listIn(answer, 'customers'));
+    result.customersApplied += applied;
+    if (answer.more !== true) return;
+  }
+}
+
+async function pullReturnClaims(pass: Pass): Promise<void> {
+  const { engine, config, result } = pass;
+  for (let page = 0; page < MAX_PAGES; page += 1) {
+    const since = engine.multiTillState(config.tenantId).claimsCursor;
+    const answer = await get(pass, `/v1/returns/claims?since=${since}`);
+    const { inserted } = engine.applyReturnClaims(config.tenantId, {
+      claims: listIn(answer, 'claims'),
+      reservations: listIn(answer, 'reservations'),
+      cursor: answer.cursor,
+    });
+    result.claimsReceived += inserted;
+    if (answer.more !== true) return;
+  }
+}
+
+async function exchangeTransfers({ engine, cloud, config, result }: Pass): Promise<void> {
+  const feed = await unlessStatus(404, () => pullTransfers(engine, cloud, config));
+  if (!feed) return;
+  result.transfersApplied = feed.inserted + feed.updated;
+  result.transferRequestsApplied = feed.requestsInserted + feed.requestsUpdated;
+}
+
+async function releaseIdleShares(pass: Pass, options: IdleShareOptions): Promise<void> {
+  const { engine, cloud, config, authorization, report, result } = pass;
+  result.creditAllowancesReleased = await releaseIdleCreditAllowances(
+    engine,
+    cloud,
+    config,
+    authorization,
+    report,
+    options,
+  );
+  const points = await releaseIdleLoyaltyAllowances(engine, cloud, config, authorization, report, options);
+  if (points > 0) result.loyaltyAllowancesReleased = points;
+}
+
+function get({ cloud, authorization, report }: Pass, path: string): Promise<JsonRecord> {
+  return cloud.deviceCall('GET', path, authorization, undefined, report);
+}

@@ -1,0 +1,128 @@
+import { payloadHash } from '@kavru/domain/ids-and-hashes';
+import { insertRow } from '@kavru/tests/support/rows';
+import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { AnonymizationReasonRequiredError, CustomerAnonymizedError } from '../customers/errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
+import { customerPseudonym } from './pseudonym.ts';
+
+let shop: TestShop;
+let customerId: string;
+let pseudonym: string;
+beforeEach(() => {
+  shop = openTestShop();
+  customerId = create('Awa');
+  pseudonym = customerPseudonym(customerId);
+});
+
+const create = (displayName: string) =>
+  shop.engine.createCustomer({
+    ...shop.cashier,
+    displayName,
+    phone: '+221770000001',
+    contactConsent: true,
+  }).customerId;
+const entry = (kind: string, amount: string, note: string | null = null) =>
+  insertRow(shop.db, 'customer_ledger_entry', {
+    tenant_id: shop.tenantId,
+    customer_id: customerId,
+    kind,
+    amount,
+    note,
+  });
+const anonymise = (reason?: string, who = shop.owner) =>
+  shop.engine.anonymizeCustomer({ ...who, customerId, reason });
+
+interface QueuedEvent {
+  payload: Record<string, unknown>;
+  isTrueToHash: boolean;
+}
+const events = (status: string): QueuedEvent[] =>
+  shop.db
+    .all<{ payload_json: string; payload_hash: string }>(
+      'SELECT payload_json, payload_hash FROM outbox WHERE status = ? ORDER BY local_sequence',
+      status,
+    )
+    .map(({ payload_json, payload_hash }) => {
+      const payload = JSON.parse(payload_json);
+      return { payload, isTrueToHash: payloadHash(payload) === payload_hash };
+    });
+
+it('gives a customer the same pseudonym on every till', () => {
+  expect(customerPseudonym('7f9c0f0e-1111-4222-8333-444455556666')).toBe('Client #1505C4');
+});
+
+describe('removing an identity', () => {
+  it('leaves nothing that names the customer, and every amount', () => {
+    const other = create('Issa');
+    entry('credit_sale', '30.00', 'for Awa');
+    entry('repayment', '30.00', '[anonymisé]');
+    insertRow(shop.db, 'sale_draft', {
+      tenant_id: shop.tenantId,
+      customer_id: customerId,
+      label: 'Awa',
+      status: 'parked',
+    });
+    expect(anonymise()).toEqual({ pseudonym, notesCleared: 1, balance: '0.00' });
+
+    const data = shop.engine.exportCustomerData({ ...shop.owner, customerId });
+    expect(JSON.stringify(data)).not.toMatch(/Awa|22177/);
+    expect(data).toMatchObject({
+      customer: { displayName: pseudonym, phone: null, active: false, balance: '0.00' },
+      consents: [{ granted: true }, { granted: false, method: 'anonymization' }],
+      ledger: [{ amount: '30.00' }, { amount: '30.00' }],
+      parkedBaskets: [{ label: pseudonym }],
+    });
+    expect(shop.engine.getCustomerRow(other, shop.tenantId).display_name).toBe('Issa');
+  });
+
+  it('reaches the events that wait for the cloud, and those that were sent', () => {
+    const till = { tenantId: shop.tenantId, deviceId: shop.device.deviceId };
+    const adjust = (reason: string) =>
+      shop.engine.adjustCustomerBalance({
+        ...shop.owner,
+        customerId,
+        direction: 'increase',
+        amount: '5.00',
+        reason,
+      });
+    adjust('Awa broke a glass');
+    shop.db.run("UPDATE outbox SET status = 'accepted'");
+    adjust('Awa broke a plate');
+    shop.engine.enqueueCustomerProfile(till.tenantId, till.deviceId, customerId);
+    anonymise('asked for it');
+
+    expect(JSON.stringify([events('accepted'), events('pending')])).not.toMatch(/Awa|22177/);
+    expect(events('accepted')).toMatchObject([
+      { payload: { customer: { displayName: pseudonym, phone: null } }, isTrueToHash: false },
+      { payload: { entry: { note: '[anonymisé]' } }, isTrueToHash: false },
+    ]);
+    expect(events('pending')).toMatchObject([
+      { payload: { entry: { note: '[anonymisé]' } }, isTrueToHash: true },
+      { payload: { customer: { displayName: pseudonym, phone: null } }, isTrueToHash: true },
+      { payload: { customerAnonymization: { customerId, pseudonym, method: 'owner_request' } } },
+    ]);
+  });
+
+  it('with money owed is for the owner, who says why', () => {
+    entry('credit_sale', '30.00');
+    expect(() => anonymise('moved away', shop.addStaff('admin'))).toThrow(PermissionDeniedError);
+    expect(() => anonymise(' ')).toThrow(AnonymizationReasonRequiredError);
+    expect(anonymise(' moved away ').balance).toBe('30.00');
+    const [event] = shop.engine.listAuditEvents(shop.tenantId);
+    expect(event).toMatchObject({
+      action: 'customer.anonymized',
+      detail: { balanceAtAnonymization: '30.00', reason: 'moved away', method: 'owner_request' },
+    });
+  });
+
+  it('cannot be undone or repeated', () => {
+    shop.engine.setContactConsent({ ...shop.owner, customerId, granted: false });
+    anonymise();
+    expect(() => anonymise()).toThrow(CustomerAnonymizedError);
+    const rename = () => shop.engine.correctCustomer({ ...shop.owner, customerId, displayName: 'Awa' });
+    expect(rename).toThrow(CustomerAnonymizedError);
+    const methods = shop.engine.listCustomerConsents(shop.tenantId, customerId).map(({ method }) => method);
+    expect(methods).toEqual(['declared_at_creation', 'withdrawn']);
+  });
+});

@@ -1,0 +1,112 @@
+import { AnonymizationReasonRequiredError } from '../customers/errors.ts';
+import { withTransaction } from '../store/transaction.ts';
+import { insertConsent, listConsents } from './consent.ts';
+import { type CustomerRequest, openCustomer, type PrivacyContext, requireNotAnonymized } from './context.ts';
+import { ANONYMIZED_NOTE, customerPseudonym } from './pseudonym.ts';
+import { eraseTracesInTx } from './traces.ts';
+
+// Removing a customer's identity for good. Amounts, sales and the decisions about the phone stay, so the accounts
+// remain exact and an open balance can still be paid.
+
+export interface AnonymizeCustomer extends CustomerRequest {
+  /** Why, when the customer still has a balance. */
+  reason?: string | null | undefined;
+}
+
+export interface Anonymized {
+  pseudonym: string;
+  notesCleared: number;
+}
+
+/** At the customer's request. While money is owed, either way, only the owner may decide it and has to say why. */
+export function anonymizeCustomer(
+  ctx: PrivacyContext,
+  params: AnonymizeCustomer,
+): Anonymized & { balance: string } {
+  const { tenantId, deviceId, customerId } = params;
+  const { staffId, customer } = openCustomer(ctx, params, 'anonymize a customer');
+  requireNotAnonymized(customer);
+  const due = ctx.balance(tenantId, customerId);
+  const balance = due.toString();
+  const reason = params.reason?.trim() || null;
+  if (!due.isZero()) {
+    const action = 'anonymize a customer who still has a balance';
+    ctx.requirePermission(staffId, 'customer.anonymize_balance', action);
+    if (reason === null) {
+      throw new AnonymizationReasonRequiredError(
+        `customer ${customerId} has a balance of ${balance}: record why the identity is removed while the balance stays`,
+      );
+    }
+  }
+
+  return withTransaction(ctx.db, () => {
+    const method = 'owner_request';
+    const request = { tenantId, deviceId, staffId, customerId, balance, reason, method } as const;
+    return { ...applyAnonymization(ctx, request), balance };
+  });
+}
+
+export interface Anonymization {
+  tenantId: string;
+  deviceId: string;
+  /** Null for the daily review. */
+  staffId: string | null;
+  customerId: string;
+  balance: string;
+  reason: string | null;
+  method: 'owner_request' | 'retention_policy';
+}
+
+/** Removes everything that identifies the customer, inside the caller's transaction. */
+export function applyAnonymization(ctx: PrivacyContext, params: Anonymization): Anonymized {
+  const done = removeIdentityInTx(ctx, params);
+  eraseTracesInTx(ctx.db, params.tenantId, [params.customerId]);
+  return done;
+}
+
+const SET_PSEUDONYM = `UPDATE customer SET display_name = ?, phone = NULL, active = 0, anonymized_at = ?
+  WHERE customer_id = ?`;
+const CLEAR_NOTES = `UPDATE customer_ledger_entry SET note = @note
+  WHERE tenant_id = @tenantId AND customer_id = @customerId AND note IS NOT NULL AND note <> @note`;
+const RESOLVE_FLAGS = `UPDATE retention_flag SET resolved_at = ?, resolution = 'anonymized'
+  WHERE tenant_id = ? AND kind IN ('inactive_customer', 'inactive_customer_with_balance') AND subject_id = ?
+    AND resolved_at IS NULL`;
+
+/**
+ * The part that is found by the customer's id. `eraseTracesInTx` has to follow in the same transaction; it is apart
+ * because it searches whole tables, once for any number of customers.
+ */
+export function removeIdentityInTx(ctx: PrivacyContext, params: Anonymization): Anonymized {
+  const { db } = ctx;
+  const { tenantId, deviceId, staffId, customerId, method } = params;
+  const pseudonym = customerPseudonym(customerId);
+  const at = new Date().toISOString();
+  db.run(SET_PSEUDONYM, pseudonym, at, customerId);
+  const notesCleared = db.run(CLEAR_NOTES, { note: ANONYMIZED_NOTE, tenantId, customerId }).changes;
+  if (listConsents(ctx, tenantId, customerId).at(-1)?.granted) {
+    const decision = { tenantId, customerId, staffId: staffId ?? 'system', at };
+    insertConsent(ctx, { ...decision, granted: false, method: 'anonymization' });
+  }
+  db.run(RESOLVE_FLAGS, at, tenantId, customerId);
+
+  const { balance: balanceAtAnonymization, reason } = params;
+  ctx.audit({
+    tenantId,
+    deviceId,
+    staffId,
+    action: 'customer.anonymized',
+    subjectType: 'customer',
+    subjectId: customerId,
+    detail: { pseudonym, method, balanceAtAnonymization, notesCleared, reason },
+    occurredAt: at,
+  });
+  ctx.enqueue({
+    tenantId,
+    deviceId,
+    aggregateId: customerId,
+    eventType: 'customer.anonymized',
+    payload: { customerAnonymization: { customerId, pseudonym, anonymizedAt: at, method } },
+    occurredAt: at,
+  });
+  return { pseudonym, notesCleared };
+}

@@ -1,0 +1,94 @@
+import { newId } from '@kavru/domain/ids-and-hashes';
+import type { EngineContext } from '../context-types.ts';
+import type { Db } from '../store/db.ts';
+import { withTransaction } from '../store/transaction.ts';
+
+// What the retention review found and leaves to a person.
+
+export type RetentionFlagKind =
+  | 'inactive_customer'
+  | 'inactive_customer_with_balance'
+  /** A year whose sales need not be kept any longer. */
+  | 'evidence_past_retention';
+
+export interface RetentionFlag {
+  flagId: string;
+  kind: RetentionFlagKind;
+  /** A customer id, or a year. */
+  subjectId: string;
+  detail: unknown;
+  flaggedAt: string;
+  resolvedAt: string | null;
+  resolution: string | null;
+}
+
+export interface NewRetentionFlag {
+  tenantId: string;
+  kind: RetentionFlagKind;
+  subjectId: string;
+  detail: Record<string, unknown>;
+  flaggedAt: string;
+}
+
+const INSERT_FLAG = `INSERT INTO retention_flag (flag_id, tenant_id, kind, subject_id, detail, flagged_at)
+  VALUES (@flagId, @tenantId, @kind, @subjectId, @detail, @flaggedAt)
+  ON CONFLICT (tenant_id, kind, subject_id) DO NOTHING`;
+
+/** A subject is flagged once per kind, for good; the answer says whether this was that time. */
+export function raiseFlagInTx(db: Db, flag: NewRetentionFlag): boolean {
+  const row = { ...flag, flagId: newId(), detail: JSON.stringify(flag.detail) };
+  return db.run(INSERT_FLAG, row).changes > 0;
+}
+
+const ALL_FLAGS = `SELECT flag_id AS flagId, kind, subject_id AS subjectId, detail, flagged_at AS flaggedAt,
+    resolved_at AS resolvedAt, resolution
+  FROM retention_flag WHERE tenant_id = ?`;
+const NEWEST_FIRST = 'ORDER BY flagged_at DESC, rowid DESC';
+
+/** Those that nobody decided yet, or all. */
+export function listRetentionFlags(
+  ctx: Pick<EngineContext, 'db'>,
+  tenantId: string,
+  { includeResolved = false }: { includeResolved?: boolean } = {},
+): RetentionFlag[] {
+  const flags = includeResolved ? ALL_FLAGS : `${ALL_FLAGS} AND resolved_at IS NULL`;
+  return ctx.db
+    .all<RetentionFlag & { detail: string | null }>(`${flags} ${NEWEST_FIRST}`, tenantId)
+    .map((row) => ({ ...row, detail: row.detail === null ? null : JSON.parse(row.detail) }));
+}
+
+export interface ResolveRetentionFlag {
+  tenantId: string;
+  deviceId: string;
+  sessionId: string;
+  flagId: string;
+  /** What was decided. */
+  resolution: string;
+}
+
+const MAX_RESOLUTION = 200;
+const RESOLVE_FLAG = `UPDATE retention_flag SET resolved_at = ?, resolution = ?
+  WHERE flag_id = ? AND tenant_id = ? AND resolved_at IS NULL`;
+
+export function resolveRetentionFlag(ctx: EngineContext, params: ResolveRetentionFlag): void {
+  const { tenantId, deviceId, flagId } = params;
+  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
+  ctx.requirePermission(staffId, 'privacy.retention', 'resolve a retention flag');
+  const resolution = params.resolution.trim().slice(0, MAX_RESOLUTION);
+  if (resolution === '') throw new RangeError('a resolution note is required');
+
+  withTransaction(ctx.db, () => {
+    const at = new Date().toISOString();
+    const { changes } = ctx.db.run(RESOLVE_FLAG, at, resolution, flagId, tenantId);
+    if (changes === 0) throw new RangeError(`no open retention flag ${flagId}`);
+    ctx.audit({
+      tenantId,
+      deviceId,
+      staffId,
+      action: 'privacy.retention_flag_resolved',
+      subjectType: 'retention_flag',
+      subjectId: flagId,
+      occurredAt: at,
+    });
+  });
+}

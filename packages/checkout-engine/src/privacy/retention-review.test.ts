@@ -1,0 +1,148 @@
+import { insertRow } from '@kavru/tests/support/rows';
+import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { PermissionDeniedError } from '../errors.ts';
+import { PrivacyPolicyInvalidError, type SetPrivacyPolicy } from './policy.ts';
+
+const NOW = '2028-02-29T12:00:00.000Z';
+
+let shop: TestShop;
+beforeEach(() => {
+  shop = openTestShop();
+});
+
+const customer = (customerId: string, createdAt: string) =>
+  insertRow(shop.db, 'customer', {
+    customer_id: customerId,
+    tenant_id: shop.tenantId,
+    display_name: customerId,
+    active: 1,
+    created_at: createdAt,
+  });
+const entry = (customerId: string, kind: string, occurredAt: string) =>
+  insertRow(shop.db, 'customer_ledger_entry', {
+    tenant_id: shop.tenantId,
+    customer_id: customerId,
+    kind,
+    amount: '10.00',
+    occurred_at: occurredAt,
+  });
+const sale = (businessDate: string) =>
+  insertRow(shop.db, 'sale', {
+    tenant_id: shop.tenantId,
+    checkout_id: businessDate,
+    business_date: businessDate,
+  });
+const setPolicy = (policy: Omit<SetPrivacyPolicy, keyof typeof shop.owner>) =>
+  shop.engine.setPrivacyPolicy({ ...shop.owner, ...policy });
+const review = (sessionId?: string) =>
+  shop.engine.runRetentionReview({
+    tenantId: shop.tenantId,
+    deviceId: shop.device.deviceId,
+    sessionId,
+    now: NOW,
+  });
+const flags = (opts?: { includeResolved: boolean }) =>
+  shop.engine.listRetentionFlags(shop.tenantId, opts).map(({ kind, subjectId }) => `${kind} ${subjectId}`);
+
+/** Four customers, of whom "gone" and "owes" did nothing for more than five years. */
+const customersOfEveryKind = () => {
+  customer('gone', '2023-02-28T23:59:59.999Z');
+  customer('new', '2023-03-01T12:00:00.000Z');
+  customer('owes', '2015-01-01T00:00:00.000Z');
+  entry('owes', 'credit_sale', '2016-01-01T00:00:00.000Z');
+  customer('pays', '2015-01-01T00:00:00.000Z');
+  entry('pays', 'credit_sale', '2016-01-01T00:00:00.000Z');
+  entry('pays', 'repayment', '2024-02-29T00:00:00.000Z');
+};
+
+describe('the review', () => {
+  it('points out who and what has passed its time, once, and deletes nothing', () => {
+    customersOfEveryKind();
+    for (const day of ['2017-12-31', '2017-01-01', '2018-01-01']) sale(day);
+    expect(review()).toEqual({ flagged: 3, anonymized: 0, reviewedCustomers: 4 });
+    expect(shop.engine.listRetentionFlags(shop.tenantId)).toMatchObject([
+      { kind: 'evidence_past_retention', subjectId: '2017', detail: { sales: 2, keptUntilReviewed: true } },
+      {
+        kind: 'inactive_customer_with_balance',
+        subjectId: 'owes',
+        detail: { lastActivity: '2016-01-01T00:00:00.000Z', balance: '10.00' },
+      },
+      { kind: 'inactive_customer', subjectId: 'gone', flaggedAt: NOW, resolvedAt: null },
+    ]);
+    expect(review(shop.owner.sessionId).flagged).toBe(0);
+    expect(shop.engine.listAuditEvents(shop.tenantId)).toMatchObject([
+      { action: 'privacy.retention_review', staffId: shop.owner.staffId },
+      { action: 'privacy.retention_review', staffId: null },
+    ]);
+    expect(() => review(shop.cashier.sessionId)).toThrow(PermissionDeniedError);
+  });
+
+  it('removes the identity of who owes nothing, when the owner wants that', () => {
+    customersOfEveryKind();
+    review();
+    const recordedBy = { granted: 1, purpose: 'contact_phone', recorded_by_staff_id: 'x' };
+    insertRow(shop.db, 'customer_consent', {
+      ...recordedBy,
+      tenant_id: shop.tenantId,
+      customer_id: 'gone',
+    });
+    setPolicy({ autoAnonymizeInactive: true });
+    expect(review()).toEqual({ flagged: 0, anonymized: 1, reviewedCustomers: 4 });
+    expect(shop.engine.getCustomerRow('gone', shop.tenantId).display_name).toMatch(/^Client #/);
+    expect(shop.engine.listCustomerConsents(shop.tenantId, 'gone')[1]).toMatchObject({
+      method: 'anonymization',
+      recordedByStaffId: 'system',
+    });
+    expect(flags()).toEqual(['inactive_customer_with_balance owes']);
+    expect(review().reviewedCustomers).toBe(3);
+  });
+
+  it('never does so by itself where the customer may owe money at another till', () => {
+    customersOfEveryKind();
+    setPolicy({ autoAnonymizeInactive: true });
+    shop.engine.setTenantDeviceCount(shop.tenantId, 2);
+    expect(review()).toMatchObject({ flagged: 2, anonymized: 0 });
+    expect(flags()).toContain('inactive_customer gone');
+    expect(shop.engine.getCustomerRow('gone', shop.tenantId).display_name).toBe('gone');
+  });
+});
+
+it('closes a flag with a note, once', () => {
+  customer('gone', '2015-01-01T00:00:00.000Z');
+  review();
+  const flagId = shop.engine.listRetentionFlags(shop.tenantId)[0]?.flagId ?? '';
+  const resolve = (resolution: string) =>
+    shop.engine.resolveRetentionFlag({ ...shop.owner, flagId, resolution });
+  expect(() => resolve(' ')).toThrow('a resolution note is required');
+  resolve(` ${'é'.repeat(300)}`);
+  expect(() => resolve('again')).toThrow(`no open retention flag ${flagId}`);
+  expect(flags()).toEqual([]);
+  const [flag] = shop.engine.listRetentionFlags(shop.tenantId, { includeResolved: true });
+  expect(flag?.resolution).toBe('é'.repeat(200));
+  expect(review().flagged).toBe(0);
+});
+
+describe('the policy', () => {
+  it.each([
+    [{ inactiveCustomerYears: 0 }, 'inactive-customer period must be 1 to 30 years'],
+    [{ inactiveCustomerYears: 2.5 }, 'inactive-customer period must be 1 to 30 years'],
+    [{ evidenceRetentionYears: 9 }, 'evidence retention must be at least 10 years'],
+    [{ evidenceRetentionYears: 51 }, 'evidence retention must be at least 10 years'],
+  ])('refuses %j', (policy, message) => {
+    expect(() => setPolicy(policy)).toThrow(new PrivacyPolicyInvalidError(message));
+  });
+
+  it('belongs to the owner, and keeps what a change leaves out', () => {
+    const admin = shop.addStaff('admin');
+    expect(() => shop.engine.setPrivacyPolicy({ ...admin, inactiveCustomerYears: 3 })).toThrow(
+      PermissionDeniedError,
+    );
+    setPolicy({ inactiveCustomerYears: 30 });
+    expect(setPolicy({ autoAnonymizeInactive: true })).toMatchObject({
+      inactiveCustomerYears: 30,
+      evidenceRetentionYears: 10,
+      autoAnonymizeInactive: true,
+    });
+  });
+});
