@@ -125,8 +125,8 @@ async function proposeChanges(exchange: Exchange): Promise<void> {
       proposals: proposals.map((proposal) => proposalBody(proposal, exchange.withImages)),
       taxCategories: taxCategories.map(taxCategoryBody),
     };
-    result.proposed += proposals.length;
     const answer = await cloud.pushCatalogue(body, authorization);
+    result.proposed += proposals.length;
     const rulings = Array.isArray(answer.results) ? answer.results.filter(isRecord) : [];
     applyRulings(exchange, proposals, rulings);
 

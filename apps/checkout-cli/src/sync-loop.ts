@@ -107,10 +107,12 @@ async function runOtherSteps(
   };
   const takeCafeMenu = async (): Promise<void> => {
     const menuOptions = { busy: options.cafeMenuBusy, catalogueApplied };
-    options.onCafeMenu?.(await syncCafeMenu(engine, cloud, config, menuOptions));
+    const result = await syncCafeMenu(engine, cloud, config, menuOptions);
+    options.onCafeMenu?.(result);
   };
   const meetOtherTills = async (): Promise<void> => {
-    options.onMultiTill?.(await syncMultiTill(engine, cloud, config, { creditAllowanceIdleMs }));
+    const result = await syncMultiTill(engine, cloud, config, { creditAllowanceIdleMs });
+    options.onMultiTill?.(result);
   };
 
   const steps: [name: string, isOn: boolean, step: () => Promise<unknown>][] = [

@@ -9,3 +9,13 @@ export class IngredientLotTrackedError extends Error {
     this.productId = productId;
   }
 }
+
+/** Ingredients are counted together, on a sheet of their own. */
+export class IngredientCountRequiredError extends Error {
+  readonly productId: string;
+
+  constructor(productId: string) {
+    super(`product ${productId} is a café ingredient: count it with the ingredient count sheet`);
+    this.productId = productId;
+  }
+}

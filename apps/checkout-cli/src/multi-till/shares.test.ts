@@ -1,0 +1,189 @@
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { type LinkedTill, openLinkedShop } from '@kavru/tests/support/linked-till';
+import { insertRow } from '@kavru/tests/support/rows';
+import type { Turn } from '@kavru/tests/support/scripted-cloud';
+import type { TestShop } from '@kavru/tests/support/shop';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ensureCreditAllowance, releaseOne } from './credit-share.ts';
+import { creditLocks, withCreditLock } from './customer-lock.ts';
+import { requireAuth } from './device-access.ts';
+import { releaseIdleCreditAllowances, releaseIdleLoyaltyAllowances } from './idle-shares.ts';
+import { syncMultiTill } from './pass.ts';
+import { ensureLoyaltyAllowance, releaseLoyaltyAllowance } from './points-share.ts';
+
+const CREDIT = 'POST /v1/credit/allowance';
+const CREDIT_BACK = 'POST /v1/credit/allowance/release';
+const POINTS = 'POST /v1/loyalty/allowance';
+const POINTS_BACK = 'POST /v1/loyalty/allowance/release';
+const HOUR = 3_600_000;
+
+let shop: TestShop & LinkedTill;
+const amina = newId();
+beforeEach(async () => {
+  shop = await openLinkedShop();
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  expect(creditLocks.size).toBe(0);
+});
+
+const topUp = (amount: string) => ensureCreditAllowance(shop.engine, shop.client, shop.config, amina, amount);
+const askPoints = (points: number) =>
+  ensureLoyaltyAllowance(shop.engine, shop.client, shop.config, amina, points);
+const creditLeft = (customerId = amina) => shop.engine.creditAllowance(shop.tenantId, customerId).remaining;
+const pointsLeft = () => shop.engine.loyaltyAllowance(shop.tenantId, amina).remaining;
+
+/** The customer's share as earlier sales left it. */
+function shareOfCredit(
+  granted: string,
+  consumed: string,
+  customerId = amina,
+  updatedAt = '2026-01-15',
+): void {
+  insertRow(shop.db, 'credit_allowance', {
+    tenant_id: shop.tenantId,
+    customer_id: customerId,
+    granted_total: granted,
+    consumed_total: consumed,
+    updated_at: updatedAt,
+  });
+}
+
+function shareOfPoints(granted: number, consumed: number): void {
+  insertRow(shop.db, 'loyalty_allowance', {
+    tenant_id: shop.tenantId,
+    customer_id: amina,
+    granted_points: granted,
+    consumed_points: consumed,
+    updated_at: '2026-01-15',
+  });
+}
+
+describe('a credit sale of 150 with 100 left of the share', () => {
+  beforeEach(() => shareOfCredit('300.00', '200.00'));
+
+  it.each<[string, Turn, object]>([
+    ['is covered', { body: { grantedTotal: '350.00' } }, { ok: true, remaining: '150.00' }],
+    ['is not covered', { body: { grantedTotal: '300' } }, { ok: false, remaining: '100.00' }],
+    [
+      'is refused, and the share shrinks',
+      { status: 409, body: { error: 'ceiling_reached', grantedTotal: '250.00', available: '0.00' } },
+      { ok: false, remaining: '50.00', error: 'ceiling_reached', available: '0.00' },
+    ],
+    ['gets no answer', { lost: 'answer' }, { ok: false, remaining: '100.00', error: 'unreachable' }],
+  ])('%s', async (_, turn, expected) => {
+    shop.cloud.next(CREDIT, turn);
+    expect(await topUp('150.00')).toEqual(expected);
+    const [request] = shop.cloud.requests;
+    expect(request?.body).toEqual({ customerId: amina, minimum: '50.00', unsyncedReceivable: '0.00' });
+  });
+
+  it('asks the cloud once when two of them happen together, and not at all for 100', async () => {
+    shop.cloud.next(CREDIT, { body: { grantedTotal: '350.00' }, delayMs: 30 });
+    expect(await Promise.all([topUp('150.00'), topUp('150.00'), topUp('100.00')])).toMatchObject([
+      { ok: true },
+      { ok: true },
+      { ok: true },
+    ]);
+    expect(shop.cloud.requests).toHaveLength(1);
+  });
+});
+
+it('points are fetched for a payment, or only counted', async () => {
+  shareOfPoints(30, 10);
+  expect(await askPoints(20)).toEqual({ ok: true, remaining: 20 });
+  expect(shop.cloud.requests).toEqual([]);
+
+  shop.cloud.next(
+    POINTS,
+    { body: { grantedTotal: 60, balance: 90, available: 40 } },
+    { body: { grantedTotal: 60, balance: 90, available: 40 } },
+    { status: 409, body: { error: 'points_insufficient', grantedTotal: 25, balance: 15, available: 0 } },
+  );
+  expect(await askPoints(50)).toEqual({ ok: true, remaining: 50, balance: 90, available: 40 });
+  expect(await askPoints(0)).toMatchObject({ ok: true, remaining: 50, available: 40 });
+  expect(await askPoints(51)).toEqual({
+    ok: false,
+    remaining: 15,
+    error: 'points_insufficient',
+    balance: 15,
+    available: 0,
+  });
+  expect(shop.cloud.requests.map(({ body }) => body.minimum)).toEqual([30, 0, 1]);
+});
+
+describe('a share that is given back', () => {
+  it('is out of reach here before the cloud hears of it, and stays so whatever it answers', async () => {
+    shareOfCredit('300.00', '200.00');
+    shareOfPoints(30, 10);
+    shop.cloud.answer(CREDIT_BACK, ({ body }) => {
+      expect([creditLeft(), body.localConsumedTotal]).toEqual(['0.00', '200.00']);
+      return { body: { grantedTotal: '900.00' } };
+    });
+    shop.cloud.answer(POINTS_BACK, ({ body }) => {
+      expect([pointsLeft(), body.localConsumedTotal]).toEqual([0, 10]);
+      return { status: 500 };
+    });
+    const { engine, client, config } = shop;
+    expect(await releaseOne(engine, client, config, requireAuth(config), amina)).toBe('100.00');
+    await expect(releaseLoyaltyAllowance(engine, client, config, amina)).rejects.toThrow('500');
+    expect([creditLeft(), pointsLeft()]).toEqual(['0.00', 0]);
+  });
+
+  const release = () => {
+    const { engine, client, config } = shop;
+    return releaseIdleCreditAllowances(engine, client, config, requireAuth(config));
+  };
+
+  it('was idle for twelve hours, or for as long as the shop says', async () => {
+    const hoursAgo = (hours: number) => new Date(Date.now() - hours * HOUR).toISOString();
+    shop.cloud.answer(CREDIT_BACK, () => ({ body: { grantedTotal: '0' } }));
+    shareOfCredit('10.00', '0.00', 'old', hoursAgo(13));
+    shareOfCredit('10.00', '0.00', 'recent', hoursAgo(1));
+    for (const [setting, released] of [
+      ['nonsense', 1],
+      ['-1', 0],
+      ['0', 0],
+      ['0.5', 1],
+    ] as const) {
+      vi.stubEnv('KAVRU_CREDIT_ALLOWANCE_IDLE_HOURS', setting);
+      expect(await release()).toBe(released);
+    }
+    expect(shop.cloud.requests.map(({ body }) => body.customerId)).toEqual(['old', 'recent']);
+  });
+
+  it('is kept when somebody used it while its release waited', async () => {
+    shareOfCredit('10.00', '0.00');
+    const sale = withCreditLock(shop.tenantId, amina, async () => {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      shop.engine.setCreditAllowanceGranted(shop.tenantId, amina, '20.00');
+      throw new Error('a failure is of no interest to who comes next');
+    });
+    const [released] = await Promise.all([release(), expect(sale).rejects.toThrow('no interest')]);
+    expect([released, creditLeft()]).toEqual([0, '20.00']);
+    expect(shop.cloud.requests).toEqual([]);
+  });
+
+  it('waits for the next pass when the cloud takes none, without holding the points up', async () => {
+    shareOfCredit('10.00', '0.00', 'a');
+    shareOfCredit('10.00', '0.00', 'b');
+    shareOfPoints(30, 10);
+    shop.cloud.answer(POINTS_BACK, () => ({ body: { grantedTotal: 10 } }));
+    const result = await syncMultiTill(shop.engine, shop.client, shop.config);
+    expect(result).toMatchObject({ ok: true, creditAllowancesReleased: 0, loyaltyAllowancesReleased: 1 });
+    expect([creditLeft('a'), creditLeft('b'), pointsLeft()]).toEqual(['0.00', '10.00', 0]);
+  });
+
+  it('is one of at most 25 in a pass', async () => {
+    const { engine, client, config } = shop;
+    for (let customer = 0; customer < 26; customer += 1) shareOfCredit('10.00', '0.00', `c${customer}`);
+    shareOfPoints(30, 10);
+    shop.cloud.answer(CREDIT_BACK, () => ({ body: {} }));
+    expect(await release()).toBe(25);
+    const now = Date.parse('2026-01-15T00:14:59Z');
+    const releasePoints = (at: number) =>
+      releaseIdleLoyaltyAllowances(engine, client, config, requireAuth(config), {}, { now: at });
+    shop.cloud.answer(POINTS_BACK, () => ({ body: {} }));
+    expect([await releasePoints(now), await releasePoints(now + 2000)]).toEqual([0, 1]);
+  });
+});

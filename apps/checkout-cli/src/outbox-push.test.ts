@@ -1,0 +1,209 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import { openDatabase } from '@kavru/checkout-engine/store/open-database';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { configOf, type LinkedTill, openLinkedShop } from '@kavru/tests/support/linked-till';
+import { insertRow } from '@kavru/tests/support/rows';
+import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { CloudClient } from './cloud-client.ts';
+import { credentialPathFor } from './device-credential.ts';
+import { pushPendingOutbox } from './outbox-push.ts';
+
+const PUSH = 'POST /v1/sync/push';
+
+let shop: TestShop & LinkedTill;
+beforeEach(async () => {
+  shop = await openLinkedShop();
+});
+
+const push = () => pushPendingOutbox(shop.engine, shop.client, shop.config);
+
+/** Something that happened at the till, named so that the order can be followed. */
+function record(name: string, payload: object = {}, eventType = 'test.happened', on: TestShop = shop): void {
+  on.engine.enqueueOutboxEvent({
+    tenantId: on.tenantId,
+    deviceId: on.device.deviceId,
+    aggregateId: name,
+    eventType,
+    payload,
+    occurredAt: '2026-01-15T23:30:00.000Z',
+  });
+}
+
+const pending = () => shop.engine.listPendingOutbox().map((event) => event.aggregateId);
+const arrived = () => shop.cloud.events.map((event) => event.aggregateId);
+
+describe('every event reaches the cloud once and in order', () => {
+  it('when the answers are lost after the cloud took them in', async () => {
+    for (const name of ['a', 'b', 'c']) record(name);
+    shop.cloud.next(PUSH, { lost: 'answer' }, { lost: 'rest', body: '{"outcomes":' });
+    shop.client = new CloudClient(shop.cloud.url, 200);
+    expect(await push()).toMatchObject({
+      pushed: 3,
+      retryable: 3,
+      transport: 'unreachable',
+      delivered: false,
+    });
+    record('d');
+    await push();
+    expect(pending()).toEqual(['a', 'b', 'c', 'd']);
+
+    expect(await push()).toMatchObject({ accepted: 1, alreadyAccepted: 3, retryable: 0, delivered: true });
+    expect(arrived()).toEqual(['a', 'b', 'c', 'd']);
+    expect(pending()).toEqual([]);
+    expect(await push()).toMatchObject({ pushed: 0 });
+    expect(shop.cloud.requestsTo(PUSH)).toHaveLength(3);
+  });
+
+  it('when the till dies before it has noted the answer', async () => {
+    record('a');
+    shop.cloud.next(PUSH, { delayMs: 100 });
+    const dying = push();
+    await shop.cloud.waitForRequests(PUSH, 1);
+    shop.db.close();
+    await expect(dying).rejects.toThrow();
+
+    const db = openDatabase(shop.path);
+    shop.engine = new CheckoutEngine(db);
+    expect(pending()).toEqual(['a']);
+    expect(await push()).toMatchObject({ alreadyAccepted: 1 });
+    expect([arrived(), pending()]).toEqual([['a'], []]);
+    db.close();
+  });
+
+  it('and leaves the outbox only by a verdict on itself', async () => {
+    for (const name of ['a', 'b', 'c', 'd']) record(name);
+    const [a, b, c, d] = shop.engine.listPendingOutbox().map((event) => event.eventId);
+    shop.cloud.answer(PUSH, () => {
+      // Recorded while the others are under way, so the cloud cannot know it.
+      record('e');
+      const e = shop.engine.listPendingOutbox().at(-1)?.eventId;
+      const outcomes = [
+        { eventId: a, status: 'accepted' },
+        { eventId: b, status: 'quarantined' },
+        { eventId: c, status: 'later', reason: 'order_unknown' },
+        { eventId: e, status: 'accepted' },
+        { eventId: d, status: 'constructor', reason: 'second reason' },
+      ];
+      return { body: { outcomes } };
+    });
+    expect(await push()).toMatchObject({
+      pushed: 4,
+      accepted: 1,
+      quarantined: 1,
+      retryable: 2,
+      retryableReason: 'order_unknown',
+      transport: 'answered',
+    });
+    expect(pending()).toEqual(['c', 'd', 'e']);
+
+    shop.cloud.answer(PUSH, () => ({ body: {} }));
+    expect(await push()).toMatchObject({ retryable: 3, retryableReason: 'no_outcome', delivered: true });
+    expect(pending()).toEqual(['c', 'd', 'e']);
+  });
+});
+
+describe('a push that does not get through says why', () => {
+  it.each([
+    ['throttled', { status: 429, headers: { 'retry-after': '600' } }, { retryAfterMs: 600_000 }],
+    ['answered', { status: 403, body: { error: 'device_revoked' } }, { retryableReason: 'device_revoked' }],
+    ['unreachable', { status: 500 }, {}],
+  ])('%s', async (transport, turn, more) => {
+    record('a');
+    shop.cloud.next(PUSH, turn);
+    expect(await push()).toMatchObject({ pushed: 1, retryable: 1, transport, delivered: false, ...more });
+    expect(pending()).toEqual(['a']);
+  });
+
+  it('because the till has no credential, or none that it can read', async () => {
+    for (const [content, requests, reason] of [
+      [null, 1, 'device_auth_required'],
+      ['{"v":1', 1, 'credential_unavailable'],
+    ] as const) {
+      // The process keeps a credential that it has read, so each till is a new one.
+      const till = openTestShop();
+      record('a', {}, 'test.happened', till);
+      const path = credentialPathFor(till.path);
+      if (content === null) rmSync(path, { force: true });
+      else writeFileSync(path, content);
+      const summary = await pushPendingOutbox(till.engine, shop.client, configOf(till));
+      expect(summary).toMatchObject({ retryable: 1, transport: 'answered', retryableReason: reason });
+      expect(shop.cloud.requestsTo(PUSH)).toHaveLength(requests);
+      expect(till.engine.countPendingOutbox()).toBe(1);
+    }
+    expect(shop.cloud.requests[0]?.headers).not.toHaveProperty('authorization');
+  });
+});
+
+it('never lets a large event stop the others, nor a small one pass it', async () => {
+  const bytes = (count: number) => ({ text: 'é'.repeat((count - '{"text":""}'.length) / 2) });
+  record('small');
+  record('huge', bytes(2_000_001));
+  for (let sale = 0; sale < 100; sale += 1) record(`sale ${sale}`, bytes(20_001));
+  const sizes: number[] = [];
+  while (shop.engine.countPendingOutbox() > 0) sizes.push((await push()).pushed);
+  expect(sizes).toEqual([1, 1, 57, 43]);
+  expect(arrived().slice(0, 3)).toEqual(['small', 'huge', 'sale 0']);
+  expect(shop.cloud.requests.map((request) => request.headers['x-kavru-pending'])).toEqual([
+    '102',
+    '101',
+    '100',
+    '43',
+  ]);
+});
+
+it('sends every event with its place in the shop and the authority behind it', async () => {
+  const { db, tenantId, owner, config } = shop;
+  const roleOf = (status: string) => {
+    const roleId = newId();
+    insertRow(db, 'staff_role', { role_id: roleId, tenant_id: tenantId, name: status, status });
+    const { staffId } = shop.addStaff('cashier');
+    db.run('UPDATE staff SET role_id = ? WHERE staff_id = ?', roleId, staffId);
+    return { staffId, roleId };
+  };
+  const live = roleOf('active');
+  const deleted = roleOf('deleted');
+  const calculationVersion = 'kavru-calc-2026.2';
+  record('1', { sale: { staffId: live.staffId, businessDate: '2026-01-16', calculationVersion } });
+  record('2', { tipReversal: { staffId: deleted.staffId }, order: null });
+  record('3', { customer: { staffId: 'nobody' } });
+  record('4', { return: { staffId: 'stranger' }, sale: undefined });
+  await push();
+
+  const { legalEntityId: entityId, outletId, registerId, deviceId, deviceEpoch } = config;
+  const first = '2026-01-15';
+  const oldest = 'kavru-calc-2026.1';
+  expect(shop.cloud.events).toMatchObject([
+    { businessDate: '2026-01-16', calculationVersion, authorizationContext: { ...live, role: 'cashier' } },
+    { businessDate: first, calculationVersion: oldest, authorizationContext: { staffId: deleted.staffId } },
+    { businessDate: first, authorizationContext: { staffId: owner.staffId, role: 'owner' } },
+    { businessDate: first, authorizationContext: { staffId: 'stranger', role: 'cashier' } },
+  ]);
+  expect(shop.cloud.events[1]?.authorizationContext).not.toHaveProperty('roleId');
+  const place = { tenantId, entityId, outletId, registerId, deviceId, deviceEpoch, schemaVersion: 1 };
+  for (const event of shop.cloud.events) expect(event).toMatchObject(place);
+});
+
+it('keeps café events until the cloud has said that it reads them', async () => {
+  const facts = 'cafe_sale.costed';
+  const station = 'cafe_station.defined';
+  const refuse = () => {
+    shop.cloud.answer(PUSH, ({ body }) => ({
+      body: {
+        outcomes: (body.events as { eventId: string }[]).map(({ eventId }) => ({ eventId, status: 'later' })),
+        eventSchemaMax: 2,
+      },
+    }));
+  };
+  record('label', {}, station);
+  record('fact', {}, facts);
+  expect(await push()).toMatchObject({ pushed: 0 });
+  record('sale');
+  await push();
+  expect(arrived()).toEqual(['sale']);
+  shop.client.eventSchemaMax = 2;
+  refuse();
+  expect(await push()).toMatchObject({ pushed: 1, cafeDeferred: 1, retryable: 0 });
+  expect(pending()).toEqual(['fact', 'label']);
+});

@@ -1,0 +1,11 @@
+import { RawResponse } from '../http/raw-response.ts';
+
+/** A file that the browser saves instead of showing it. */
+export function attachment(body: string | Uint8Array, filename: string, contentType: string): RawResponse {
+  return new RawResponse(body, {
+    'content-type': contentType,
+    'content-disposition': `attachment; filename="${filename.replace(/[^A-Za-z0-9_.-]/gu, '_')}"`,
+    'cache-control': 'no-store',
+    'x-content-type-options': 'nosniff',
+  });
+}

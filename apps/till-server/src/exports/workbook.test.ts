@@ -1,0 +1,42 @@
+import { toCsv } from '@kavru/domain/csv';
+import { xlsxFromCsv } from '@kavru/domain/xlsx/workbook';
+import { expect, it, test } from 'vitest';
+import { RawResponse } from '../http/raw-response.ts';
+import { attachment } from './attachment.ts';
+import { maybeXlsx, XLSX_CONTENT_TYPE } from './workbook.ts';
+
+const ROWS = [
+  ['été', '-12.50'],
+  ['x', '1,5'],
+];
+const NAME = 'kavru-customer-ledger-2026-01-01_2026-01-31.csv';
+const CSV_TYPE = 'text/csv; charset=utf-8';
+const asWorkbook = new URLSearchParams({ format: 'xlsx' });
+
+it('sends a file under a name that every system takes', () => {
+  const { headers } = attachment('', 'reçu du "15"/01.csv', 'text/csv');
+  expect(headers['content-disposition']).toBe('attachment; filename="re_u_du__15__01.csv"');
+});
+
+it.each([',', ';'])('gives a file with "%s" between its columns as a workbook too', (delimiter) => {
+  const csv = toCsv(['nom', 'montant'], ROWS, delimiter);
+  const file = attachment(Buffer.from(csv), NAME, CSV_TYPE);
+  const answer = maybeXlsx(new RawResponse(file.body, { ...file.headers, 'x-rows': '2' }), asWorkbook);
+  expect(answer.headers).toEqual({
+    ...file.headers,
+    'content-type': XLSX_CONTENT_TYPE,
+    'content-disposition': `attachment; filename="${NAME.replace('.csv', '.xlsx')}"`,
+    'x-rows': '2',
+  });
+  expect(Buffer.from(answer.body).subarray(0, 2).toString()).toBe('PK');
+  expect(answer.body.length).toBeLessThan(xlsxFromCsv(csv, delimiter, 'x').length);
+  expect(Buffer.from(answer.body).includes('xl/worksheets/sheet1.xml')).toBe(true);
+});
+
+test.each([
+  ['nobody asked for a workbook', attachment('a', 'a.csv', CSV_TYPE), 'XLSX'],
+  ['it is no table', attachment('a', 'a.tar', 'application/x-tar'), 'xlsx'],
+  ['it is an error', new RawResponse('a', { 'content-type': CSV_TYPE }, 404), 'xlsx'],
+])('the file stays as it is when %s', (_why, answer, format) => {
+  expect(maybeXlsx(answer, new URLSearchParams({ format }))).toBe(answer);
+});

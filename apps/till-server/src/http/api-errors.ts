@@ -1,0 +1,41 @@
+import type { JsonRecord } from '@kavru/domain/json-values';
+import { ERROR_ANSWERS, type ErrorAnswer } from './error-tables.ts';
+import { HttpError } from './http-error.ts';
+
+export interface ApiError {
+  status: number;
+  code: string;
+  message: string;
+  /** More fields of the answer. */
+  extra?: JsonRecord | undefined;
+}
+
+/**
+ * What the browser learns about a failure. An error that no table knows keeps its message to itself: it may quote
+ * what a customer is called.
+ */
+export function toApiError(error: unknown): ApiError {
+  if (error instanceof HttpError) {
+    const { status, code, message, extra } = error;
+    return { status, code, message, extra };
+  }
+  const answer = error instanceof Error ? answerFor(error) : undefined;
+  if (!answer) return { status: 500, code: 'internal', message: 'internal error' };
+
+  const refusal = error as Error & JsonRecord;
+  return {
+    status: answer.status,
+    code: answer.code ?? String(refusal.code),
+    message: refusal.message,
+    extra: Object.fromEntries(answer.fields.map((name) => [name, refusal[name]])),
+  };
+}
+
+/** The row of the error's class or of the nearest one that it derives from, whatever the order of the rows. */
+function answerFor(error: Error): ErrorAnswer | undefined {
+  for (let type = Object.getPrototypeOf(error); type !== null; type = Object.getPrototypeOf(type)) {
+    const answer = ERROR_ANSWERS.get(type.constructor);
+    if (answer) return answer;
+  }
+  return undefined;
+}

@@ -1,0 +1,13 @@
+/** What a route answers instead of JSON: a file, a picture. It is written as it is. */
+export class RawResponse {
+  readonly body: string | Uint8Array;
+  /** Names in lower case. */
+  readonly headers: Readonly<Record<string, string>>;
+  readonly status: number;
+
+  constructor(body: string | Uint8Array, headers: Readonly<Record<string, string>>, status = 200) {
+    this.body = body;
+    this.headers = headers;
+    this.status = status;
+  }
+}

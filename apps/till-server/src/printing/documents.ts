@@ -1,0 +1,79 @@
+import { productsByIds } from '@kavru/checkout-engine/catalogue/product-record';
+import type { Return } from '@kavru/checkout-engine/returns/return-record';
+import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
+import { HttpError } from '../http/http-error.ts';
+import type { Till } from '../http/route-context.ts';
+import { buildCreditNote, type CreditNote } from './credit-note-record.ts';
+import { loadPrinterSettings } from './printer-settings.ts';
+import type { ProductSource } from './product-facts.ts';
+import { buildReceipt, type CopyKind, type Receipt } from './receipt-record.ts';
+import { buildStoreHeader, type StoreHeader } from './store-header.ts';
+
+/** What the documents of a shop are made from. */
+export type DocumentSource = Pick<Till, 'engine' | 'config' | 'storeName'>;
+
+/** Read afresh for every document, so a changed header prints at once. */
+export function storeHeader({ engine, config, storeName }: DocumentSource): StoreHeader {
+  const { header } = loadPrinterSettings(config.dbPath);
+  return buildStoreHeader(storeName, header, engine.getCountryPack(config.tenantId));
+}
+
+export function receiptFor(till: DocumentSource, sale: Sale, copy: CopyKind): Receipt {
+  return buildReceipt(sale, {
+    store: storeHeader(till),
+    products: productsOf(till, sale.lines),
+    staffName: staffNames(till).get(sale.staffId) ?? null,
+    copy,
+    timeZone: timeZone(till),
+  });
+}
+
+export function creditNoteFor(till: DocumentSource, posted: Return, copy: CopyKind): CreditNote {
+  return buildCreditNote(posted, saleOr404(till, posted.originalSaleId), {
+    store: storeHeader(till),
+    products: productsOf(till, posted.lines),
+    staffNames: staffNames(till),
+    copy,
+    exchangeId: exchangeOf(till, posted.returnId),
+    timeZone: timeZone(till),
+  });
+}
+
+/** A sale of this till, or the copy of another till's sale that was fetched for a return. */
+export function saleOr404({ engine, config }: DocumentSource, saleId: string): Sale {
+  const { tenantId } = config;
+  const sale = engine.getSaleById(tenantId, saleId) ?? engine.getCrossTillSale(tenantId, saleId);
+  if (!sale) throw new HttpError(404, 'sale_not_found', 'no such sale');
+  return sale;
+}
+
+export function returnOr404({ engine, config }: DocumentSource, returnId: string): Return {
+  const posted = engine.getReturnByReturnId(config.tenantId, returnId);
+  if (!posted) throw new HttpError(404, 'return_not_found', 'no such return');
+  return posted;
+}
+
+/** Display names by staff id, of those who left too. */
+export function staffNames({ engine, config }: DocumentSource): ReadonlyMap<string, string> {
+  return new Map(engine.listStaff(config.tenantId).map((staff) => [staff.staffId, staff.displayName]));
+}
+
+function productsOf(
+  { engine, config }: DocumentSource,
+  lines: readonly { productId: string }[],
+): ReadonlyMap<string, ProductSource> {
+  const ids = [...new Set(lines.map((line) => line.productId))];
+  const products = productsByIds(engine.db, config.tenantId, ids);
+  return new Map(products.map((product) => [product.productId, product]));
+}
+
+function timeZone({ engine, config }: DocumentSource): string {
+  return engine.getLocaleSettings(config.tenantId).timeZone;
+}
+
+const EXCHANGE_OF_RETURN = 'SELECT exchange_id FROM exchange WHERE return_id = ? AND tenant_id = ?';
+
+function exchangeOf({ engine, config }: DocumentSource, returnId: string): string | null {
+  const row = engine.db.get<{ exchange_id: string }>(EXCHANGE_OF_RETURN, returnId, config.tenantId);
+  return row?.exchange_id ?? null;
+}

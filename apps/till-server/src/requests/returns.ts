@@ -1,0 +1,50 @@
+import type { ReturnLineRequest, ReturnRequest } from '@kavru/checkout-engine/returns/return-request';
+import type { CountryPack } from '@kavru/domain/country-packs';
+import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
+import { badField, isPresent, opt, recordOf, str } from '../http/fields.ts';
+import { HttpError } from '../http/http-error.ts';
+import { isTextList, parseSerials } from './serials.ts';
+import { requireOfferedProvider } from './tenders.ts';
+
+// Each reader gives the part of a return request that it reads, ready to be spread into it.
+
+export function parseReturnLines(raw: unknown): ReturnLineRequest[] {
+  if (!Array.isArray(raw) || raw.length === 0) {
+    throw new HttpError(400, 'empty_return', 'lines must be a non-empty array');
+  }
+  return raw.map(recordOf).map((line) => ({
+    originalLineId: str(line.originalLineId, 'originalLineId'),
+    quantity: str(line.quantity, 'quantity'),
+    ...(isPresent(line.serials) && { serials: parseSerials(line.serials) }),
+  }));
+}
+
+/** A reason in words, or a known one with an optional note; the engine knows which codes there are. */
+export function parseReason(body: JsonRecord): Pick<ReturnRequest, 'reason' | 'reasonCode'> {
+  const reasonCode = opt(body.reasonCode);
+  if (reasonCode === undefined) return { reason: str(body.reason, 'reason') };
+  return {
+    reason: typeof body.reason === 'string' ? body.reason : '',
+    reasonCode: reasonCode as ReturnReasonCode,
+  };
+}
+
+export function parseRefundMobileMoney(
+  body: JsonRecord,
+  pack: CountryPack,
+): Pick<ReturnRequest, 'refundMobileMoney'> {
+  const refund = body.refundMobileMoney;
+  if (!isPresent(refund)) return {};
+  if (!isRecord(refund)) throw badField('refundMobileMoney must be { provider, reference }');
+  const { provider, reference } = refund;
+  requireOfferedProvider(provider, pack);
+  return { refundMobileMoney: { provider, reference } as ReturnRequest['refundMobileMoney'] };
+}
+
+export function parseNotPrepared(body: JsonRecord): Pick<ReturnRequest, 'notPreparedLineIds'> {
+  const { notPreparedLineIds } = body;
+  if (!isPresent(notPreparedLineIds)) return {};
+  if (isTextList(notPreparedLineIds)) return { notPreparedLineIds };
+  throw badField('notPreparedLineIds must be a list of original line ids');
+}

@@ -1,0 +1,69 @@
+import type { ReturnApprovalSubject } from '@kavru/checkout-engine/approvals/fingerprints';
+import type { ApprovalGrant } from '@kavru/checkout-engine/approvals/granting';
+import type { JsonRecord } from '@kavru/domain/json-values';
+import { badField, isSet, recordOf, required, str } from '../http/fields.ts';
+import type { PostingSession, RouteModule, Till } from '../http/route-context.ts';
+import { staffNames } from '../printing/documents.ts';
+import { buildExchangeRequest, buildReturnRequest } from './returns.ts';
+
+const MAX_SERIALS = 10_000;
+
+/** A manager comes to the till and allows its cashier one thing. The cashier stays signed in. */
+export const approvalRoutes: RouteModule = (route, till) => {
+  const { engine } = till;
+
+  const withName = (grant: ApprovalGrant) => ({
+    ...grant,
+    approverName: staffNames(till).get(grant.approvedByStaffId) ?? null,
+  });
+
+  route('POST', '/api/approvals', 'auth', ({ actor, poster, body }) =>
+    withName(
+      engine.approveReturnRequest({ ...actor, ...requestOf(till, poster, body), ...approverOf(body) }),
+    ),
+  );
+
+  route('POST', '/api/approvals/manager', 'auth', ({ actor, body }) => {
+    const { kind } = body;
+    if (kind !== 'imei_override' && kind !== 'loyalty_redeem') {
+      throw badField('kind must be imei_override or loyalty_redeem');
+    }
+    const asked = recordOf(body.subject);
+    const subject = kind === 'imei_override' ? imeiOverrideOf(asked) : pointsPaymentOf(asked);
+    return withName(engine.approveManagerAction({ ...actor, kind, subject, ...approverOf(body) }));
+  });
+};
+
+function requestOf(till: Till, poster: PostingSession, { kind, request }: JsonRecord): ReturnApprovalSubject {
+  const asked = recordOf(request);
+  if (kind === 'return') return { kind, request: buildReturnRequest(till, poster, asked) };
+  if (kind === 'exchange') return { kind, request: buildExchangeRequest(till, poster, asked) };
+  throw badField('kind must be return or exchange');
+}
+
+function approverOf(body: JsonRecord) {
+  return {
+    ...required(body, 'approverStaffId', 'pin'),
+    totpCode: isSet(body.totpCode) ? String(body.totpCode) : undefined,
+  };
+}
+
+function imeiOverrideOf({ reason, serials }: JsonRecord) {
+  const subject = { reason: str(reason, 'subject.reason') };
+  if (!Array.isArray(serials) || serials.length > MAX_SERIALS) {
+    throw badField('subject.serials must be a list');
+  }
+  const units = serials.map(recordOf).map(({ productId, serial }) => ({
+    productId: str(productId, 'subject.serials.productId'),
+    serial: str(serial, 'subject.serials.serial'),
+  }));
+  return { ...subject, serials: units };
+}
+
+function pointsPaymentOf({ checkoutId, customerId, amount }: JsonRecord) {
+  return {
+    checkoutId: str(checkoutId, 'subject.checkoutId'),
+    customerId: str(customerId, 'subject.customerId'),
+    amount: str(amount, 'subject.amount'),
+  };
+}

@@ -1,0 +1,113 @@
+import type { BarcodeProfile } from '@kavru/checkout-engine/catalogue/barcode-profiles';
+import type { JsonRecord } from '@kavru/domain/json-values';
+import { badField, edited, isPresent, opt, required, str } from '../http/fields.ts';
+import { HttpError } from '../http/http-error.ts';
+import type { RouteModule } from '../http/route-context.ts';
+import { isTextList } from '../requests/serials.ts';
+
+const NEVER_MOVED = '0.000';
+
+/** What the shop sells and under which codes. Adding and changing products stands in `products.ts`. */
+export const catalogueRoutes: RouteModule = (route, { engine, config, businessDate }) => {
+  const { tenantId, outletId } = config;
+
+  route('GET', '/api/catalogue', 'auth', ({ query }) => {
+    const onHand = engine.stockOnHandMap(tenantId, outletId);
+    const products = engine.listProducts(tenantId, { includeArchived: query.get('all') === '1' });
+    return {
+      taxCategories: engine.listTaxCategories(tenantId),
+      categories: engine.listCategories(tenantId),
+      products: products.map((product) => ({
+        ...product,
+        onHand: onHand.get(product.productId) ?? NEVER_MOVED,
+      })),
+    };
+  });
+
+  route('POST', '/api/categories', 'auth', ({ actor, body }) =>
+    engine.setCategory({
+      ...actor,
+      categoryId: opt(body.categoryId),
+      nameFr: str(body.nameFr, 'nameFr'),
+      nameAr: opt(body.nameAr) ?? null,
+      sortOrder: opt(body.sortOrder) === undefined ? undefined : wholeNumber(body, 'sortOrder'),
+      active: body.active !== false,
+      parentId: edited(body.parentId),
+    }),
+  );
+
+  route('POST', '/api/quick-keys', 'auth', ({ actor, body: { productIds } }) => {
+    if (!isTextList(productIds)) throw badField('productIds must be a list of product ids');
+    engine.setQuickKeys({ ...actor, productIds });
+    return { quickKeys: engine.listQuickKeys(tenantId).map((product) => product.productId) };
+  });
+
+  // Codes
+
+  route('GET', '/api/scan', 'auth', ({ query }) => {
+    const code = str(query.get('code'), 'code');
+    const found = engine.resolveScan(tenantId, code);
+    if (found) return found;
+    const unit = engine.findSerialInStock({ tenantId, outletId, code });
+    if (unit) return { kind: 'serial', product: unit.product, serial: unit.serial };
+    throw new HttpError(404, 'unknown_code', 'no product or label profile matches this code');
+  });
+
+  route('GET', '/api/barcode-profiles', 'auth', () => engine.listBarcodeProfiles(tenantId));
+
+  route('POST', '/api/barcode-profiles', 'auth', ({ actor, body }) => {
+    const valueKind = valueKindOf(body);
+    const profile = {
+      profileId: opt(body.profileId),
+      ...required(body, 'name', 'prefix'),
+      itemStart: wholeNumber(body, 'itemStart'),
+      itemLength: wholeNumber(body, 'itemLength'),
+      valueStart: wholeNumber(body, 'valueStart'),
+      valueLength: wholeNumber(body, 'valueLength'),
+      valueDecimals: wholeNumber(body, 'valueDecimals'),
+      valueKind,
+      priceCheckDigit: body.priceCheckDigit === true,
+      active: body.active !== false,
+    };
+    return engine.setBarcodeProfile({ ...actor, profile });
+  });
+
+  // Taxes
+
+  route('POST', '/api/tax-categories', 'auth', ({ actor, body }) =>
+    engine.setTaxCategory({
+      ...actor,
+      ...required(body, 'name', 'ratePercent'),
+      inclusive: body.inclusive !== false,
+      effectiveFrom: isPresent(body.effectiveFrom)
+        ? str(body.effectiveFrom, 'effectiveFrom')
+        : businessDate(),
+    }),
+  );
+
+  route('POST', '/api/tax-categories/:taxCategoryId/mode-rates', 'manager', ({ actor, params, body }) =>
+    engine.setTaxCategoryModeRates({ ...actor, ...params, rates: body.rates ?? null }),
+  );
+
+  // Import from a file, which a person looks at before it is written
+
+  route('POST', '/api/catalogue/import/preview', 'auth', ({ actor, body }) =>
+    engine.previewProductImport({ ...actor, ...required(body, 'csvText') }),
+  );
+
+  route('POST', '/api/catalogue/import/:batchId/post', 'auth', ({ actor, params }) =>
+    engine.postProductImport({ ...actor, ...params }),
+  );
+};
+
+function valueKindOf({ valueKind }: JsonRecord): BarcodeProfile['valueKind'] {
+  if (valueKind === 'price' || valueKind === 'weight') return valueKind;
+  throw badField('valueKind must be price or weight');
+}
+
+function wholeNumber(body: JsonRecord, name: string): number {
+  const value = body[name];
+  const number = typeof value === 'number' ? value : Number(str(value, name));
+  if (!Number.isInteger(number)) throw badField(`${name} must be a whole number`);
+  return number;
+}

@@ -1,0 +1,148 @@
+import { CLOUD_SCALE } from '@kavru/checkout-cli/multi-till/credit-share';
+import { pointsForAmount } from '@kavru/checkout-engine/loyalty/points';
+import { sumOf } from '@kavru/checkout-engine/pricing/amounts';
+import { renderReceiptText } from '@kavru/checkout-engine/sales/receipt-text';
+import type {
+  CafeAdditionRequest,
+  CafeOrderRequest,
+  Sale,
+  SaleRequest,
+  TenderRequest,
+  Tip,
+} from '@kavru/checkout-engine/sales/sale-types';
+import { Fixed } from '@kavru/decimal/fixed';
+import type { JsonRecord } from '@kavru/domain/json-values';
+import type { TenderMethod } from '@kavru/domain/payment-methods';
+import { badField, isPresent, isSet, opt, recordOf, str } from '../http/fields.ts';
+import { HttpError } from '../http/http-error.ts';
+import type { PostingSession, RouteModule, Till } from '../http/route-context.ts';
+import { receiptFor } from '../printing/documents.ts';
+import { loadKitchenSettings } from '../printing/kitchen-settings.ts';
+import { parseBasketDiscount, parseLines } from '../requests/basket-lines.ts';
+import { parseTenders } from '../requests/tenders.ts';
+
+/** What a basket costs, and its payment. */
+export const checkoutRoutes: RouteModule = (route, till) => {
+  const { engine, config, sharedTills } = till;
+  const { tenantId, deviceId } = config;
+
+  route('POST', '/api/quote', 'auth', ({ session, body }) =>
+    engine.quote(tenantId, parseLines(body.lines), parseBasketDiscount(body.basketDiscount), {
+      deviceId,
+      businessDate: till.businessDate(),
+      priceCustomerId: opt(body.priceCustomerId),
+      staffId: session.staffId,
+    }),
+  );
+
+  route('GET', '/api/scheduled-prices', 'auth', () => ({
+    scheduled: engine.listScheduledPrices(tenantId),
+    timeZone: engine.getLocaleSettings(tenantId).timeZone,
+  }));
+
+  route('POST', '/api/checkout', 'auth', async ({ poster, body }) => {
+    const tenders = parseTenders(body.tenders, engine.getCountryPack(tenantId));
+    const checkoutId = str(body.checkoutId, 'checkoutId');
+    refuseMixedCafeOrder(body);
+
+    // A till that lost the answer asks again. The engine then gives the sale that it posted, so nothing is reserved.
+    const isRetry = engine.getSaleByCheckoutId(tenantId, checkoutId) !== null;
+    const pointsCustomer = isRetry ? null : await reserveShares(till, body, tenders);
+    let sale: Sale;
+    try {
+      sale = engine.checkout({ ...poster, checkoutId, tenders, ...basketOf(till, body) });
+    } catch (error) {
+      if (pointsCustomer !== null) sharedTills.releaseLoyaltyShare(pointsCustomer);
+      throw error;
+    }
+    return { sale, receiptText: renderReceiptText(sale), receipt: receiptFor(till, sale, 'original') };
+  });
+};
+
+function refuseMixedCafeOrder({ cafeOrder, cafeOrderId, lines }: JsonRecord): void {
+  if (isSet(recordOf(cafeOrder).restaurant)) {
+    throw badField('a table check is sent to the kitchen first, then paid');
+  }
+  if (opt(cafeOrderId) !== undefined && Array.isArray(lines) && lines.length > 0) {
+    throw new HttpError(400, 'cafe_order_lines_not_allowed', 'paying an open café order takes no lines');
+  }
+}
+
+// Where several tills share their customers, each may lend and spend only its share of a customer's credit and points.
+
+/** Tops this till's shares up for the sale to come. Gives the customer whose points it may have reserved. */
+async function reserveShares(
+  { engine, config, sharedTills }: Till,
+  body: JsonRecord,
+  tenders: readonly TenderRequest[],
+): Promise<string | null> {
+  const onCredit = isSet(body.customerId) ? paidBy('credit', tenders) : null;
+  if (onCredit) await sharedTills.beforeCreditSale(String(body.customerId), onCredit.toString());
+
+  const pointsCustomer = opt(body.loyaltyCustomerId);
+  if (pointsCustomer === undefined) return null;
+  const withPoints = paidBy('loyalty', tenders);
+  if (!withPoints) return null;
+  const { pointsPerMad } = engine.getLoyaltyRedemption(config.tenantId);
+  await sharedTills.beforeLoyaltySpend(pointsCustomer, pointsForAmount(withPoints, pointsPerMad));
+  return pointsCustomer;
+}
+
+/** Null when nothing is paid that way. */
+function paidBy(method: TenderMethod, tenders: readonly TenderRequest[]): Fixed | null {
+  const paid = tenders.filter((tender) => tender.method === method);
+  if (paid.length === 0) return null;
+  const amounts = paid.map((tender) => Fixed.fromString(tender.amount, CLOUD_SCALE));
+  return sumOf(amounts, CLOUD_SCALE);
+}
+
+// The request
+
+/**
+ * Modes, methods and revisions go on as they came: the engine knows which there are. It also refuses café orders while
+ * the till is no café, so they are never sold as a plain basket.
+ */
+function basketOf(
+  { config, businessDate }: Till,
+  body: JsonRecord,
+): Omit<SaleRequest, keyof PostingSession | 'checkoutId' | 'tenders'> {
+  const cafeOrderId = opt(body.cafeOrderId);
+  const defaultStation = () => loadKitchenSettings(config.dbPath).defaultStation;
+  return {
+    businessDate: businessDate(),
+    lines: cafeOrderId === undefined ? parseLines(body.lines) : [],
+    ...(isSet(body.customerId) && { customerId: String(body.customerId) }),
+    basketDiscount: parseBasketDiscount(body.basketDiscount),
+    ...(isSet(body.draftId) && { draftId: String(body.draftId) }),
+    loyaltyCustomerId: opt(body.loyaltyCustomerId),
+    priceCustomerId: opt(body.priceCustomerId),
+    loyaltyApprovalId: opt(body.loyaltyApprovalId),
+    ...(isSet(body.cafeOrder) && {
+      cafeOrder: { ...cafeOrderOf(recordOf(body.cafeOrder)), defaultStation: defaultStation() },
+    }),
+    ...(cafeOrderId !== undefined && {
+      cafeOrderId,
+      cafeOrderRevision: Number(body.cafeOrderRevision),
+    }),
+    ...(isPresent(body.tip) && { tip: tipOf(recordOf(body.tip)) }),
+    ...(isSet(body.cafeAddition) && {
+      cafeAddition: { ...cafeAdditionOf(recordOf(body.cafeAddition)), defaultStation: defaultStation() },
+    }),
+  };
+}
+
+function cafeOrderOf({ mode, label, requestId }: JsonRecord): CafeOrderRequest {
+  return {
+    mode: mode as CafeOrderRequest['mode'],
+    label: (label as CafeOrderRequest['label']) ?? null,
+    requestId: str(requestId, 'cafeOrder.requestId'),
+  };
+}
+
+function cafeAdditionOf({ orderId, baseRevision }: JsonRecord): CafeAdditionRequest {
+  return { orderId: str(orderId, 'cafeAddition.orderId'), baseRevision: Number(baseRevision) };
+}
+
+function tipOf({ amount, method }: JsonRecord): Tip {
+  return { amount: str(amount, 'tip.amount'), method: method as Tip['method'] };
+}

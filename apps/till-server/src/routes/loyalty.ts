@@ -1,0 +1,81 @@
+import { maxRedeemable } from '@kavru/checkout-engine/loyalty/points';
+import { Fixed } from '@kavru/decimal/fixed';
+import { MAD_SCALE } from '@kavru/domain/money';
+import { decimalOf, isPresent, numberOf, opt } from '../http/fields.ts';
+import type { RouteModule, Till } from '../http/route-context.ts';
+
+const ENTRIES_SHOWN = 100;
+
+export const loyaltyRoutes: RouteModule = (route, till) => {
+  const { engine, config, sharedTills } = till;
+  const { tenantId } = config;
+
+  route('GET', '/api/loyalty', 'auth', () => engine.getLoyaltyProgram(tenantId));
+
+  route('POST', '/api/loyalty', 'manager', ({ actor, body }) =>
+    engine.setLoyaltyProgram({
+      ...actor,
+      enabled: body.enabled === true,
+      pointsPerMad: rateOf(body.pointsPerMad, '1'),
+    }),
+  );
+
+  route('GET', '/api/loyalty/redemption', 'auth', () => engine.getLoyaltyRedemption(tenantId));
+
+  route('POST', '/api/loyalty/redemption', 'manager', ({ actor, body }) =>
+    engine.setLoyaltyRedemption({
+      ...actor,
+      enabled: body.enabled === true,
+      pointsPerMad: rateOf(body.pointsPerMad, '10'),
+      minPoints: numberOf(body.minPoints) ?? 0,
+      maxPerSale: decimalOf(body.maxPerSale) || null,
+      approvalAbove: decimalOf(body.approvalAbove) || null,
+    }),
+  );
+
+  route('GET', '/api/customers/:customerId/loyalty', 'auth', ({ params, query }) =>
+    loyaltyView(till, params.customerId, opt(query.get('due'))),
+  );
+
+  // Looks at what the cloud could still grant. The sale itself asks for exactly what it spends.
+  route('POST', '/api/customers/:customerId/loyalty/prepare', 'auth', async ({ params, body }) => {
+    const available = await sharedTills.loyaltyAvailable(params.customerId);
+    return loyaltyView(till, params.customerId, opt(body.due), available);
+  });
+};
+
+function rateOf(value: unknown, usual: string): string {
+  return isPresent(value) ? decimalOf(value) : usual;
+}
+
+/** What the cashier sees of a customer's points while a sale of `due` is being paid. */
+function loyaltyView(
+  { engine, config: { tenantId } }: Till,
+  customerId: string,
+  due: string | undefined,
+  available: number | null = null,
+) {
+  const own = engine.loyaltySpendable(tenantId, customerId);
+  const spendable = own.shared && available !== null ? { ...own, points: own.points + available } : own;
+  const redemption = engine.getLoyaltyRedemption(tenantId);
+  const amountDue = readAmountDue(due, engine.moneyScaleOf(tenantId));
+  const usable = redemption.enabled ? spendable.points : 0;
+  return {
+    balance: engine.getLoyaltyBalance(tenantId, customerId),
+    entries: engine.listLoyaltyLedger(tenantId, customerId, ENTRIES_SHOWN),
+    spendable,
+    redemption,
+    ...(amountDue && { maxAmount: maxRedeemable(redemption, usable, amountDue).toString() }),
+  };
+}
+
+const AMOUNT_DUE = /^[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
+
+/**
+ * At the scale of the shop's currency: what it makes of the amount must be something that the sale accepts. A screen
+ * may send "500.00" also where there are no decimals. Null for what is no amount.
+ */
+function readAmountDue(text: string | undefined, scale: number): Fixed | null {
+  if (text === undefined || !AMOUNT_DUE.test(text)) return null;
+  return Fixed.fromString(text, MAD_SCALE).rescale(scale, 'DOWN');
+}

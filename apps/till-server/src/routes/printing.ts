@@ -1,0 +1,92 @@
+import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
+import { recordPrinterTest } from '../first-day/first-day-record.ts';
+import { badField, opt, textOf } from '../http/fields.ts';
+import { HttpError } from '../http/http-error.ts';
+import type { RouteModule, Till } from '../http/route-context.ts';
+import { creditNoteToEscPos } from '../printing/credit-note-layout.ts';
+import { creditNoteFor, receiptFor, returnOr404, saleOr404 } from '../printing/documents.ts';
+import { EscPos } from '../printing/escpos-builder.ts';
+import { print, queuePrint } from '../printing/print-requests.ts';
+import { loadPrinterSettings } from '../printing/printer-settings.ts';
+import { RECEIPT_PRINTER } from '../printing/queue/print-job.ts';
+import { receiptToEscPos } from '../printing/receipt-layout.ts';
+import { testPage } from '../printing/test-page.ts';
+import { isZeroAmount } from '../printing/text-layout.ts';
+
+/** How long after the sale or return its document can still be the customer's original. */
+export const ORIGINAL_WINDOW_MS = 10 * 60 * 1000;
+/** How long after a cash sale a cashier may open the drawer for it. */
+export const DRAWER_WINDOW_MS = 2 * 60 * 1000;
+
+export const printingRoutes: RouteModule = (route, till) => {
+  const { config, storeName, brand } = till;
+  const settings = () => loadPrinterSettings(config.dbPath);
+
+  route('GET', '/api/printer', 'auth', () => {
+    const { host, paperWidth, autoPrint, openDrawerOnCash } = settings();
+    return { configured: Boolean(host), paperWidth, autoPrint, openDrawerOnCash };
+  });
+
+  route('POST', '/api/printer/test', 'manager', async ({ query, session }) => {
+    // The stations have a test page of their own as soon as there is a café.
+    if ((query.get('destination') ?? RECEIPT_PRINTER) !== RECEIPT_PRINTER) {
+      throw badField('destination must be receipt or a kitchen station');
+    }
+    const { host, port, paperWidth } = settings();
+    await print({ host, port }, testPage({ storeName, productName: brand.productName, paperWidth }));
+    const test = { host: host!, port, staffId: session.staffId };
+    recordPrinterTest(config.dbPath, test, new Date().toISOString());
+    return { printed: true };
+  });
+
+  route('POST', '/api/sales/:saleId/print', 'auth', ({ params, body, session }) => {
+    const sale = saleOr404(till, params.saleId);
+    return queuePrint(till, {
+      jobId: opt(body.jobId),
+      kind: 'receipt',
+      documentId: sale.saleId,
+      wantOriginal: body.copy === 'original' && isWithin(ORIGINAL_WINDOW_MS, sale.postedAt),
+      staffId: session.staffId,
+      render: (copy) => {
+        const { paperWidth, openDrawerOnCash } = settings();
+        const drawer = copy === 'original' && openDrawerOnCash && tookCash(sale);
+        return { bytes: receiptToEscPos(receiptFor(till, sale, copy), { paperWidth, drawer }), drawer };
+      },
+    });
+  });
+
+  route('POST', '/api/returns/:returnId/print', 'auth', ({ params, body, session }) => {
+    const posted = returnOr404(till, params.returnId);
+    return queuePrint(till, {
+      jobId: opt(body.jobId),
+      kind: 'credit_note',
+      documentId: posted.returnId,
+      wantOriginal: body.copy === 'original' && isWithin(ORIGINAL_WINDOW_MS, posted.postedAt),
+      staffId: session.staffId,
+      render: (copy) => ({
+        bytes: creditNoteToEscPos(creditNoteFor(till, posted, copy), { paperWidth: settings().paperWidth }),
+      }),
+    });
+  });
+
+  route('POST', '/api/drawer/open', 'auth', async ({ body, session }) => {
+    if (!session.permissions.includes('sale.drawer')) requireRecentCashSale(till, textOf(body.saleId));
+    await print(settings(), new EscPos().init().openDrawer().bytes());
+    return { opened: true };
+  });
+};
+
+/** Change may still have to be given for it. Only a sale of this till puts cash into this drawer. */
+function requireRecentCashSale({ engine, config }: Till, saleId: string): void {
+  const sale = engine.getSaleById(config.tenantId, saleId);
+  if (sale && tookCash(sale) && isWithin(DRAWER_WINDOW_MS, sale.postedAt)) return;
+  throw new HttpError(403, 'permission_denied', 'a cashier may open the drawer only right after a cash sale');
+}
+
+function tookCash(sale: Sale): boolean {
+  return !isZeroAmount(sale.cashTendered);
+}
+
+function isWithin(windowMs: number, postedAt: string): boolean {
+  return Date.now() - Date.parse(postedAt) < windowMs;
+}

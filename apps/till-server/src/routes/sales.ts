@@ -1,0 +1,93 @@
+import { type Product, productsByIds } from '@kavru/checkout-engine/catalogue/product-record';
+import { getSaleLineRecipe } from '@kavru/checkout-engine/recipes/sale-recipes';
+import type { Return } from '@kavru/checkout-engine/returns/return-record';
+import { renderReceiptText } from '@kavru/checkout-engine/sales/receipt-text';
+import type { Sale, SaleLine } from '@kavru/checkout-engine/sales/sale-types';
+import { tipRowsOfSale } from '@kavru/checkout-engine/sales/tips';
+import { returnableSerials } from '@kavru/checkout-engine/serials/returns';
+import type { Db } from '@kavru/checkout-engine/store/db';
+import { opt } from '../http/fields.ts';
+import type { RouteModule, Till } from '../http/route-context.ts';
+import { receiptFor, saleOr404, staffNames } from '../printing/documents.ts';
+
+const LISTED_SALES = 100;
+
+/** What was sold before: to look it up, to print it again, to take it back. */
+export const salesRoutes: RouteModule = (route, till) => {
+  const { engine, config } = till;
+  const { tenantId } = config;
+
+  route('GET', '/api/sales', 'auth', ({ query }) => {
+    const limit = Number(query.get('limit') ?? LISTED_SALES);
+    const search = opt(query.get('q'));
+    // Who looks for a ticket seldom knows its day.
+    const businessDate = search === undefined ? opt(query.get('date')) : undefined;
+    const names = staffNames(till);
+    return engine
+      .listRecentSales(tenantId, { limit, search, businessDate })
+      .map((sale) => ({ ...sale, staffName: names.get(sale.staffId) ?? null }));
+  });
+
+  route('GET', '/api/sales/:saleId', 'auth', ({ params }) =>
+    saleDetail(till, saleOr404(till, params.saleId)),
+  );
+
+  route('GET', '/api/sales/:saleId/receipt', 'auth', ({ params }) =>
+    receiptFor(till, saleOr404(till, params.saleId), 'duplicate'),
+  );
+};
+
+function saleDetail(till: Till, sale: Sale): object {
+  const { engine, config } = till;
+  const { db } = engine;
+  const names = staffNames(till);
+  const nameOf = (staffId: string | null): string | null => (staffId && names.get(staffId)) ?? null;
+  const productIds = [...new Set(sale.lines.map((line) => line.productId))];
+  const products = new Map(
+    productsByIds(db, config.tenantId, productIds).map((product) => [product.productId, product]),
+  );
+  const returns = engine.listReturnsForSale(config.tenantId, sale.saleId);
+  return {
+    sale: { ...sale, lines: sale.lines.map((line) => lineView(db, line, products.get(line.productId))) },
+    staffName: nameOf(sale.staffId),
+    returnedByLine: returns.flatMap(({ lines }) =>
+      lines.map((line) => ({ line_id: line.originalLineId, quantity: line.quantity })),
+    ),
+    returns: returns.map((posted) => returnView(posted, nameOf)),
+    receiptText: renderReceiptText(sale, { isDuplicate: true }),
+    ...(sale.tip && { tipReversal: tipReversalOf(db, sale.saleId) }),
+  };
+}
+
+function lineView(db: Db, line: SaleLine, product: Product | undefined): object {
+  return {
+    ...line,
+    sku: product?.sku ?? null,
+    nameFr: product?.nameFr ?? null,
+    unit: product?.unit ?? null,
+    // Its return asks whether the kitchen had made it.
+    ...(getSaleLineRecipe(db, line.lineId) && { hasRecipe: true }),
+    ...(line.serials && {
+      returnableSerials: returnableSerials(db, line.lineId),
+      serialKind: product?.serialTracking ?? 'serial',
+    }),
+  };
+}
+
+/** A return is posted under the name of whoever answers for it: the manager, when one approved. */
+function returnView(posted: Return, nameOf: (staffId: string | null) => string | null): object {
+  const { returnId, creditNoteNumber, refundTotal, postedAt, staffId, requestedByStaffId } = posted;
+  return {
+    returnId,
+    creditNoteNumber,
+    refundTotal,
+    postedAt,
+    approvedByName: nameOf(staffId),
+    requestedByName: nameOf(requestedByStaffId),
+  };
+}
+
+function tipReversalOf(db: Db, saleId: string): { at: string; staffId: string } | null {
+  const reversal = tipRowsOfSale(db, saleId).find((row) => row.kind === 'reversal');
+  return reversal ? { at: reversal.occurred_at, staffId: reversal.staff_id } : null;
+}

@@ -1,0 +1,67 @@
+import type { StaffListEntry } from '@kavru/checkout-engine/staff/accounts';
+import type { PermissionKey } from '@kavru/domain/permissions';
+import { opt, required } from '../http/fields.ts';
+import type { RouteModule, Till } from '../http/route-context.ts';
+import { APPROVAL_PERMISSIONS } from '../http/route-permissions.ts';
+import { clearSessionCookie, setSessionCookie } from '../http/session-cookie.ts';
+import { sessionSummary } from './session-summary.ts';
+
+/** Who stands at the till. */
+export const sessionRoutes: RouteModule = (route, till) => {
+  const { engine, config, storeName, brand } = till;
+  const { tenantId, deviceId } = config;
+
+  route('GET', '/api/device', 'public', () => {
+    const { languages, defaultLanguage } = engine.getCountryPack(tenantId);
+    const staff = engine.listStaff(tenantId).filter((account) => account.active);
+    return {
+      store: { name: storeName },
+      brand,
+      languages,
+      defaultLanguage,
+      staff: staff.map((account) => staffTile(till, account)),
+    };
+  });
+
+  route('POST', '/api/login', 'public', ({ sessionId: earlierSession, res, body }) => {
+    const credentials = { ...required(body, 'staffId', 'pin'), totpCode: opt(body.totpCode) };
+    const { sessionId } = engine.startSession({ tenantId, deviceId, ...credentials });
+    // Only now: whoever fails to sign in must not throw out who is.
+    if (earlierSession !== null) engine.endSession(earlierSession);
+    setSessionCookie(res, sessionId);
+    return sessionSummary(till, engine.describeSession(sessionId, tenantId, deviceId)!);
+  });
+
+  route('POST', '/api/logout', 'public', ({ sessionId, res }) => {
+    if (sessionId !== null) engine.endSession(sessionId);
+    clearSessionCookie(res);
+  });
+
+  route('GET', '/api/me', 'pending', ({ session }) => sessionSummary(till, session));
+
+  route('POST', '/api/mfa/enroll', 'pending', ({ actor, session }) =>
+    engine.enrollMfa({ ...actor, staffId: session.staffId, storeName }),
+  );
+};
+
+/** An account as everybody sees it who looks at the till's first screen. */
+interface StaffTile extends Pick<StaffListEntry, 'staffId' | 'displayName' | 'role' | 'mfaEnrolled'> {
+  roleId?: string;
+  /** With `roleId`: null when the role was deleted. */
+  roleName?: string | null;
+  /** With `roleId`: what this person can confirm at a colleague's till. Of the other roles the screens know it. */
+  approves?: PermissionKey[];
+}
+
+function staffTile({ engine }: Till, account: StaffListEntry): StaffTile {
+  const { staffId, displayName, role, mfaEnrolled, roleId, roleName = null, roleDeleted } = account;
+  const tile = { staffId, displayName, role, mfaEnrolled };
+  if (roleId === undefined) return tile;
+  const held = engine.staffPermissions(staffId);
+  return {
+    ...tile,
+    roleId,
+    roleName: roleDeleted ? null : roleName,
+    approves: APPROVAL_PERMISSIONS.filter((permission) => held.includes(permission)),
+  };
+}

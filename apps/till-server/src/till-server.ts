@@ -1,0 +1,86 @@
+import { createServer, type Server } from 'node:http';
+import { dirname, join } from 'node:path';
+import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
+import { integrityCheck } from '@kavru/checkout-engine/store/backup';
+import type { Db } from '@kavru/checkout-engine/store/db';
+import type { Brand } from '@kavru/domain/brands';
+import { backgroundServices, createPrintQueue, runWhileOpen } from './background-services.ts';
+import { requestGate } from './http/request-gate.ts';
+import type { RouteModule, Till } from './http/route-context.ts';
+import { buildRoutes } from './http/router.ts';
+import { sharedTillHooks } from './multi-outlet/checkout-hooks.ts';
+import type { SyncStatus } from './sync-status.ts';
+
+export interface TillServerOptions {
+  engine: CheckoutEngine;
+  config: DeviceConfig;
+  storeName: string;
+  brand: Brand;
+  sync: SyncStatus;
+  /** Empty without a cloud. */
+  cloudUrl: string;
+  /** The built browser application, when there is one. */
+  staticDir?: string | undefined;
+  /** What the till offers. Of two routes that fit a request, the one of the earlier module answers. */
+  routes: readonly RouteModule[];
+  recordError(where: string, error: unknown): void;
+}
+
+export interface TillServer extends Server {
+  /** Resolves after the server has closed, when nothing works in the background any more. */
+  readonly backgroundStopped: Promise<void>;
+}
+
+const STORAGE_CHECK_MS = 10 * 60 * 1000;
+
+/**
+ * The till's server, not yet listening. It serves the browser application and the API, and runs what works in the
+ * background for as long as it is open. Fails when a route lacks its permission.
+ */
+export function createTillServer(options: TillServerOptions): TillServer {
+  const { staticDir, recordError } = options;
+  const till = buildTill(options);
+  const routes = buildRoutes(options.routes, till);
+  // A request that names no host gets the till's own refusal.
+  const server = createServer(
+    { requireHostHeader: false },
+    requestGate({ till, routes, staticDir, recordError }),
+  );
+  const backgroundStopped = runWhileOpen(server, backgroundServices(till), recordError);
+  return Object.assign(server, { backgroundStopped });
+}
+
+function buildTill(options: TillServerOptions): Till {
+  const { engine, config, storeName, brand, sync, cloudUrl } = options;
+  const { tenantId, legalEntityId, outletId, registerId, dbPath } = config;
+  return {
+    engine,
+    config,
+    scope: { tenantId, legalEntityId, outletId, registerId },
+    storeName,
+    brand,
+    cloudUrl,
+    sync,
+    nudge: () => sync.nudge.dispatchEvent(new Event('nudge')),
+    businessDate: () => engine.businessDateNow(tenantId),
+    backupsFolder: join(dirname(dbPath), 'backups'),
+    storageHealth: storageHealthOf(engine.db),
+    printQueue: createPrintQueue(options),
+    sharedTills: sharedTillHooks(options),
+  };
+}
+
+/** The check reads the whole database and nothing else runs meanwhile, so its result counts for a while. */
+function storageHealthOf(db: Db): () => boolean {
+  let ok = true;
+  let checkedAt = 0;
+  return () => {
+    const now = Date.now();
+    if (now - checkedAt > STORAGE_CHECK_MS) {
+      ok = integrityCheck(db).ok;
+      checkedAt = now;
+    }
+    return ok;
+  };
+}

@@ -1,0 +1,164 @@
+import { toCsv } from '@kavru/domain/csv';
+import { MOBILE_MONEY_LABEL } from '@kavru/domain/mobile-money-statement';
+import { storedAmount } from '@kavru/domain/money';
+import {
+  isMobileMoneyProvider,
+  MOBILE_MONEY_PROVIDERS,
+  type MobileMoneyProvider,
+} from '@kavru/domain/payment-methods';
+import { businessDateIn, businessDayBoundsUtc, localDateTimeIn } from '@kavru/domain/time/local-time';
+import { isCalendarDate } from '../input-rules.ts';
+import type { Db } from '../store/db.ts';
+
+// Everything that went through a wallet, for the owner to compare with the provider's statement.
+
+export interface MobileMoneyMovement {
+  postedAt: string;
+  businessDate: string;
+  kind: 'sale' | 'return' | 'repayment';
+  /** Of the sale, the return or the entry in the customer's account. */
+  documentId: string;
+  /** Of the ticket or credit note; a repayment has none. */
+  number: string | null;
+  provider: MobileMoneyProvider;
+  /** Empty when nobody typed one. */
+  reference: string;
+  /** Positive; `direction` tells where it went. */
+  amount: string;
+  direction: 'in' | 'out';
+  staffId: string | null;
+}
+
+export interface MobileMoneyRange {
+  /** Business dates, both included. */
+  from: string;
+  to: string;
+  /** Every provider without one. */
+  provider?: string | null | undefined;
+}
+
+export interface MobileMoneyOptions extends MobileMoneyRange {
+  timeZone: string;
+  scale: number;
+}
+
+/** A movement as it is stored. Its provider may be one that this program does not know. */
+type StoredMovement = Omit<MobileMoneyMovement, 'provider' | 'reference'> & {
+  provider: string | null;
+  reference: string | null;
+};
+
+/** Oldest first; at the same instant sales come before returns, and returns before repayments. */
+export function mobileMoneyPayments(
+  db: Db,
+  tenantId: string,
+  options: MobileMoneyOptions,
+): MobileMoneyMovement[] {
+  const { from, to, provider: wanted, scale } = options;
+  assertRange(options);
+  return [
+    ...db.all<StoredMovement>(SALES, tenantId, from, to),
+    ...db.all<StoredMovement>(RETURNS, tenantId, from, to),
+    ...repayments(db, tenantId, options),
+  ]
+    .flatMap(({ provider, ...movement }): MobileMoneyMovement[] => {
+      if (!isMobileMoneyProvider(provider) || (wanted != null && provider !== wanted)) return [];
+      const amount = storedAmount(movement.amount, scale).toString();
+      return [{ ...movement, provider, reference: movement.reference ?? '', amount }];
+    })
+    .sort((a, b) => (a.postedAt === b.postedAt ? 0 : a.postedAt < b.postedAt ? -1 : 1));
+}
+
+function assertRange({ from, to, provider }: MobileMoneyRange): void {
+  if (!isCalendarDate(from) || !isCalendarDate(to)) {
+    throw new RangeError('from and to must be dates YYYY-MM-DD');
+  }
+  if (from > to) throw new RangeError('from must not be after to');
+  if (provider != null && !isMobileMoneyProvider(provider)) {
+    throw new RangeError(
+      `unknown mobile-money provider "${provider}" (${MOBILE_MONEY_PROVIDERS.join(', ')})`,
+    );
+  }
+}
+
+const SALES = `SELECT s.posted_at AS postedAt, s.business_date AS businessDate, 'sale' AS kind,
+    s.sale_id AS documentId, s.receipt_number AS number, t.provider, t.reference, t.amount, 'in' AS direction,
+    s.staff_id AS staffId
+  FROM sale s JOIN tender t ON t.sale_id = s.sale_id
+  WHERE s.tenant_id = ? AND s.business_date BETWEEN ? AND ? AND t.method = 'mobile_money'
+  ORDER BY s.posted_at, s.rowid, t.rowid`;
+
+const RETURNS = `SELECT posted_at AS postedAt, business_date AS businessDate, 'return' AS kind,
+    return_id AS documentId, credit_note_number AS number, mobile_money_refund_provider AS provider,
+    mobile_money_refund_reference AS reference, refund_to_mobile_money AS amount, 'out' AS direction,
+    staff_id AS staffId
+  FROM "return"
+  WHERE tenant_id = ? AND business_date BETWEEN ? AND ? AND refund_to_mobile_money IS NOT NULL
+  ORDER BY posted_at, rowid`;
+
+type Repayment = Pick<StoredMovement, 'postedAt' | 'documentId' | 'amount' | 'staffId'> & {
+  /** Provider and transaction with a colon between them. */
+  reference: string | null;
+};
+
+const REPAYMENTS = `SELECT occurred_at AS postedAt, entry_id AS documentId, amount, staff_id AS staffId, reference
+  FROM customer_ledger_entry
+  WHERE tenant_id = ? AND occurred_at >= ? AND occurred_at < ?
+    AND kind = 'repayment' AND payment_method = 'mobile_money'
+  ORDER BY occurred_at, rowid`;
+
+/** A repayment carries no business date: the shop's clock tells it. */
+function repayments(db: Db, tenantId: string, { from, to, timeZone }: MobileMoneyOptions): StoredMovement[] {
+  const { start } = businessDayBoundsUtc(timeZone, from);
+  const { end } = businessDayBoundsUtc(timeZone, to);
+  return db.all<Repayment>(REPAYMENTS, tenantId, start, end).flatMap((row): StoredMovement[] => {
+    const businessDate = businessDateIn(timeZone, Date.parse(row.postedAt));
+    const reference = row.reference ?? '';
+    const colon = reference.indexOf(':');
+    if (colon < 1 || businessDate < from || businessDate > to) return [];
+    return [
+      {
+        ...row,
+        businessDate,
+        kind: 'repayment',
+        number: null,
+        provider: reference.slice(0, colon),
+        reference: reference.slice(colon + 1),
+        direction: 'in',
+      },
+    ];
+  });
+}
+
+// The file
+
+export const MOBILE_MONEY_CSV_HEADER = [
+  'date',
+  'heure',
+  'type',
+  'numero',
+  'operateur',
+  'reference',
+  'montant',
+  'sens',
+];
+const KINDS = { sale: 'vente', return: 'retour', repayment: 'reglement' };
+const DIRECTIONS = { in: 'entree', out: 'sortie' };
+
+export function mobileMoneyCsv(
+  movements: readonly MobileMoneyMovement[],
+  delimiter: string,
+  timeZone = 'UTC',
+): string {
+  const rows = movements.map((movement) => [
+    movement.businessDate,
+    localDateTimeIn(timeZone, Date.parse(movement.postedAt)).slice(-'HH:MM'.length),
+    KINDS[movement.kind],
+    movement.number,
+    MOBILE_MONEY_LABEL[movement.provider],
+    movement.reference,
+    movement.amount,
+    DIRECTIONS[movement.direction],
+  ]);
+  return toCsv(MOBILE_MONEY_CSV_HEADER, rows, delimiter);
+}
