@@ -6,6 +6,7 @@ import type { RouteModule } from '@kavru/till-server/http/route-context';
 import { COOKIE } from '@kavru/till-server/http/session-cookie';
 import { createTillServer, type TillServer, type TillServerOptions } from '@kavru/till-server/till-server';
 import { afterAll } from 'vitest';
+import { configOf } from './linked-till.ts';
 import type { TestShop } from './shop.ts';
 
 export interface Answer {
@@ -106,22 +107,4 @@ export async function startTestTill(
     till.nudges += 1;
   });
   return till;
-}
-
-function configOf({ device, owner, path }: TestShop): TillServerOptions['config'] {
-  const { tenantId, legalEntityId, outletId, registerId, deviceId, deviceEpoch } = device;
-  return {
-    tenantId,
-    legalEntityId,
-    outletId,
-    registerId,
-    deviceId,
-    deviceEpoch,
-    staffId: owner.staffId,
-    taxCategoryId: '',
-    dbPath: path,
-    lastSyncAt: null,
-    activeSessionId: null,
-    activeSessionExpiresAt: null,
-  };
 }

@@ -1,0 +1,24 @@
+import { of } from '@kavru/tests/support/priced-shop';
+import { insertRow } from '@kavru/tests/support/rows';
+import { addCustomer, openSellingShop } from '@kavru/tests/support/selling-shop';
+import { expect, it } from 'vitest';
+import { DiscountReasonRequiredError, UnknownCustomerError } from '../errors.ts';
+
+it("a written quote has the customer's prices and asks for the same reasons as a sale", () => {
+  const shop = openSellingShop({ coat: '50.00' });
+  const { engine, db, tenantId, device, owner } = shop;
+  insertRow(db, 'customer_group', { group_id: 'pro', tenant_id: tenantId, name: 'Pro', active: 1 });
+  insertRow(db, 'customer_group_price', { group_id: 'pro', product_id: 'coat', unit_price: '45.00' });
+  addCustomer(shop, 'ben', { group_id: 'pro' });
+  const documents = engine.salesDocumentsCtx();
+  const quote = (line = of('coat', '2')) =>
+    documents.quote(tenantId, [line], null, device.deviceId, 'ben', owner.staffId);
+
+  expect(quote()).toMatchObject({ total: '90.00', priceGroup: { name: 'Pro' } });
+  expect(() => quote(of('coat', '1', { discount: { kind: 'amount', value: '1' } }))).toThrow(
+    DiscountReasonRequiredError,
+  );
+  expect(() => documents.customerExists('nobody', tenantId)).toThrow(UnknownCustomerError);
+  insertRow(db, 'cafe_setting', { tenant_id: tenantId, enabled: 1 });
+  expect(quote().total).toBe('100.00');
+});
