@@ -72,6 +72,21 @@ export async function startTestTill(
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
 
+  const till: RunningTill = {
+    server,
+    port,
+    errors,
+    nudges: 0,
+    ...clientAt(port),
+  };
+  nudge.addEventListener('nudge', () => {
+    till.nudges += 1;
+  });
+  return till;
+}
+
+/** Asks whatever till listens at this port. */
+export function clientAt(port: number): Pick<RunningTill, 'send' | 'call'> {
   const send: RunningTill['send'] = (method, path, headers = {}, body = '') =>
     new Promise((resolve, reject) => {
       const sent = request({ host: '127.0.0.1', port, method, path, headers }, async (response) => {
@@ -88,11 +103,7 @@ export async function startTestTill(
       sent.on('error', reject).end(body);
     });
 
-  const till: RunningTill = {
-    server,
-    port,
-    errors,
-    nudges: 0,
+  return {
     send,
     call(caller, route, body) {
       const [method = '', path = ''] = route.split(' ');
@@ -103,8 +114,4 @@ export async function startTestTill(
       return send(method, path, headers, body === undefined ? '' : JSON.stringify(body));
     },
   };
-  nudge.addEventListener('nudge', () => {
-    till.nudges += 1;
-  });
-  return till;
 }

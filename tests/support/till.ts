@@ -64,7 +64,8 @@ export async function openTill(
   });
 }
 
-function screenAt(till: RunningTill): Screen {
+/** A browser with nobody signed in, at a till of this process or of another one. */
+export function screenAt(till: Pick<RunningTill, 'call'>): Screen {
   let sessionId: string | null = null;
 
   const ask: Screen['ask'] = async (route, body) => {

@@ -46,7 +46,8 @@ export interface AuthorizationContext {
   roleId?: string;
 }
 
-export function isCafeEvent(eventType: string): boolean {
+/** True for the names of kitchen stations too. */
+export function isCafeFact(eventType: string): boolean {
   return CAFE_SCHEMAS.has(eventType);
 }
 

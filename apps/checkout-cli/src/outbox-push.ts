@@ -4,7 +4,7 @@ import type { OutboxOutcome, PendingEvent } from '@kavru/checkout-engine/outbox'
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import type { CloudClient, PushOutcome } from './cloud-client.ts';
 import { type DeviceCredential, deviceAuthorization, loadDeviceCredential } from './device-credential.ts';
-import { isCafeEvent, schemaVersionOf, toEnvelope } from './event-envelope.ts';
+import { isCafeFact, schemaVersionOf, toEnvelope } from './event-envelope.ts';
 
 const EVENTS_PER_PUSH = 100;
 export const PUSH_BODY_BUDGET = 1_200_000;
@@ -80,7 +80,7 @@ export async function pushPendingOutbox(
 /** Older clouds do not read every café event; until the cloud has said what it reads, they all wait. */
 export function pushableTo(cloud: CloudClient): (event: PendingEvent) => boolean {
   const readable = cloud.eventSchemaMax ?? 0;
-  return ({ eventType }) => !isCafeEvent(eventType) || schemaVersionOf(eventType) <= readable;
+  return ({ eventType }) => !isCafeFact(eventType) || schemaVersionOf(eventType) <= readable;
 }
 
 /** The longest run from the first event on that fits one push. An event that is too large for any goes alone. */
@@ -135,7 +135,7 @@ function recordOutcomes(
       if (final) {
         verdicts[final] += 1;
         engine.markOutboxOutcome(eventId, status as OutboxOutcome);
-      } else if (isCafeEvent(event.eventType)) {
+      } else if (isCafeFact(event.eventType)) {
         verdicts.cafeDeferred += 1;
       } else {
         verdicts.retryable += 1;

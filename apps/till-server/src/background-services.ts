@@ -5,6 +5,7 @@ import { loadPrinterSettings } from './printing/printer-settings.ts';
 import { PRINT_TIMEOUT_MS } from './printing/printer-transport.ts';
 import { RECEIPT_PRINTER } from './printing/queue/print-job.ts';
 import { type PrinterAddress, PrintQueue } from './printing/queue/print-queue.ts';
+import { startRetentionJob } from './retention-job.ts';
 
 const MINUTE_MS = 60_000;
 
@@ -17,8 +18,18 @@ export interface BackgroundService {
 }
 
 /** In the order in which they start, and stop. An area that brings a service adds it here. */
-export function backgroundServices({ printQueue }: Till): BackgroundService[] {
-  return [{ name: 'print queue', start: () => printQueue.start(), stop: () => printQueue.stop() }];
+export function backgroundServices({ engine, config, printQueue }: Till): BackgroundService[] {
+  let stopRetentionJob = (): void => {};
+  return [
+    { name: 'print queue', start: () => printQueue.start(), stop: () => printQueue.stop() },
+    {
+      name: 'retention job',
+      start: () => {
+        stopRetentionJob = startRetentionJob(engine, config);
+      },
+      stop: () => stopRetentionJob(),
+    },
+  ];
 }
 
 /**

@@ -17,6 +17,11 @@ export function formatShopDateTime(iso: string, timeZone?: string, utcOffsetMinu
   return formatAtOffset(iso, -new Date(iso).getTimezoneOffset());
 }
 
+/** A business date "YYYY-MM-DD" as documents write it: "05/02/2025". */
+export function formatReceiptDate(date: string): string {
+  return date.split('-').reverse().join('/');
+}
+
 const formatWith = (options: Intl.DateTimeFormatOptions) => (instant: string | number | Date) =>
   new Intl.DateTimeFormat(intlLocale(), options).format(new Date(instant));
 
@@ -29,6 +34,7 @@ export const formatShortDateTime = formatWith({
   minute: '2-digit',
 });
 export const formatDateTime = formatWith({ dateStyle: 'medium', timeStyle: 'short' });
+export const formatDayAndMonth = formatWith({ weekday: 'long', day: 'numeric', month: 'long' });
 const formatWholeDate = formatWith({ weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' });
 
 /** A business date "YYYY-MM-DD". Read at noon, it stays the same day wherever the device is. */

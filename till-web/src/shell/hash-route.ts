@@ -5,6 +5,11 @@ export function currentRoute(): string {
   return window.location.hash.slice(1);
 }
 
+/** The second window of a till, which customers look at. "/clients" is the page about customers. */
+export function isCustomerDisplay(route: string): boolean {
+  return /^\/client(?:[/?]|$)/.test(route);
+}
+
 export function useHashRoute(): string {
   return useSyncExternalStore(watchHash, currentRoute);
 }

@@ -8,7 +8,7 @@ import { LanguageProvider } from '../language/language-provider.tsx';
 import { applyDeviceLanguages, currentLanguage, translate } from '../language/translate.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { App } from './app.tsx';
-import { currentRoute } from './hash-route.ts';
+import { currentRoute, isCustomerDisplay } from './hash-route.ts';
 
 /** The second window of a till, which customers look at. */
 const CUSTOMER_DISPLAY = import.meta.glob<{ default: ComponentType<{ languages?: readonly string[] }> }>(
@@ -17,8 +17,7 @@ const CUSTOMER_DISPLAY = import.meta.glob<{ default: ComponentType<{ languages?:
 
 const root = createRoot(document.getElementById('root')!);
 
-/** "/clients" is the page about customers, not their display. */
-if (/^\/client(?:[/?]|$)/.test(currentRoute())) void startCustomerDisplay();
+if (isCustomerDisplay(currentRoute())) void startCustomerDisplay();
 else void startTill();
 
 async function startTill(): Promise<void> {

@@ -22,7 +22,7 @@ export interface RouteEntry {
 }
 
 /** A page is the file named here, with the page as its default export. Each is a chunk of its own. */
-const PAGE_FILES = import.meta.glob<PageModule>('../*/*-page.tsx');
+const PAGE_FILES = import.meta.glob<PageModule>(['../*/*-page.tsx', '!../shell/*']);
 
 /** Selling must start at once and stays in the main code. */
 const SELL_SCREEN = import.meta.glob<PageModule>('../selling/sell-screen.tsx', { eager: true });
@@ -104,7 +104,7 @@ function withoutAlias(address: string): string {
   return address === '/documents/parametres' ? '/documents' : address;
 }
 
-function mayOpen(me: SessionSummary, entry: RouteEntry): boolean {
+export function mayOpen(me: SessionSummary, entry: RouteEntry): boolean {
   return (
     (!entry.perm || sessionHasAny(me, entry.perm)) &&
     packsAllow(me, entry) &&

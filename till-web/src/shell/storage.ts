@@ -15,6 +15,7 @@ export type SessionKey =
   | 'kavru.onboarding.shown'
   | 'kavru.cart.v1'
   | 'kavru.cart.draft.v1'
+  | 'kavru.checkout.unanswered'
   | 'kavru.cafe.order.v1';
 
 export interface BrowserStore<Key extends string> {

@@ -2,7 +2,7 @@ import { IconLoader2 } from '@tabler/icons-react';
 import type { ComponentProps } from 'react';
 
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger' | 'navy';
-export type ButtonSize = 'sm' | 'md' | 'lg' | 'touch' | 'xl';
+export type ButtonSize = 'sm' | 'md' | 'lg' | 'touch' | 'xl' | 'key';
 
 const VARIANTS: Record<ButtonVariant, string> = {
   primary: 'key-edge bg-brand-deep text-paper hover:bg-brand',
@@ -12,13 +12,14 @@ const VARIANTS: Record<ButtonVariant, string> = {
   navy: 'key-edge bg-night text-on-night hover:bg-night-raised',
 };
 
-/** On a touch screen the two small sizes grow to a finger's width; under a mouse they stay compact. */
+/** "key" is one of a keypad. On a touch screen the small sizes grow to a finger's width; under a mouse they stay compact. */
 const SIZES: Record<ButtonSize, string> = {
   sm: 'h-8 px-2.5 text-sm pointer-coarse:h-11',
   md: 'h-9 px-3 text-sm pointer-coarse:h-11',
   lg: 'h-10 px-4 text-base pointer-coarse:h-11',
   touch: 'h-11 min-w-11 px-4 text-base',
   xl: 'h-14 px-6 text-lg',
+  key: 'h-16 px-2 text-2xl',
 };
 
 export interface ButtonProps extends ComponentProps<'button'> {

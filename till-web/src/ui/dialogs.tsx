@@ -13,28 +13,40 @@ export interface ModalProps {
   width?: number;
   /** Names the dialog for the café screens. */
   cafe?: string;
+  /** The actions, always in sight. One that sends the form above needs `type="submit"` and the form's id. */
+  footer?: ReactNode;
   children: ReactNode;
 }
 
 export interface DrawerProps extends ModalProps {
   sub?: ReactNode;
-  /** The actions. One that sends the form above needs `type="submit"` and the form's id. */
-  footer?: ReactNode;
 }
 
-/** A centred dialog. */
-export function Modal({ title, onClose, width = 440, cafe, children }: ModalProps) {
+/**
+ * A centred dialog. With a `height` in pixels it keeps that height, or the screen's if that is less: nothing moves
+ * under the finger when the content changes.
+ */
+export function Modal({
+  title,
+  onClose,
+  width = 440,
+  height,
+  cafe,
+  footer,
+  children,
+}: ModalProps & { height?: number }) {
   const titleId = useId();
   return (
     <DialogLayer titleId={titleId} onClose={onClose} cafe={cafe} className="z-50 grid place-items-center p-4">
       <div
         className="flex max-h-[calc(100dvh-2rem)] w-full flex-col overflow-hidden rounded-panel bg-paper shadow-dialog"
-        style={{ maxWidth: width }}
+        style={{ maxWidth: width, height }}
       >
         <DialogHeader titleId={titleId} title={title} onClose={onClose} />
-        <div data-modal-body className="min-h-0 overflow-y-auto overscroll-contain px-5 pt-1 pb-5">
+        <div data-modal-body className="min-h-0 grow overflow-y-auto overscroll-contain px-5 pt-1 pb-5">
           {children}
         </div>
+        <DialogFooter>{footer}</DialogFooter>
       </div>
     </DialogLayer>
   );
@@ -50,11 +62,7 @@ export function Drawer({ title, sub, onClose, width = 440, cafe, footer, childre
         <div data-modal-body className="min-h-0 grow overflow-y-auto overscroll-contain px-5 pt-1 pb-5">
           {children}
         </div>
-        {footer && (
-          <div className="flex flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3">
-            {footer}
-          </div>
-        )}
+        <DialogFooter>{footer}</DialogFooter>
       </div>
     </DialogLayer>
   );
@@ -138,6 +146,15 @@ function DialogHeader({
           <IconX aria-hidden size={22} />
         </Button>
       )}
+    </div>
+  );
+}
+
+function DialogFooter({ children }: { children: ReactNode }) {
+  if (!children) return null;
+  return (
+    <div className="flex shrink-0 flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3">
+      {children}
     </div>
   );
 }

@@ -27,7 +27,7 @@ export function Badge({
     <span
       className={`inline-flex items-center gap-1.5 whitespace-nowrap rounded-full px-2.5 py-0.5 font-semibold text-xs ${TONES[tone]} ${className}`}
     >
-      {dot && <span aria-hidden className="size-2 rounded-full bg-current" />}
+      {dot && <span aria-hidden className="size-2 shrink-0 rounded-full bg-current" />}
       {children}
     </span>
   );

@@ -13,12 +13,13 @@ const ROLL_MARGIN_MM = 2;
 const SHEET_MARGIN_MM = 12;
 const MM_PER_PIXEL = 25.4 / 96;
 
-/** What can be printed now, in the order of appearance: the browser prints the latest one alone. */
+/** What can be printed now, in the order of appearance. */
 const areas: PrintArea[] = [];
 
 /**
  * Makes an element what the browser prints, by a button that calls `window.print()` as by the browser's own menu.
- * Without any such element the whole page is printed.
+ * Of several the latest is printed alone, and an element around others takes their place. Without any the whole
+ * page is printed.
  */
 export function usePrintArea(ref: RefObject<HTMLElement | null>, paper: Paper): void {
   const rollMm = paper === 'A4' ? null : paper.rollMm;
@@ -39,10 +40,15 @@ export function usePrintArea(ref: RefObject<HTMLElement | null>, paper: Paper): 
   }, [ref, rollMm]);
 }
 
+/** What lies under a dialog is printed only if the dialog has nothing to print itself. */
+function areaToPrint(): PrintArea | undefined {
+  return areas.findLast((area) => !area.element.closest('[inert]')) ?? areas.at(-1);
+}
+
 /** Prints a copy at the top of the page: the original may be scrolled, or stand in a dialog that cuts it off. */
 function laySheet(): void {
   removeSheet();
-  const area = areas.at(-1);
+  const area = areaToPrint();
   if (!area) return;
   const sheet = document.createElement('div');
   sheet.id = PRINT_SHEET_ID;

@@ -35,15 +35,16 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     <ToastContext value={show}>
       {children}
       {createPortal(
+        // Below the header, and letting touches through: the total and the pay button stand at the bottom.
         <div
           role="status"
           aria-live="polite"
-          className="pointer-events-none fixed end-4 bottom-4 z-60 flex w-90 max-w-[calc(100vw-2rem)] flex-col gap-2"
+          className="pointer-events-none fixed inset-x-4 top-15 z-60 mx-auto flex max-w-90 flex-col gap-2"
         >
           {toasts.map(({ id, tone, text }) => (
             <div
               key={id}
-              className="pointer-events-auto flex items-start gap-2.5 rounded-panel bg-night px-4 py-3 text-on-night shadow-dialog"
+              className="flex items-start gap-2.5 rounded-panel bg-night px-4 py-3 text-on-night shadow-dialog"
             >
               {tone === 'ok' ? (
                 <IconCircleCheck aria-hidden size={22} className="shrink-0 text-[#6fdca5]" />

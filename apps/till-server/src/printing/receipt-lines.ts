@@ -2,33 +2,17 @@ import type { ProductUnit, SerialTracking } from '@kavru/checkout-engine/catalog
 import { Fixed } from '@kavru/decimal/fixed';
 import { imeiUnverified } from '@kavru/domain/check-digits';
 import { storedAmount } from '@kavru/domain/money';
+import { groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/receipt-combos';
 import type { ReceiptPage } from './receipt-page.ts';
 import type { ReceiptLine, ReceiptModifier } from './receipt-record.ts';
 import { frDate, frQty, isZeroAmount, optionAmount, UNIT, wrap } from './text-layout.ts';
 
-type ComboLine = ReceiptLine & { combo: NonNullable<ReceiptLine['combo']> };
-
-/** The articles of a receipt. Lines of one formule that follow each other are printed under its name. */
+/** The articles of a receipt. */
 export function printLines(page: ReceiptPage, lines: readonly ReceiptLine[], priceGroup?: string): void {
-  let at = 0;
-  while (at < lines.length) {
-    const line = lines[at]!;
-    if (!isComboLine(line)) {
-      printSingleLine(page, line, priceGroup);
-      at += 1;
-      continue;
-    }
-    const end = lines.findIndex(
-      (other, index) => index > at && other.combo?.instanceId !== line.combo.instanceId,
-    );
-    const members = lines.slice(at, end === -1 ? lines.length : end);
-    printCombo(page, line, members, priceGroup);
-    at += members.length;
+  for (const entry of groupReceiptComboLines(lines)) {
+    if (entry.kind === 'line') printSingleLine(page, entry.line, priceGroup);
+    else printCombo(page, entry.combo, entry.members, priceGroup);
   }
-}
-
-function isComboLine(line: ReceiptLine): line is ComboLine {
-  return line.combo !== undefined;
 }
 
 function printSingleLine(page: ReceiptPage, line: ReceiptLine, priceGroup?: string): void {
@@ -44,7 +28,7 @@ function printSingleLine(page: ReceiptPage, line: ReceiptLine, priceGroup?: stri
 
 function printCombo(
   page: ReceiptPage,
-  { combo }: ComboLine,
+  combo: ReceiptCombo,
   members: readonly ReceiptLine[],
   priceGroup?: string,
 ): void {

@@ -3,6 +3,7 @@ import type { SerialTracking } from '@kavru/checkout-engine/catalogue/product-re
 import type { Sale, SaleLine, SaleLineSerial, SaleTender } from '@kavru/checkout-engine/sales/sale-types';
 import { DEFAULT_CURRENCY, packDemoNotice } from '@kavru/domain/country-packs';
 import { formatMoney, moneyScale, storedAmount } from '@kavru/domain/money';
+import type { ReceiptCombo } from '@kavru/domain/receipt-combos';
 import { type ProductFacts, type ProductSource, productFacts } from './product-facts.ts';
 import { headerPack, type StoreHeader } from './store-header.ts';
 import { type VatRow, vatByRate } from './vat-by-rate.ts';
@@ -81,13 +82,6 @@ export interface ReceiptModifier {
   /** `null` when the line's price was overridden: the option's price then says nothing. */
   priceDelta: string | null;
   quantity?: number;
-}
-
-export interface ReceiptCombo {
-  instanceId: string;
-  nameFr: string;
-  nameAr: string | null;
-  quantity: string;
 }
 
 export interface ReceiptOptions {

@@ -1,6 +1,6 @@
 import { addProduct } from '@kavru/tests/support/priced-shop';
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { insertRow } from '@kavru/tests/support/rows';
+import { startTestTill } from '@kavru/tests/support/running-till';
 import { openSellingShop } from '@kavru/tests/support/selling-shop';
 import { expect, test } from 'vitest';
 import { catalogueRoutes } from './catalogue.ts';
@@ -27,7 +27,8 @@ const TEA = {
 };
 
 test('an edit of a product keeps what it does not speak of, and clears what it sends empty', async () => {
-  const save = async (more: object) => (await till.call(owner, 'POST /api/products', { ...TEA, ...more })).body;
+  const save = async (more: object) =>
+    (await till.call(owner, 'POST /api/products', { ...TEA, ...more })).body;
   const extras = { extraBarcodes: ['111', '222'], brand: 'Atay', categoryName: 'Boissons', scaleCode: '42' };
   const image = PNG.toString('base64');
   const created = await save({ ...extras, image, unitPrice: 12.5, cartonSize: '', active: false });
@@ -39,8 +40,9 @@ test('an edit of a product keeps what it does not speak of, and clears what it s
   expect(await tea()).toMatchObject({ ...extras, imageHash, active: true, onHand: '0.000' });
 
   await save({ extraBarcodes: [], brand: '', categoryName: null, scaleCode: null, image: null });
-  const cleared = { extraBarcodes: [], brand: null, categoryId: null, scaleCode: null, imageHash: null };
-  expect(await tea()).toMatchObject(cleared);
+  const cleared = await tea();
+  expect(cleared).toMatchObject({ extraBarcodes: [], scaleCode: null, categoryName: null, imageHash: null });
+  expect(cleared).not.toHaveProperty('brand');
   expect(await refusal('POST /api/products', { ...TEA, image: '' })).toEqual([
     400,
     'missing_field',
@@ -96,7 +98,14 @@ test('a category stays in its place until it is moved, and an edit brings it bac
 });
 
 test('the layout of scale labels may come as text, but not as half a digit', async () => {
-  const layout = { prefix: 21, itemStart: '2', itemLength: 5, valueStart: 7, valueLength: 5, valueDecimals: 2 };
+  const layout = {
+    prefix: 21,
+    itemStart: '2',
+    itemLength: 5,
+    valueStart: 7,
+    valueLength: 5,
+    valueDecimals: 2,
+  };
   const profile = { name: 'Balance', valueKind: 'price', ...layout };
   const saved = await till.call(owner, 'POST /api/barcode-profiles', profile);
   expect(saved.body).toMatchObject({ prefix: '21', itemStart: 2, priceCheckDigit: false, active: true });

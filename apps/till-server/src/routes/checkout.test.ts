@@ -14,8 +14,8 @@ import { checkoutRoutes } from './checkout.ts';
 
 const SOAP = [{ productId: 'savon', quantity: 2 }];
 
-async function openShop(currency?: string) {
-  const shop = openSellingShop({ savon: '25' }, currency);
+async function openShop() {
+  const shop = openSellingShop({ savon: '25' });
   const till = await openTill(shop, [checkoutRoutes]);
   const pay = (body: object) =>
     till.call(shop.cashier, 'POST /api/checkout', { checkoutId: newId(), ...body });
@@ -51,16 +51,16 @@ test('a till that lost the answer gets the sale that it made, not a second one',
   expect(salesOf(shop)).toBe(1);
 });
 
-test('a basket is quoted at the prices of the customer for whom it is', async () => {
-  const { till, cashier, db, tenantId } = await openShop();
-  const quote = (body: object) => till.call(cashier, 'POST /api/quote', { lines: SOAP, ...body });
+test('a quote sells nothing, and does not guess whose prices are asked for', async () => {
+  const shop = await openShop();
+  const quote = (body: object) => shop.till.call(shop.cashier, 'POST /api/quote', { lines: SOAP, ...body });
   expect((await quote({ basketDiscount: { value: 10 } })).body).toMatchObject({
     total: '45.00',
     basketDiscountTotal: '5.00',
     promotionBasket: null,
   });
   expect(await quote({ priceCustomerId: 'nobody' })).toMatchObject({ status: 404 });
-  expect(db.all('SELECT 1 FROM sale WHERE tenant_id = ?', tenantId)).toEqual([]);
+  expect(salesOf(shop)).toBe(0);
 });
 
 test('planned prices come with the zone in which they take effect', async () => {

@@ -42,7 +42,8 @@ test('money that a customer pays back goes into the drawer unless somebody says 
 
 test('a repayment takes the mobile money of the country', async () => {
   const { repay } = await openShop('XOF');
-  const pay = (provider: string) => repay({ amount: '500', method: 'mobile_money', provider, reference: 'T1' });
+  const pay = (provider: string) =>
+    repay({ amount: '500', method: 'mobile_money', provider, reference: 'T1' });
   expect((await pay('mtn_momo')).body.error).toBe('mobile_money_provider_not_offered');
   expect((await pay('nobody')).body.error).toBe('invalid_value');
   expect((await pay('wave')).body).toMatchObject({ kind: 'repayment', amount: '500', reference: 'wave:T1' });
@@ -53,7 +54,10 @@ test('a statement covers this month, and each print job gives one paper', async 
   const { till, cashier, path, engine, tenantId } = shop;
   const today = engine.businessDateNow(tenantId);
   const month = { from: `${today.slice(0, 7)}-01`, to: today };
-  shop.sell([{ productId: 'savon', quantity: '1' }], [credit('25')], { customerId: 'awa', businessDate: today });
+  shop.sell([{ productId: 'savon', quantity: '1' }], [credit('25')], {
+    customerId: 'awa',
+    businessDate: today,
+  });
 
   const shown = await till.call(cashier, 'GET /api/customers/awa/statement?from=&to=');
   expect(shown.body).toMatchObject({

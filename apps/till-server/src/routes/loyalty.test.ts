@@ -43,17 +43,29 @@ test('nothing is offered without an amount to pay, nor while points cannot be sp
 test('settings may be typed with a comma, and left empty', async () => {
   const shop = await openShop();
   const till = await startTestTill(shop, [loyaltyRoutes]);
-  const save = async (route: string, body: object) => (await till.call(shop.owner, `POST ${route}`, body)).body;
+  const save = async (route: string, body: object) =>
+    (await till.call(shop.owner, `POST ${route}`, body)).body;
   expect(await save('/api/loyalty', { enabled: true })).toEqual({ enabled: true, pointsPerMad: '1' });
-  expect(await save('/api/loyalty', { pointsPerMad: '1,5' })).toEqual({ enabled: false, pointsPerMad: '1.5' });
-  const spending = { enabled: true, pointsPerMad: null, minPoints: '', maxPerSale: '50,5', approvalAbove: '' };
+  expect(await save('/api/loyalty', { pointsPerMad: '1,5' })).toEqual({
+    enabled: false,
+    pointsPerMad: '1.5',
+  });
+  const spending = {
+    enabled: true,
+    pointsPerMad: null,
+    minPoints: '',
+    maxPerSale: '50,5',
+    approvalAbove: '',
+  };
   expect(await save('/api/loyalty/redemption', spending)).toMatchObject({
     enabled: true,
     minPoints: 0,
     maxPerSale: '50.50',
     approvalAbove: null,
   });
-  expect(await save('/api/loyalty/redemption', { minPoints: 'few' })).toMatchObject({ error: 'invalid_value' });
+  expect(await save('/api/loyalty/redemption', { minPoints: 'few' })).toMatchObject({
+    error: 'invalid_value',
+  });
 });
 
 test('with several tills, the points that the cloud can still grant count as well', async () => {

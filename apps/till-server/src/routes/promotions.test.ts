@@ -6,8 +6,13 @@ import { promotionRoutes } from './promotions.ts';
 const shop = openTestShop();
 const till = await startTestTill(shop, [promotionRoutes]);
 const save = async (body: object, id = '') =>
-  (await till.call(shop.owner, `POST /api/promotions${id}`, { name: 'Ramadan', kind: 'percent_off', ...body }))
-    .body;
+  (
+    await till.call(shop.owner, `POST /api/promotions${id}`, {
+      name: 'Ramadan',
+      kind: 'percent_off',
+      ...body,
+    })
+  ).body;
 
 test('a promotion is saved from the fields of a form', async () => {
   expect(await save({ targetKind: 'brand', value: '12,5', priority: '', buyQty: '' })).toMatchObject({

@@ -1,3 +1,4 @@
+import { sumOf } from '@kavru/checkout-engine/pricing/amounts';
 import {
   type MobileMoneyMovement,
   mobileMoneyCsv,
@@ -65,11 +66,14 @@ function providerTotals(movements: readonly MobileMoneyMovement[], scale: number
   return MOBILE_MONEY_PROVIDERS.flatMap((provider) => {
     const own = movements.filter((movement) => movement.provider === provider);
     if (own.length === 0) return [];
-    const sum = (direction: MobileMoneyMovement['direction']): Fixed =>
-      own
-        .filter((movement) => movement.direction === direction)
-        .reduce((total, { amount }) => total.add(Fixed.fromString(amount, scale)), Fixed.zero(scale));
-    const [paidIn, paidOut] = [sum('in'), sum('out')];
+    const moved = (direction: MobileMoneyMovement['direction']): Fixed => {
+      const amounts = own.filter((movement) => movement.direction === direction).map(({ amount }) => amount);
+      return sumOf(
+        amounts.map((amount) => Fixed.fromString(amount, scale)),
+        scale,
+      );
+    };
+    const [paidIn, paidOut] = [moved('in'), moved('out')];
     return {
       provider,
       in: paidIn.toString(),

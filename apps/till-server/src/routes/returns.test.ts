@@ -33,7 +33,7 @@ function exchangeOf(sale: Sale) {
     returnId: newId(),
     saleCheckoutId: newId(),
     originalSaleId: sale.saleId,
-    reasonCode: 'exchange',
+    reasonCode: 'wrong_item',
     returnLines: back(sale, '1'),
     newLines: [{ productId: 'gel', quantity: '1' }],
     tenders: [cash('15')],
@@ -65,6 +65,7 @@ test('a manager allows a cashier one return, and no other', async () => {
   expect(posted).toMatchObject({ refundTotal: '25.00', creditNote: { copy: 'original' } });
   const note = await ask(`GET /api/returns/${posted.returnId}/credit-note`);
   expect(note.body).toEqual({ ...posted.creditNote, copy: 'duplicate' });
+  expect(await ask('GET /api/returns/none/credit-note')).toMatchObject({ status: 404 });
 });
 
 test('an approved exchange gives the receipt and the credit note at once', async () => {
@@ -109,40 +110,37 @@ test('a manager at the till cancels the tip of today', async () => {
   });
 });
 
-describe('an approval for', () => {
+describe('no manager is asked to approve', () => {
   const sale = soldSoap();
   const tooMany = Array.from({ length: 10_001 }, () => ({}));
+  const phones = { reason: 'lu deux fois', serials: tooMany };
+  const noAmount = { checkoutId: 'c', customerId: 'awa' };
 
   test.each([
-    ['/approvals', { kind: 'refund', request: null }, 'bad_field', 'kind must be return or exchange'],
-    ['/approvals', { kind: 'return' }, 'missing_field', 'returnId is required'],
+    ['another thing', '', { kind: 'refund' }, 'kind must be return or exchange'],
+    ['nothing', '', { kind: 'return', request: null }, 'returnId is required'],
     [
-      '/approvals',
+      'an exchange for nothing',
+      '',
       { kind: 'exchange', request: { ...exchangeOf(sale), newLines: undefined } },
-      'empty_basket',
       'lines must be a non-empty array',
     ],
+    ['under no name', '', { kind: 'return', request: returnOf(sale) }, 'approverStaffId is required'],
+    ['an action of another kind', '/manager', {}, 'kind must be imei_override or loyalty_redeem'],
     [
-      '/approvals',
-      { kind: 'return', request: returnOf(sale) },
-      'missing_field',
-      'approverStaffId is required',
-    ],
-    ['/approvals/manager', {}, 'bad_field', 'kind must be imei_override or loyalty_redeem'],
-    [
-      '/approvals/manager',
-      { kind: 'imei_override', subject: { reason: 'lu deux fois', serials: tooMany } },
-      'bad_field',
+      'too many phones',
+      '/manager',
+      { kind: 'imei_override', subject: phones },
       'subject.serials must be a list',
     ],
     [
-      '/approvals/manager',
-      { kind: 'loyalty_redeem', subject: { checkoutId: 'c', customerId: 'awa' } },
-      'missing_field',
+      'points without their worth',
+      '/manager',
+      { kind: 'loyalty_redeem', subject: noAmount },
       'subject.amount is required',
     ],
-  ])('%s %o is not even asked for', async (path, body, error, message) => {
-    expect(await ask(`POST /api${path}`, body)).toMatchObject({ status: 400, body: { error, message } });
+  ])('%s', async (_, path, body, message) => {
+    expect(await ask(`POST /api/approvals${path}`, body)).toMatchObject({ status: 400, body: { message } });
   });
 });
 

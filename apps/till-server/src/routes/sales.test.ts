@@ -7,7 +7,7 @@ import { salesRoutes } from './sales.ts';
 const shop = openSellingShop({ savon: '25' });
 addProduct(shop, 'phone', { unitPrice: '900', serial_tracking: 'serial' });
 const till = await openTill(shop, [salesRoutes]);
-const { engine, cashier, owner, sell, takeBack } = shop;
+const { engine, device, cashier, owner, sell, takeBack } = shop;
 const ask = async (path: string) => (await till.call(cashier, `GET ${path}`)).body;
 
 const first = sell([of('savon', '3')], [cash('75')]);
@@ -56,7 +56,9 @@ test('a past sale tells what of it came back, and who allowed it', async () => {
 });
 
 test('a sale shows whether its tip was cancelled and which units can still come back', async () => {
-  const sale = sell([of('phone', '2', { serials: ['A1', 'A2'] })], [cash('1810')], {
+  const phones = of('phone', '2', { serials: ['A1', 'A2'] });
+  engine.receiveStock({ ...owner, scope: device, ...phones });
+  const sale = sell([phones], [cash('1810')], {
     tip: { amount: '10', method: 'cash' },
   });
   takeBack(sale, [], { lines: [{ originalLineId: sale.lines[0]!.lineId, quantity: '1', serials: ['A1'] }] });

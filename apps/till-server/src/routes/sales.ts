@@ -41,7 +41,7 @@ function saleDetail(till: Till, sale: Sale): object {
   const { engine, config } = till;
   const { db } = engine;
   const names = staffNames(till);
-  const nameOf = (staffId: string | null): string | null => (staffId && names.get(staffId)) ?? null;
+  const nameOf = (staffId: string | null): string | null => names.get(staffId ?? '') ?? null;
   const productIds = [...new Set(sale.lines.map((line) => line.productId))];
   const products = new Map(
     productsByIds(db, config.tenantId, productIds).map((product) => [product.productId, product]),

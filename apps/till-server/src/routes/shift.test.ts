@@ -51,7 +51,7 @@ test('orders that still have to be paid are overlooked only by somebody who says
   const { till, owner, db, tenantId, device } = await openShop();
   const { registerId } = device;
   const order = { tenant_id: tenantId, register_id: registerId, order_number: 7, status: 'open' };
-  insertRow(db, 'cafe_order', { ...order, mode: 'emporter' });
+  insertRow(db, 'cafe_order', { ...order, mode: 'emporter', payment: 'pickup' });
   const close = (acknowledgeOpenOrders: unknown) =>
     till.call(owner, 'POST /api/shift/close', { countedCash: '0', acknowledgeOpenOrders });
   expect(await close('true')).toMatchObject({

@@ -67,7 +67,10 @@ test('units come in by their numbers, and are found again', async () => {
   expect(await check(Number(IMEI))).toMatchObject({ message: 'productId and serial are required' });
 
   const inStock = await till.call(owner, 'GET /api/products/phone/serials');
-  expect(inStock.body).toMatchObject({ onHand: '2.000', serials: [{ serial: IMEI }, { serial: WRONG_IMEI }] });
+  expect(inStock.body).toMatchObject({
+    onHand: '2.000',
+    serials: [{ serial: IMEI }, { serial: WRONG_IMEI }],
+  });
   const found = await till.call(owner, `GET /api/serials/lookup?q=${IMEI.split('').join('%20%20%20')}`);
   expect(found.body).toMatchObject({ results: [{ serial: IMEI }], today: expect.any(String) });
 });

@@ -1,4 +1,5 @@
 import type { MobileMoneyProvider, ReturnReasonCode, TenderMethod } from '@kavru/domain/payment-methods';
+import type { ReceiptCombo } from '@kavru/domain/receipt-combos';
 import type { ProductUnit, SerialKind } from './catalogue.ts';
 
 export type OrderMode = 'sur_place' | 'emporter' | 'livraison';
@@ -429,7 +430,7 @@ export interface ReceiptLine {
     quantity?: number;
   }[];
   kitchenNote?: string;
-  combo?: { instanceId: string; nameFr: string; nameAr: string | null; quantity: string };
+  combo?: ReceiptCombo;
 }
 
 export interface CreditNote extends PrintedDocument {

@@ -1,0 +1,45 @@
+import { insertRow } from '@kavru/tests/support/rows';
+import { startTestTill } from '@kavru/tests/support/running-till';
+import { openTestShop } from '@kavru/tests/support/shop';
+import { expect, test } from 'vitest';
+import type { SyncStatus } from '../sync-status.ts';
+import { syncRoutes } from './sync.ts';
+
+test('a till tells what still waits for the cloud, and why', async () => {
+  const shop = openTestShop();
+  const sync: SyncStatus = {
+    lastAttemptAt: null,
+    lastSuccessAt: null,
+    connection: 'idle',
+    rejectedReason: null,
+    nudge: new EventTarget(),
+  };
+  const till = await startTestTill(shop, [syncRoutes], { sync });
+  const state = async () => (await till.call(shop.cashier, 'GET /api/sync')).body;
+  expect(await state()).toEqual({
+    pending: 0,
+    oldestPendingAt: null,
+    connection: 'idle',
+    rejectedReason: null,
+    lastAttemptAt: null,
+    lastSuccessAt: null,
+    storageOk: true,
+    catalogue: { appliedVersion: 0, lastPulledAt: null, lastRound: null },
+  });
+
+  const queue = (created_at: string, status: string) => insertRow(shop.db, 'outbox', { created_at, status });
+  queue('2026-01-01', 'accepted');
+  queue('2026-01-03', 'pending');
+  queue('2026-01-02', 'pending');
+  Object.assign(sync, { connection: 'rejected', rejectedReason: 'clock' });
+  expect(await state()).toMatchObject({ pending: 2, oldestPendingAt: '2026-01-02', rejectedReason: 'clock' });
+  sync.connection = 'offline';
+  expect(await state()).toMatchObject({ connection: 'offline', rejectedReason: null });
+});
+
+test('anybody at the till can send what waits at once', async () => {
+  const shop = openTestShop();
+  const till = await startTestTill(shop, [syncRoutes]);
+  expect((await till.call(shop.cashier, 'POST /api/sync/now')).body).toEqual({ ok: true });
+  expect(till.nudges).toBe(1);
+});

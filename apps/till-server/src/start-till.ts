@@ -1,0 +1,88 @@
+import { CloudClient } from '@kavru/checkout-cli/cloud-client';
+import { runSyncLoop } from '@kavru/checkout-cli/sync-loop';
+import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import { loadConfig } from '@kavru/checkout-engine/devices/config-file';
+import { openDatabase } from '@kavru/checkout-engine/store/open-database';
+import { brandFromEnv } from '@kavru/domain/brands';
+import {
+  errorLogPathFor,
+  initErrorLog,
+  installCrashRecorder,
+  recordError,
+  setErrorRedactor,
+} from './diagnostics/error-log.ts';
+import { redactionContext, redactText } from './diagnostics/redaction.ts';
+import { listen, listenNear } from './http/listen.ts';
+import { ROUTE_MODULES } from './route-modules.ts';
+import { newSyncStatus, noteCatalogue, notePush } from './sync-status.ts';
+import { createTillServer } from './till-server.ts';
+
+export interface StartTillOptions {
+  port: number;
+  /** Takes any free port when `port` is taken. */
+  portFallback: boolean;
+  cloudUrl: string;
+  storeName: string;
+  /** Folder of the built till application. Without it only the API answers. */
+  staticDir: string;
+  /** Folder of the built kitchen screen application. */
+  kdsStaticDir: string;
+}
+
+export interface TillHandle {
+  port: number;
+  url: string;
+  /** Completes when everything is closed. */
+  stop(): Promise<void>;
+}
+
+export class TillNotProvisionedError extends Error {}
+
+/** Makes a running till of a device that was taken into a shop. */
+export async function startTill(options: StartTillOptions): Promise<TillHandle> {
+  const { cloudUrl, storeName, staticDir } = options;
+  const brand = brandFromEnv(process.env);
+  const config = loadConfig();
+  if (!config) throw new TillNotProvisionedError('device not provisioned');
+
+  initErrorLog(errorLogPathFor(config.dbPath));
+  installCrashRecorder();
+  const db = openDatabase(config.dbPath);
+  const engine = new CheckoutEngine(db);
+  setErrorRedactor((text) => redactText(text, redactionContext(engine, config)));
+
+  const sync = newSyncStatus(config.lastSyncAt);
+  const server = createTillServer({
+    engine,
+    config,
+    storeName,
+    brand,
+    sync,
+    cloudUrl,
+    staticDir,
+    routes: ROUTE_MODULES,
+    recordError,
+  });
+  const port = await (options.portFallback ? listenNear : listen)(server, options.port);
+
+  const stopping = new AbortController();
+  const syncing = runSyncLoop(engine, new CloudClient(cloudUrl), config, {
+    signal: stopping.signal,
+    nudge: sync.nudge,
+    audit: true,
+    onTick: (push) => notePush(sync, push, config),
+    onCatalogue: (result) => noteCatalogue(sync, result),
+  });
+
+  return {
+    port,
+    url: `http://127.0.0.1:${port}`,
+    async stop() {
+      stopping.abort();
+      server.close();
+      await server.backgroundStopped;
+      await syncing;
+      db.close();
+    },
+  };
+}

@@ -1,0 +1,63 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterAll } from 'vitest';
+
+/** A process as its host sees it. */
+export interface RunningProcess {
+  pid: number | undefined;
+  /** Everything that it has written so far. */
+  output(): string;
+  /** Its exit code; null when a signal ended it. */
+  ended: Promise<number | null>;
+  /** Resolves when the process is gone. */
+  kill(signal: NodeJS.Signals): Promise<number | null>;
+}
+
+const at = (path: string): string => fileURLToPath(new URL(`../../${path}`, import.meta.url));
+
+const running = new Set<RunningProcess>();
+let bundle: string | undefined;
+
+afterAll(async () => {
+  for (const process of running) await process.kill('SIGKILL');
+  if (bundle) rmSync(bundle, { recursive: true, force: true });
+});
+
+/** Runs the built engine, or the development host, as its own process until the end of the test file. */
+export function startProcess(script: 'main' | 'dev/run-till', ...args: string[]): RunningProcess {
+  bundle ??= bundleEngine();
+  const child = spawn(process.execPath, [join(bundle, `${script}.js`), ...args], {
+    // New databases keep their key in a file then, and not in the secret store of whoever runs the test.
+    env: { ...process.env, KAVRU_MDNS: '0', DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' },
+  });
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding('utf8').on('data', (text: string) => {
+      output += text;
+    });
+  }
+  const ended = new Promise<number | null>((resolve) => child.once('close', resolve));
+  const started: RunningProcess = {
+    pid: child.pid,
+    output: () => output,
+    ended,
+    kill(signal) {
+      child.kill(signal);
+      return ended;
+    },
+  };
+  running.add(started);
+  void ended.then(() => running.delete(started));
+  return started;
+}
+
+/** A build of its own: the one of the working tree may be old, or be replaced at any moment. */
+function bundleEngine(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'kavru-engine-'));
+  symlinkSync(at('node_modules'), join(folder, 'node_modules'));
+  execFileSync(process.execPath, [at('tools/build-engine.mjs'), folder], { stdio: 'inherit' });
+  return folder;
+}

@@ -1,0 +1,131 @@
+import type { ReactNode } from 'react';
+import type { Product } from '../api/records/catalogue.ts';
+import type { Discount, OrderMode, PricedLine, SaleLineRequest } from '../api/records/sales.ts';
+import type { SessionSummary } from '../api/records/session.ts';
+import type { BasketLine } from '../selling/basket.ts';
+import type { OptionGroup, OptionMenu, TicketEntry } from '../selling/options.ts';
+import type { Ticket } from '../selling/use-ticket.ts';
+import type { ShowToast } from '../ui/toasts.tsx';
+
+/** What a payment is for, when it is for a café order. */
+export type CafePayment =
+  | { kind: 'now'; mode: OrderMode; label: string | null }
+  | { kind: 'pickup'; orderId: string; revision: number; orderNumber: string | number }
+  | { kind: 'addition'; orderId: string; baseRevision: number; orderNumber?: string | number };
+
+/** A payment that the café opens by itself, for an order that the kitchen already has. */
+export interface PickupPayment {
+  total: string;
+  payment: Extract<CafePayment, { kind: 'pickup' }>;
+}
+
+export interface CafeMenu extends OptionMenu {
+  /** Products that are only cooked with: the till does not sell them. */
+  ingredientIds?: readonly string[];
+}
+
+/** What the selling screen hands to the café. */
+export interface CafeOrderInputs {
+  me: SessionSummary;
+  cart: readonly BasketLine[];
+  setCart: Ticket['setBasket'];
+  products: readonly Product[];
+  basketDiscount: Discount | null;
+  draftId: string | null;
+  resetTicket: () => void;
+  openPickupPayment: (payment: PickupPayment) => void;
+  toast: ShowToast;
+  /** Whether a payment dialog is open. */
+  paying: boolean;
+  /** Leaves the selling screen after a table's order went to the kitchen. */
+  onCheckSent: () => void;
+}
+
+/** What the café shows on the selling screen, place by place. An absent one leaves its place to the screen. */
+export interface CafeSlots {
+  /** Above the catalogue: what ran out, what the kitchen has ready. */
+  banners?: ReactNode;
+  /** Beside the search field: sold-out mode, losses, production. */
+  tools?: ReactNode;
+  /** Among the category chips. */
+  combosChip?: ReactNode;
+  /** In place of the products while combos are shown. */
+  combos?: (disabled: boolean) => ReactNode;
+  /** Around a product's tile. */
+  tile?: (product: Product, tile: ReactNode) => ReactNode;
+  /** Above the lines of the ticket: what the ticket is, with the café's dialogs. */
+  order?: ReactNode;
+  /** A combo on the ticket, with what the engine said about each of its lines. */
+  combo?: (
+    entry: Extract<TicketEntry, { kind: 'combo' }>,
+    priced: (line: BasketLine) => PricedLine | undefined,
+  ) => ReactNode;
+  /** The chosen options and the note of a line. */
+  lineOptions?: (line: BasketLine) => ReactNode;
+  /** When the line is served, at a table. */
+  course?: (line: BasketLine) => ReactNode;
+  /** Above the payment: sends the ticket to the kitchen. */
+  send?: (disabled: boolean) => ReactNode;
+  /** On the screen after the sale. */
+  orderDone?: (order: unknown) => ReactNode;
+}
+
+/** The café's part in the selling screen: it may take over a touch or a payment, and says what the ticket is. */
+export interface CafeController {
+  enabled: boolean;
+  menu: CafeMenu | null;
+  reloadMenu: () => void;
+  showCombos: boolean;
+  setShowCombos: (shown: boolean) => void;
+  groupsFor: (productId: string) => readonly OptionGroup[];
+  /** Opens the dialog with the options and the note of a line. */
+  openOptions: (line: BasketLine) => void;
+  /** Options, note and combo of a line that comes back from a parked basket. */
+  fieldsFromInput: (
+    request: SaleLineRequest,
+    productId: string,
+  ) => Pick<BasketLine, 'modifiers' | 'kitchenNote' | 'combo'>;
+  /** True when the café dealt with the touch of a product. */
+  onTap: (product: Product) => boolean;
+  /** True when the café dealt with the wish to pay. */
+  interceptPay: () => boolean;
+  payNow: CafePayment | null;
+  table: { covers: number | null } | null;
+  /** Whether the signed-in person may serve the open table; true without one. */
+  mayServeTable: boolean;
+  /** The order that the ticket changes, or adds to. */
+  editing: { status: 'open' | 'paid' } | null;
+  adding: object | null;
+  busy: 'send' | 'pay' | null;
+  reloadOrders: () => void;
+  reset: () => void;
+  slots: CafeSlots;
+}
+
+/** A till without the café pack. */
+export const CAFE_OFF: CafeController = {
+  enabled: false,
+  menu: null,
+  reloadMenu() {},
+  showCombos: false,
+  setShowCombos() {},
+  groupsFor: () => [],
+  openOptions() {},
+  fieldsFromInput: () => ({}),
+  onTap: () => false,
+  interceptPay: () => false,
+  payNow: null,
+  table: null,
+  mayServeTable: true,
+  editing: null,
+  adding: null,
+  busy: null,
+  reloadOrders() {},
+  reset() {},
+  slots: {},
+};
+
+/** The café orders of this till. Until it takes any, the café pack counts as off. */
+export function useCafeOrder(_inputs: CafeOrderInputs): CafeController {
+  return CAFE_OFF;
+}

@@ -1,0 +1,170 @@
+import { useState } from 'react';
+import type { StaffMember } from '../api/records/session.ts';
+import { tillApi } from '../api/till-api.ts';
+import { translate } from '../language/translate.ts';
+import { Button } from '../ui/button.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Field } from '../ui/fields.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { type SubmitState, useSubmit } from '../ui/use-submit.ts';
+import { CodeInput, PIN_PATTERN, PinInput } from './credential-fields.tsx';
+
+export interface NewPin {
+  pin: string;
+  pin2: string;
+  setPin: (pin: string) => void;
+  setPin2: (pin: string) => void;
+}
+
+export function useNewPin(): NewPin {
+  const [pin, setPin] = useState('');
+  const [pin2, setPin2] = useState('');
+  return { pin, pin2, setPin, setPin2 };
+}
+
+/** A new PIN, typed twice. */
+export function NewPinFields({ pin, pin2, setPin, setPin2, labelNew }: NewPin & { labelNew: string }) {
+  return (
+    <div className="grid grid-cols-2 items-start gap-3">
+      <Field label={labelNew} hint={translate('4 à 8 chiffres.')}>
+        <PinInput value={pin} onChange={setPin} autoComplete="new-password" />
+      </Field>
+      <Field label={translate('Confirmer le PIN')}>
+        <PinInput value={pin2} onChange={setPin2} autoComplete="new-password" />
+      </Field>
+    </div>
+  );
+}
+
+/** What is wrong with a new PIN and its confirmation; `null` when both will do. */
+export function checkNewPin(pin: string, confirmation: string): string | null {
+  if (!PIN_PATTERN.test(pin)) return translate('Le code PIN doit comporter 4 à 8 chiffres.');
+  return pin === confirmation ? null : translate('Les deux codes PIN ne correspondent pas.');
+}
+
+export function ChangeOwnPinDialog({ onClose }: { onClose: () => void }) {
+  const [current, setCurrent] = useState('');
+  const newPin = useNewPin();
+
+  const form = useSubmit(
+    async () => {
+      const fault = current
+        ? checkNewPin(newPin.pin, newPin.pin2)
+        : translate('Saisissez votre code PIN actuel.');
+      if (fault) {
+        form.refuse(fault);
+        return false;
+      }
+      await tillApi.changeOwnPin(current, newPin.pin);
+    },
+    {
+      success: translate('Votre code PIN a été changé, sur toutes les caisses du magasin.'),
+      onDone: onClose,
+    },
+  );
+
+  return (
+    <Modal title={translate('Changer mon code PIN')} onClose={onClose}>
+      <form onSubmit={form.submit} className="grid gap-4">
+        <Field label={translate('Code PIN actuel')}>
+          <PinInput value={current} onChange={setCurrent} autoComplete="current-password" autoFocus />
+        </Field>
+        <NewPinFields {...newPin} labelNew={translate('Nouveau code PIN')} />
+        <FormEnd form={form} onCancel={onClose} action={translate('Changer le PIN')} />
+      </form>
+    </Modal>
+  );
+}
+
+export type StaffPinTarget = Pick<StaffMember, 'staffId' | 'displayName' | 'role' | 'roleId' | 'roleDeleted'>;
+
+/** A manager gives a new PIN to somebody who forgot theirs. */
+export function ResetStaffPinDialog({
+  staff,
+  onClose,
+  onDone,
+}: {
+  staff: StaffPinTarget;
+  onClose: () => void;
+  onDone: () => void;
+}) {
+  const newPin = useNewPin();
+  const [actorPin, setActorPin] = useState('');
+  const [actorTotpCode, setActorTotpCode] = useState('');
+  const confirming = isPrivileged(staff);
+
+  const form = useSubmit(
+    async () => {
+      const fault =
+        checkNewPin(newPin.pin, newPin.pin2) ??
+        (confirming && !(actorPin && actorTotpCode)
+          ? translate("Confirmez avec votre code PIN et votre code d'authentification.")
+          : null);
+      if (fault) {
+        form.refuse(fault);
+        return false;
+      }
+      await tillApi.resetStaffPin(staff.staffId, {
+        newPin: newPin.pin,
+        ...(confirming && { actorPin, actorTotpCode }),
+      });
+    },
+    {
+      success: translate('Nouveau code PIN enregistré pour {name}.', { name: staff.displayName }),
+      onDone,
+      onRefused: () => {
+        // A code counts once, and the next one is shown by now.
+        setActorTotpCode('');
+        return undefined;
+      },
+    },
+  );
+
+  return (
+    <Modal title={translate('Nouveau code PIN pour {name}', { name: staff.displayName })} onClose={onClose}>
+      <form onSubmit={form.submit} className="grid gap-4">
+        <p className="text-ink-soft text-sm">
+          {translate(
+            "L'ancien code cesse de fonctionner sur toutes les caisses, le verrouillage éventuel est levé et ses sessions ouvertes sont fermées. Communiquez le nouveau code en personne. L'action est enregistrée dans le journal d'audit.",
+          )}
+        </p>
+        <NewPinFields {...newPin} labelNew={translate('Nouveau code PIN')} />
+        {confirming && (
+          <fieldset className="rounded-key border border-line px-3 pb-3">
+            <legend className="px-1 font-semibold text-sm">{translate('Confirmez votre identité')}</legend>
+            <div className="grid items-end gap-3 sm:grid-cols-2">
+              <Field label={translate('Votre code PIN')}>
+                <PinInput value={actorPin} onChange={setActorPin} autoComplete="current-password" />
+              </Field>
+              <Field label={translate("Votre code d'authentification")}>
+                <CodeInput value={actorTotpCode} onChange={setActorTotpCode} />
+              </Field>
+            </div>
+          </fieldset>
+        )}
+        <FormEnd form={form} onCancel={onClose} action={translate('Enregistrer le nouveau PIN')} />
+      </form>
+    </Modal>
+  );
+}
+
+/** Whoever may do more than a cashier. The engine decides; a confirmation that it did not need does no harm. */
+function isPrivileged(staff: StaffPinTarget): boolean {
+  return staff.role !== 'cashier' || (staff.roleId !== undefined && !staff.roleDeleted);
+}
+
+function FormEnd({ form, onCancel, action }: { form: SubmitState; onCancel: () => void; action: string }) {
+  return (
+    <>
+      {form.refusal && <Alert>{form.refusal}</Alert>}
+      <div className="flex flex-wrap justify-end gap-2">
+        <Button size="touch" onClick={onCancel}>
+          {translate('Annuler')}
+        </Button>
+        <Button type="submit" variant="primary" size="touch" loading={form.busy}>
+          {action}
+        </Button>
+      </div>
+    </>
+  );
+}

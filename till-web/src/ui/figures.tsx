@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+
+/** Figures side by side, as many in a row as fit, each below its name. */
+export function Figures({ className = '', children }: { className?: string; children: ReactNode }) {
+  return (
+    <dl
+      className={`grid grid-cols-[repeat(auto-fit,minmax(min(9rem,100%),1fr))] gap-x-4 gap-y-3 ${className}`}
+    >
+      {children}
+    </dl>
+  );
+}
+
+export function Figure({
+  label,
+  className = '',
+  children,
+}: {
+  label: ReactNode;
+  className?: string;
+  children: ReactNode;
+}) {
+  return (
+    <div className="flex min-w-0 flex-col justify-between">
+      <dt className="text-ink-soft text-sm">{label}</dt>
+      <dd className={`break-words font-semibold text-lg ${className}`}>{children}</dd>
+    </div>
+  );
+}
