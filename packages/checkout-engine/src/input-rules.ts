@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { COUNTRY_PACKS, type CountryPack } from '@kavru/domain/country-packs';
 import { MAD_SCALE } from '@kavru/domain/money';
 import type { PermissionKey } from '@kavru/domain/permissions';
+import { isCalendarDate } from '@kavru/domain/time/local-time';
 import { type ChosenOption, optionKeys } from './cafe/option-keys.ts';
 
 /** Form of every new PIN. */
@@ -39,13 +40,6 @@ export function assertYmd(value: unknown, name: string): asserts value is string
   if (typeof value === 'string' && isCalendarDate(value)) return;
   const shown = typeof value === 'string' ? value : JSON.stringify(value);
   throw new RangeError(`${name} must be a calendar date YYYY-MM-DD, got ${shown}`);
-}
-
-/** 30 February parses as 2 March, so the date must also read back as it was written. */
-export function isCalendarDate(text: string): boolean {
-  if (!/^[0-9]{4}-[0-9]{2}-[0-9]{2}$/.test(text)) return false;
-  const midnight = utcMidnight(text);
-  return !Number.isNaN(midnight) && new Date(midnight).toISOString().startsWith(text);
 }
 
 /** Whole days from `a` to `b`, negative when `b` comes first. */

@@ -76,9 +76,13 @@ export function formatMoney(amount: string, { currency, lang, symbol = true }: M
   const value = money(amount, currency);
   const text = value.toString();
   const [integer = '', fraction] = (value.isNegative() ? text.slice(1) : text).split('.');
-  const grouped = integer.replace(/\B(?=(?:[0-9]{3})+$)/g, english ? ',' : NARROW_NBSP);
+  const grouped = groupThousands(integer, english ? ',' : NARROW_NBSP);
   const decimals = fraction === undefined ? '' : `${english ? '.' : ','}${fraction}`;
   const number = `${value.isNegative() ? MINUS_SIGN : ''}${grouped}${decimals}`;
   if (!symbol) return number;
   return `${number} ${english ? currency : currencySymbol(currency)}`;
+}
+
+export function groupThousands(digits: string, separator: string): string {
+  return digits.replace(/\B(?=(?:[0-9]{3})+$)/g, separator);
 }

@@ -41,8 +41,8 @@ export function applyCloudCountry(
   return true;
 }
 
-/** Read backwards from the newest row; an index would make SQLite sort the whole trail. */
-const LAST_REFUSAL = `SELECT detail FROM audit_event NOT INDEXED
+/** Asked at every pull; the refusals have an index of their own. */
+const LAST_REFUSAL = `SELECT detail FROM audit_event
   WHERE tenant_id = ? AND action = 'settings.country_refused' ORDER BY rowid DESC LIMIT 1`;
 
 function lastRefusedCountry(db: Db, tenantId: string): unknown {

@@ -96,6 +96,17 @@ describe('the tenant’s time zone', () => {
     expect(settings()).toMatchObject({ timeZone: 'Africa/Abidjan', tenantTimeZone: 'Africa/Abidjan' });
   });
 
+  it('stays when the change is taken back while it waits', () => {
+    setHere('Africa/Casablanca');
+    cloudHasIt();
+    openShift();
+    expect(report({ ...dakar, tenantChangedAt: '2998-01-01T00:00:00Z' }).deferred).toBe(true);
+    const back = { tenantTimeZone: 'Africa/Casablanca', tenantChangedAt: '2999-01-01T00:00:00Z' };
+    expect(report(back)).toMatchObject({ deferred: false, timeZone: 'Africa/Casablanca' });
+    closeShift();
+    expect(settings().timeZone).toBe('Africa/Casablanca');
+  });
+
   it('is not lost when the outlet’s zone is taken back during the same shift', () => {
     report({ outletTimeZone: 'Africa/Dakar', outletVersion: 1 });
     openShift();

@@ -83,10 +83,11 @@ function reportedTenantChange(
   const changed = Date.parse(tenantChangedAt ?? '');
   if (!tenantTimeZone || Number.isNaN(changed)) return null;
   const locale = localeRow(db, tenantId);
-  if (locale?.time_zone === tenantTimeZone) return null;
-  const held = outletZoneRow(db, tenantId)?.pending_tenant_changed_at;
+  // A change that waits counts as known, so that taking it back is news.
+  const held = heldTenantChange(outletZoneRow(db, tenantId), locale);
+  if ((held?.timeZone ?? locale?.time_zone) === tenantTimeZone) return null;
   if (locale && changed <= Date.parse(locale.updated_at)) return null;
-  if (held && changed <= Date.parse(held)) return null;
+  if (held && changed <= Date.parse(held.changedAt)) return null;
   // This till's own change wins until the cloud has it.
   if (db.get(UNSENT_LOCALE, tenantId)) return null;
   return { timeZone: tenantTimeZone, changedAt: new Date(changed).toISOString() };

@@ -6,8 +6,12 @@ import {
   MOBILE_MONEY_PROVIDERS,
   type MobileMoneyProvider,
 } from '@kavru/domain/payment-methods';
-import { businessDateIn, businessDayBoundsUtc, localDateTimeIn } from '@kavru/domain/time/local-time';
-import { isCalendarDate } from '../input-rules.ts';
+import {
+  businessDateIn,
+  businessDayBoundsUtc,
+  isCalendarDate,
+  localDateTimeIn,
+} from '@kavru/domain/time/local-time';
 import type { Db } from '../store/db.ts';
 
 // Everything that went through a wallet, for the owner to compare with the provider's statement.

@@ -138,10 +138,7 @@ const INSERT_REASON = 'INSERT INTO return_reason (return_id, tenant_id, reason_c
 function insertReturn(
   db: Db,
   { request, staffId, postedAt, creditNoteNumber, authority, reservationId }: NewReturn,
-  amounts: Pick<
-    Return,
-    'refundSubtotal' | 'refundTaxTotal' | 'refundTotal' | 'currency' | 'utcOffsetMinutes'
-  >,
+  amounts: ReturnAmounts,
 ): void {
   const { returnId, reasonCode, scope } = request;
   const { tenantId, outletId, registerId } = scope;

@@ -38,7 +38,7 @@ export interface PaidOrder {
   mode: OrderMode;
   businessDate: string;
   prefix: string | null;
-  /** Whose numbers the order's belongs to; the selling register unless given. */
+  /** The register that numbered the order; the selling one unless given. */
   registerId?: string;
   /** The order as the guest was told its price: the sale must come to the same. */
   frozen?: FrozenOrder;

@@ -109,6 +109,15 @@ describe('the shop always keeps an owner', () => {
     expect(rowOf(second).role).toBe('cashier');
   });
 
+  it('who can sign in here', () => {
+    const { owner, device } = shop;
+    const elsewhere = { outletIds: ['elsewhere'] };
+    expect(() => update(admin, owner, elsewhere)).toThrow(LastActiveOwnerError);
+    update(owner, owner, { outletIds: [device.outletId] });
+    update(shop.addStaff('owner'), owner, elsewhere);
+    expect(rowOf(owner).outlet_ids).toBe('["elsewhere"]');
+  });
+
   it('and only owners make or unmake owners', () => {
     const needsOwner = 'is not permitted to grant or remove the owner role (requires permission staff.owner)';
     expect(() => update(admin, shop.cashier, { role: 'owner' })).toThrow(needsOwner);

@@ -1,4 +1,5 @@
 import type { StaffRole } from '../context-types.ts';
+import { localOutletId } from '../lookups.ts';
 import { getTillRole } from '../staff/permissions.ts';
 import { revokeSessionsOfStaff } from '../staff/sessions.ts';
 import { staffEvent } from '../staff/staff-audit.ts';
@@ -14,6 +15,7 @@ import {
   LastActiveOwnerError,
   parseOutletIds,
   SelfStaffChangeError,
+  worksAt,
 } from './staff-limits.ts';
 
 /** What is absent stays as it is. */
@@ -95,6 +97,9 @@ function checkedChange(
   }
   const outletIds = p.outletIds === undefined ? row.outlet_ids : storedOutlets(p.outletIds);
   assertOutletsWithinActor(ctx, actor.staffId, { current: row.outlet_ids, next: outletIds });
+  if (row.role === 'owner' && row.active === 1 && losesThisTill(ctx.db, row, outletIds)) {
+    assertNotLastOwner(ctx.db, row.tenant_id);
+  }
   return { role, roleId, active, outletIds, displayName: p.displayName?.trim() || row.display_name };
 }
 
@@ -114,6 +119,12 @@ function nextRoleId(
 function assertNotLastOwner(db: Db, tenantId: string): void {
   const owners = db.get<{ owners: number }>(COUNT_ACTIVE_OWNERS, tenantId)?.owners ?? 0;
   if (owners <= 1) throw new LastActiveOwnerError('the last active owner must stay an active owner');
+}
+
+/** An only owner who may not sign in here any more could not take that back, and nobody else may. */
+function losesThisTill(db: Db, row: StaffRow, outletIds: string | null): boolean {
+  const here = localOutletId(db, row.tenant_id);
+  return here !== null && worksAt(row.outlet_ids, here) && !worksAt(outletIds, here);
 }
 
 function storedOutlets(outletIds: unknown): string | null {

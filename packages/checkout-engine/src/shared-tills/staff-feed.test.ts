@@ -100,6 +100,7 @@ describe('an account from the cloud', () => {
       record({ staffId: 'no-uuid' }),
       record({ role: 'boss' }),
       record({ displayName: undefined }),
+      record({ active: undefined }),
       record({ pinSalt: null }),
       record({ version: 'six' }),
       record({ outletIds: 'all' }),

@@ -8,7 +8,7 @@ import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { isUuid } from './cloud-ids.ts';
 import { isStaffRole, outletsText } from './staff-changes.ts';
-import { parseOutletIds } from './staff-limits.ts';
+import { parseOutletIds, worksAt } from './staff-limits.ts';
 import { raiseStaffVersion } from './till-count.ts';
 
 /** A local change of an account that the cloud has not confirmed yet. */
@@ -151,9 +151,11 @@ function applyRoles(db: Db, feed: Feed, roles: readonly unknown[]): void {
 function readCloudAccount(record: unknown): CloudAccount | null {
   if (typeof record !== 'object' || record === null) return null;
   const r = record as Record<string, unknown>;
-  const { staffId, role, version, displayName, outletIds = null, totpSecret = null } = r;
+  const { staffId, role, version, displayName, active, outletIds = null, totpSecret = null } = r;
   if (!isUuid(staffId) || !isStaffRole(role)) return null;
   if (typeof displayName !== 'string' || !Number.isSafeInteger(version)) return null;
+  // Silence about it must not deactivate anybody.
+  if (active === undefined || active === null) return null;
   if (outletIds !== null && !Array.isArray(outletIds)) return null;
 
   const account = {
@@ -163,7 +165,7 @@ function readCloudAccount(record: unknown): CloudAccount | null {
     role,
     roleId: role === 'cashier' && isUuid(r.roleId) ? r.roleId.toLowerCase() : null,
     roleIdSent: r.roleId !== undefined,
-    active: r.active ? (1 as const) : (0 as const),
+    active: active ? (1 as const) : (0 as const),
     outletIds: outletIds && outletsText(JSON.stringify(outletIds)),
   };
   if (r.secretsWithheld === true || !r.pinHash) {
@@ -232,8 +234,7 @@ function updateAccount(db: Db, feed: Feed, row: StaffRow, account: Omit<CloudAcc
 export function scrubOutOfOutletSecrets(db: Db, tenantId: string, outletId: string, now: string): void {
   const rows = db.all<Pick<StaffRow, 'staff_id' | 'outlet_ids'>>(SYNCED_WITH_OUTLETS, tenantId);
   for (const row of rows) {
-    const outlets = parseOutletIds(row.outlet_ids);
-    if (outlets === null || outlets.includes(outletId)) continue;
+    if (worksAt(row.outlet_ids, outletId)) continue;
     db.run(WITHHOLD_SECRETS, row.staff_id);
     deleteBackupCodes(db, row.staff_id);
     db.run(FORGET_USED_STEPS, row.staff_id);

@@ -34,9 +34,13 @@ export function parseOutletIds(raw: string | null | undefined): string[] | null 
   }
 }
 
+/** Whether an account with this stored list of outlets may work at the outlet. */
+export function worksAt(outletIds: string | null, outletId: string): boolean {
+  return parseOutletIds(outletIds)?.includes(outletId) ?? true;
+}
+
 export function assertStaffOutlet(row: StaffRow, outletId: string): void {
-  const outlets = parseOutletIds(row.outlet_ids);
-  if (outlets === null || outlets.includes(outletId)) return;
+  if (worksAt(row.outlet_ids, outletId)) return;
   throw new StaffOutletNotAllowedError(
     `staff ${row.staff_id} may not log in on a till of outlet ${outletId}`,
   );

@@ -65,11 +65,14 @@ export function verifyStaffCredentials(ctx: StaffContext, params: StaffCredentia
   return row;
 }
 
-/** Attempts during a lock neither count nor make it longer. */
-export function assertNotLocked(row: StaffRow, now: number): void {
-  if (row.pin_locked_until !== null && row.pin_locked_until > new Date(now).toISOString()) {
-    throw new AccountLockedError(row.pin_locked_until);
-  }
+/**
+ * Attempts during a lock neither count nor make it longer. A lock that has longer to go than any lasts was set while
+ * the till's clock was wrong: it would shut the shop's only owner out for months.
+ */
+export function assertNotLocked({ pin_locked_until: lockedUntil }: StaffRow, now: number): void {
+  if (lockedUntil === null) return;
+  const remaining = Date.parse(lockedUntil) - now;
+  if (remaining > 0 && remaining <= PIN_LOCKOUT_MS) throw new AccountLockedError(lockedUntil);
 }
 
 export function wrongPin(failure: CredentialFailure): AccountLockedError | WrongPinError {
@@ -126,7 +129,10 @@ export function mfaRequired(staffId: string): MfaRequiredError {
   return new MfaRequiredError(`staff ${staffId} has MFA enrolled; a TOTP code is required`);
 }
 
-/** A time step is accepted once, and none that is older than one accepted before. */
+/**
+ * A time step is accepted once, and none that is older than one accepted before: who noted a code cannot use it by
+ * putting the till's clock back.
+ */
 function takeFreshStep(db: Db, staffId: string, step: number | null): boolean {
   if (step === null) return false;
   const used = db.get<{ last_step: number }>(LAST_STEP, staffId);

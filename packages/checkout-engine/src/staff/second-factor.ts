@@ -66,17 +66,18 @@ export function enrollMfa(ctx: StaffContext, params: EnrollMfa): MfaEnrollment {
   const row = getStaffRow(db, staffId, tenantId);
   if (row.totp_secret !== null && findSessionRow(db, sessionId)?.mfa_pending) throw mfaRequired(staffId);
 
+  // Complete before anything is stored: a secret that is in force but was never shown shuts its owner out.
   const secret = generateTotpSecret();
-  const backupCodes = generateBackupCodes();
+  const storeName = params.storeName?.trim();
+  const label = storeName ? `${row.display_name} · ${storeName}` : row.display_name;
+  const enrollment = { secret, otpauthUrl: otpauthUrl(secret, label), backupCodes: generateBackupCodes() };
   withTransaction(db, () => {
     db.run(SET_SECRET, secret, staffId);
-    replaceBackupCodes(db, staffId, backupCodes);
+    replaceBackupCodes(db, staffId, enrollment.backupCodes);
     db.run(SESSION_ENROLLED, sessionId);
     ctx.audit(staffEvent(params, staffId, 'mfa.enrolled', staffId));
   });
-  const storeName = params.storeName?.trim();
-  const label = storeName ? `${row.display_name} · ${storeName}` : row.display_name;
-  return { secret, otpauthUrl: otpauthUrl(secret, label), backupCodes };
+  return enrollment;
 }
 
 function replaceBackupCodes(db: Db, staffId: string, codes: readonly string[]): void {

@@ -61,6 +61,13 @@ describe('a wrong PIN', () => {
     expect(refusal(() => signIn('0000'))).toEqual(new WrongPinError(4));
   });
 
+  it('does not lock for longer when the clock was wrong and is put right', () => {
+    wait(365 * 24 * 60 * MINUTE);
+    for (let i = 0; i < 5; i++) refusal(() => signIn('0000'));
+    vi.setSystemTime(START);
+    signIn();
+  });
+
   it('does not add up with one from long ago', () => {
     for (let i = 0; i < 6; i++) {
       expect(refusal(() => signIn('0000'))).toEqual(new WrongPinError(4));

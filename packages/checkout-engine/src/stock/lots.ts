@@ -1,7 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { addDays } from '@kavru/domain/time/local-time';
-import { isCalendarDate } from '../input-rules.ts';
+import { addDays, isCalendarDate } from '@kavru/domain/time/local-time';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import type { Db } from '../store/db.ts';
 import { milliExpr } from '../store/schema/stock.ts';

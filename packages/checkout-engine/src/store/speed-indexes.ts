@@ -7,6 +7,7 @@ import { isDiskFull } from './transaction.ts';
  */
 const SPEED_INDEXES = [
   'idx_product_barcode_main ON product (tenant_id, barcode) WHERE barcode IS NOT NULL',
+  "idx_audit_country_refused ON audit_event (tenant_id) WHERE action = 'settings.country_refused'",
   'idx_product_sku_any_case ON product (tenant_id, sku COLLATE NOCASE)',
 ];
 

@@ -1,16 +1,12 @@
-import { addDays, daysInMonth } from '../time/local-time.ts';
+import { addDays, isCalendarDate } from '../time/local-time.ts';
 
 /** The most business days that one report covers. */
 export const CAFE_REPORT_MAX_DAYS = 366;
 
-const BUSINESS_DATE = /^([0-9]{4})-([0-9]{2})-([0-9]{2})$/;
-
 /** Reads a business date. Anything but a real calendar date YYYY-MM-DD is a `RangeError`. */
 export function parseBusinessDay(s: string): { year: number; month: number; day: number } {
-  const [year = 0, month = 0, day = 0] = (BUSINESS_DATE.exec(s) ?? []).slice(1).map(Number);
-  if (month < 1 || month > 12 || day < 1 || day > daysInMonth(year, month)) {
-    throw new RangeError(`invalid business date ${JSON.stringify(s)}`);
-  }
+  if (!isCalendarDate(s)) throw new RangeError(`invalid business date ${JSON.stringify(s)}`);
+  const [year = 0, month = 0, day = 0] = s.split('-').map(Number);
   return { year, month, day };
 }
 

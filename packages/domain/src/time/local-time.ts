@@ -114,16 +114,24 @@ export function localDateTimeIn(timeZone: string, instant: Instant = Date.now())
   return `${dateText(clock)}T${timeText(clock)}`;
 }
 
+/** Whether a text is a date YYYY-MM-DD that the calendar has. */
+export function isCalendarDate(text: string): boolean {
+  if (!/^[0-9]{4}-[0-9]{2}-[0-9]{2}$/.test(text)) return false;
+  // 30 February parses as 2 March, so the date must also read back as it was written.
+  const midnight = Date.parse(`${text}T00:00Z`);
+  return !Number.isNaN(midnight) && new Date(midnight).toISOString().startsWith(text);
+}
+
 /** The form of a local date-time, whether or not the calendar has it. */
-export const LOCAL_DATE_TIME = /^([0-9]{4})-([0-9]{2})-([0-9]{2})T([0-9]{2}):([0-9]{2})$/;
+export const LOCAL_DATE_TIME = /^([0-9]{4}-[0-9]{2}-[0-9]{2})T([0-9]{2}):([0-9]{2})$/;
 
 /** Whether a value is a real local date-time of the years 2000 to 2200. */
 export function isLocalDateTime(v: unknown): v is string {
   const match = typeof v === 'string' ? LOCAL_DATE_TIME.exec(v) : null;
   if (match === null) return false;
-  const [year = 0, month = 0, day = 0, hour = 0, minute = 0] = match.slice(1).map(Number);
-  if (year < 2000 || year > 2200 || month < 1 || month > 12) return false;
-  return day >= 1 && day <= daysInMonth(year, month) && hour <= 23 && minute <= 59;
+  const [, date = '', hour, minute] = match;
+  if (date < '2000-01-01' || date > '2200-12-31' || !isCalendarDate(date)) return false;
+  return Number(hour) <= 23 && Number(minute) <= 59;
 }
 
 /** How many days a month (1 to 12) has. */

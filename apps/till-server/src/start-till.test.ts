@@ -1,0 +1,63 @@
+import { createServer } from 'node:http';
+import { CloudClient } from '@kavru/checkout-cli/cloud-client';
+import { activateDevice } from '@kavru/checkout-cli/provisioning/activate-shop';
+import { blankDevice, reopenTill } from '@kavru/tests/support/blank-device';
+import { type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
+import { beforeEach, expect, it } from 'vitest';
+import { listen } from './http/listen.ts';
+import { startTill, TillNotProvisionedError } from './start-till.ts';
+
+const PUSH = 'POST /v1/sync/push';
+
+let cloud: ScriptedCloud;
+let path: string;
+
+beforeEach(async () => {
+  cloud = await startScriptedCloud();
+  path = blankDevice();
+});
+
+const activate = () =>
+  activateDevice(new CloudClient(cloud.url), path, cloud.issueActivationCode(), { ownerPin: '4711' });
+
+const start = (port: number, portFallback = true) =>
+  startTill({
+    port,
+    portFallback,
+    cloudUrl: cloud.url,
+    storeName: 'Épicerie du Port',
+    staticDir: '/nowhere',
+    kdsStaticDir: '/nowhere',
+  });
+
+it('does not start on a device that belongs to no shop', async () => {
+  await expect(start(0)).rejects.toThrow(new TillNotProvisionedError('device not provisioned'));
+});
+
+it('opens beside another program on its port, unless it must not, and without its screens', async () => {
+  await activate();
+  const other = createServer();
+  const port = await listen(other, 0);
+  await expect(start(port, false)).rejects.toThrow('EADDRINUSE');
+
+  const till = await start(port);
+  other.close();
+  expect(till.port).not.toBe(port);
+  const page = await fetch(`${till.url}/`);
+  expect([page.status, await page.json()]).toEqual([404, { error: 'not_found' }]);
+  await till.stop();
+});
+
+it('writes down what the cloud has taken before it stops', async () => {
+  const { tenantId, deviceId } = await activate();
+  const engine = reopenTill(path);
+  const event = { tenantId, deviceId, aggregateId: 'a', eventType: 'test.happened', payload: {} };
+  engine.enqueueOutboxEvent({ ...event, occurredAt: '2026-01-15T11:00:00.000Z' });
+  cloud.next(PUSH, { delayMs: 300 });
+
+  const till = await start(0);
+  await cloud.waitForRequests(PUSH, 1);
+  await till.stop();
+  expect(engine.countPendingOutbox()).toBe(0);
+  await expect(fetch(till.url)).rejects.toThrow('fetch failed');
+});

@@ -1,0 +1,31 @@
+// Bundles the engine with its development stand-ins into engine/dist, or into the folder that is given.
+import { existsSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+
+const at = (path) => fileURLToPath(new URL(`../${path}`, import.meta.url));
+
+const entries = {
+  main: 'engine/src/main.ts',
+  'dev/run-till': 'engine/dev/run-till.ts',
+  'dev/bench': 'bench/bench.ts',
+};
+
+await build({
+  entryPoints: Object.fromEntries(
+    Object.entries(entries)
+      .filter(([, source]) => existsSync(at(source)))
+      .map(([name, source]) => [name, at(source)]),
+  ),
+  outdir: process.argv[2] ?? at('engine/dist'),
+  bundle: true,
+  platform: 'node',
+  target: 'node20',
+  format: 'esm',
+  // Answer codes are made from the names of error classes.
+  keepNames: true,
+  sourcemap: true,
+  // Native add-ons load their own binary beside their package.
+  external: ['better-sqlite3-multiple-ciphers', '@napi-rs/keyring', 'vite', 'playwright-core'],
+  logLevel: 'warning',
+});
