@@ -78,6 +78,7 @@ function Buttons() {
         <Button size="md">md</Button>
         <Button size="lg">lg</Button>
         <Button size="touch">touch</Button>
+        <Button size="key">7</Button>
         <Button size="xl" variant="primary">
           xl
         </Button>

@@ -140,12 +140,15 @@ export function assertMoneyAtScale(
   }
 }
 
+export const MAX_BRAND_LENGTH = 60;
+export const MAX_UNIT_LABEL_LENGTH = 20;
+
 export function normaliseBrand(value: unknown): string | null {
-  return shortName(value, 60, 'a brand');
+  return shortName(value, MAX_BRAND_LENGTH, 'a brand');
 }
 
 export function normaliseUnitLabel(value: unknown): string | null {
-  return shortName(value, 20, 'a unit name');
+  return shortName(value, MAX_UNIT_LABEL_LENGTH, 'a unit name');
 }
 
 function shortName(value: unknown, limit: number, what: string): string | null {

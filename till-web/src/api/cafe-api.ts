@@ -1,3 +1,5 @@
+import type { CafeMenu } from '../cafe/cafe-controller.ts';
+import type { PrintJob } from './records/device.ts';
 import type { Approval, Approver, CheckoutAnswer, CheckoutRequest } from './records/sales.ts';
 import { queryString, tillRequests } from './request.ts';
 
@@ -20,12 +22,24 @@ export interface ListedOrder {
   serverName?: string | null;
 }
 
-/** The café's orders. */
+/** The menu, with what people may not bear in each article. */
+export interface CafeMenuAnswer extends CafeMenu {
+  products: readonly (CafeMenu['products'][number] & {
+    allergensFr: string | null;
+    allergensAr: string | null;
+  })[];
+}
+
+/** The café's menu and orders. */
 export const cafeApi = {
+  menu: () => get<CafeMenuAnswer>('/api/cafe/menu'),
   orders: (status: 'open' | 'paid' | 'cancelled') =>
     get<{ orders: readonly ListedOrder[] }>(`/api/cafe/orders${queryString({ status })}`),
   /** A payment that creates, settles or extends an order. */
   checkout: (request: CheckoutRequest) => post<CheckoutAnswer>('/api/checkout', request),
   refundApproval: (orderId: string, body: Approver & { request: object }) =>
     post<Approval>(`/api/cafe/orders/${encodeURIComponent(orderId)}/refund-approval`, body, { silent: true }),
+  /** Prints a kitchen ticket that has not come out yet. */
+  retryTicket: (ticketId: string) =>
+    post<PrintJob>(`/api/cafe/tickets/${encodeURIComponent(ticketId)}/retry`),
 };

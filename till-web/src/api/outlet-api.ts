@@ -1,4 +1,4 @@
-import type { SaleSummary } from './records/sales.ts';
+import type { RemoteSale } from './records/sales.ts';
 import type { Role, StaffMember } from './records/session.ts';
 import { queryString, tillRequests } from './request.ts';
 
@@ -46,7 +46,7 @@ export const multiOutletApi = {
     post<{ code: string; expiresAt: string }>('/api/multi/join-codes', { outletId, totpCode }),
   /** Sales of other tills by ticket number, of which at least four characters are typed. */
   remoteSales: (q: string) =>
-    get<{ sales: readonly SaleSummary[] }>(`/api/multi/remote-sales${queryString({ q })}`),
+    get<{ sales: readonly RemoteSale[] }>(`/api/multi/remote-sales${queryString({ q })}`),
   updateStaff: (
     staffId: string,
     changes: { role?: Role; roleId?: string | null; active?: boolean; outletIds?: readonly string[] | null },

@@ -19,6 +19,11 @@ export class ApiError extends Error {
   }
 }
 
+/** Whether the answer says that nothing was done. A till that failed, or a session that ended, says nothing. */
+export function isRefusal(error: unknown): boolean {
+  return error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 401;
+}
+
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE';
 
 export interface RequestSwitches {

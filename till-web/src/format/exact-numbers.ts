@@ -1,4 +1,4 @@
-import { pow10 } from '@kavru/decimal/fixed';
+import { divRound, Fixed, pow10 } from '@kavru/decimal/fixed';
 
 /**
  * Amounts and quantities as whole counts of their smallest unit: thousandths of a kilogram at scale 3, centimes
@@ -18,18 +18,12 @@ export function parseScaled(text: string, scale: number): bigint {
 }
 
 export function formatScaled(units: bigint, scale: number): string {
-  const magnitude = units < 0n ? -units : units;
-  const sign = units < 0n ? '-' : '';
-  if (scale === 0) return `${sign}${magnitude}`;
-  const one = pow10(scale);
-  return `${sign}${magnitude / one}.${String(magnitude % one).padStart(scale, '0')}`;
+  return Fixed.fromUnits(units, scale).toString();
 }
 
 /** The quotient as a whole number, halves away from zero. The divisor is above 0. */
 export function divideHalfUp(numerator: bigint, divisor: bigint): bigint {
-  const magnitude = numerator < 0n ? -numerator : numerator;
-  const quotient = (2n * magnitude + divisor) / (2n * divisor);
-  return numerator < 0n ? -quotient : quotient;
+  return divRound(numerator, divisor, 'HALF_UP');
 }
 
 /** "1.500" as "1.5", "2.000" as "2"; a text without decimals stays as it is. */

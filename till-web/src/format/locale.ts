@@ -1,13 +1,8 @@
-import type { Language } from '@kavru/domain/country-packs';
+import { countryPack, DEFAULT_COUNTRY, DEFAULT_CURRENCY, type Language } from '@kavru/domain/country-packs';
 import type { LocalePack, SessionSummary } from '../api/records/session.ts';
 import { currentLanguage } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
 import { currencySymbolIn, defaultMoneyScale, formatAmount, setMoneyScale } from './money.ts';
-
-export const DEFAULT_CURRENCY = 'MAD';
-
-/** The VAT rates of Morocco, whose sessions carry no country pack. */
-const MOROCCAN_VAT = { rates: ['0', '7', '10', '14', '20'], defaultRate: '20' };
 
 export interface CurrencyTexts {
   /** Written after every amount on screen. */
@@ -73,7 +68,7 @@ export function localeOf(me: Pick<SessionSummary, 'locale'> | undefined): ShopLo
   return {
     currency,
     scale: typeof locale?.moneyScale === 'number' ? locale.moneyScale : defaultMoneyScale(currency),
-    country: locale?.country ?? 'MA',
+    country: locale?.country ?? DEFAULT_COUNTRY,
     pack: locale?.pack,
     unit: texts.unit,
     sign: texts.sign,
@@ -110,6 +105,8 @@ export const currencyCode = (): string => currentLocale().currency;
 export const currencyName = (plural = false): string =>
   plural ? currentLocale().names : currentLocale().name;
 
+/** Sessions of the default country carry no pack: its rates are known here. */
 export function vatRatesOf(pack: LocalePack | undefined): { rates: readonly string[]; defaultRate: string } {
-  return pack ? { rates: pack.vatRates, defaultRate: pack.defaultVatRate } : MOROCCAN_VAT;
+  const { vatRates, defaultVatRate } = pack ?? countryPack(DEFAULT_COUNTRY);
+  return { rates: vatRates, defaultRate: defaultVatRate };
 }

@@ -1,6 +1,6 @@
 import { pow10 } from '@kavru/decimal/fixed';
 import type { Language } from '@kavru/domain/country-packs';
-import { currencySymbol, MINUS_SIGN, moneyScale, NARROW_NBSP } from '@kavru/domain/money';
+import { currencySymbol, groupThousands, MINUS_SIGN, moneyScale, NARROW_NBSP } from '@kavru/domain/money';
 import { formatScaled, trimDecimal } from './exact-numbers.ts';
 
 /** What stands where there is no amount. */
@@ -57,10 +57,6 @@ export function formatAmount(
 
 export function currencySymbolIn(currency: string, language: Language): string {
   return language === 'en' ? currency : currencySymbol(currency);
-}
-
-function groupThousands(digits: string, separator: string): string {
-  return digits.replace(/\B(?=(?:[0-9]{3})+$)/g, separator);
 }
 
 export function isZeroDecimal(value: unknown): boolean {

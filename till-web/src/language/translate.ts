@@ -74,6 +74,11 @@ export function intlLocale(): string {
   return INTL_LOCALES[current];
 }
 
+/** For digits joined by hyphens, such as a date, in the middle of a text: after Arabic words they would turn round. */
+export function leftToRight(text: string): string {
+  return `\u2066${text}\u2069`;
+}
+
 /** A fixed heading of a printed document, in both scripts where the shop offers Arabic. */
 export function bilingualLabel(french: string, arabic: string): string {
   return offered.includes('ar') ? `${french} / ${arabic}` : french;

@@ -1,27 +1,13 @@
-import type { Language } from '@kavru/domain/country-packs';
+import { COUNTRY_PACKS, countryPack, DEFAULT_COUNTRY, type Language } from '@kavru/domain/country-packs';
 import type { IdentityLabel, LocalePack } from '../api/records/session.ts';
 import { translate } from '../language/translate.ts';
 
-/** The numbers under which a shop or a buyer is registered. A shop in Morocco has no pack to name them. */
-const DEFAULT_SELLER_IDS: readonly IdentityLabel[] = [
-  { key: 'ice', label: { fr: 'ICE', en: 'ICE', ar: 'ICE' } },
-  { key: 'if', label: { fr: 'IF', en: 'IF' } },
-  { key: 'rc', label: { fr: 'RC', en: 'RC' } },
-];
-const DEFAULT_BUYER_IDS: readonly IdentityLabel[] = [
-  { key: 'ice', label: { fr: 'ICE', en: 'ICE', ar: 'ICE' } },
-];
+export const ID_MAX_LENGTHS: ReadonlyMap<string, number> = new Map(
+  [...COUNTRY_PACKS.values()].flatMap((pack) => pack.sellerIds).map(({ key, maxLength }) => [key, maxLength]),
+);
 
-export const ID_MAX_LENGTHS: ReadonlyMap<string, number> = new Map([
-  ['ice', 15],
-  ['if', 10],
-  ['rc', 20],
-  ['ninea', 12],
-  ['ncc', 8],
-  ['nif', 20],
-  ['ifu', 9],
-  ['rccm', 40],
-]);
+/** Sessions of the default country carry no pack to name the numbers. */
+const DEFAULT_PACK = countryPack(DEFAULT_COUNTRY);
 
 type Pack = Pick<LocalePack, 'sellerIds' | 'buyerIds'> | undefined;
 type Ids = Readonly<Record<string, string | null | undefined>>;
@@ -35,11 +21,11 @@ export interface IdentityHolder {
 }
 
 export function sellerIdDefs(pack: Pack): readonly IdentityLabel[] {
-  return pack?.sellerIds ?? DEFAULT_SELLER_IDS;
+  return pack?.sellerIds ?? DEFAULT_PACK.sellerIds;
 }
 
 export function buyerIdDefs(pack: Pack): readonly IdentityLabel[] {
-  return pack?.buyerIds ?? DEFAULT_BUYER_IDS;
+  return pack?.buyerIds ?? DEFAULT_PACK.buyerIds;
 }
 
 /** The trade register stands on invoices, not on receipts. */

@@ -35,11 +35,26 @@ export function stationTicketName(stationId: string): string {
   return STATION_TICKET_NAMES.get(stationId) ?? stationId.toUpperCase();
 }
 
+/** The name that the shop gave a station, else the usual one. */
+export function stationLabelFrom(
+  stationId: string,
+  labels: Readonly<Record<string, unknown>> | undefined,
+): string {
+  const label = labels && Object.hasOwn(labels, stationId) ? labels[stationId] : undefined;
+  return typeof label === 'string' && label.trim() !== '' ? label : stationTicketName(stationId);
+}
+
 export const ORDER_MODE_LABELS = markTranslatable({
   sur_place: 'Sur place',
   emporter: 'À emporter',
   livraison: 'Livraison',
 });
+
+/** The number that the customer was told: "7", or "T2-007" where several tills share the café. */
+export function orderNumberText(order: { orderNumber: number; orderPrefix?: string | null }): string {
+  const { orderNumber, orderPrefix } = order;
+  return orderPrefix ? `${orderPrefix}-${String(orderNumber).padStart(3, '0')}` : String(orderNumber);
+}
 
 /** Printed in square brackets after a kitchen line that carries only options. */
 export const OPTIONS_ONLY_LABEL = markTranslatable('Options seulement');

@@ -234,9 +234,16 @@ async function reverseTip(
   try {
     return (await tillApi.reverseTip(saleId, { staffId, ...credentials })).reversalId;
   } catch (error) {
-    if (error instanceof ApiError && error.code === 'tip_reversal_refused') {
-      if (error.data?.reason === 'already_reversed') return '';
-    }
+    if (isReversedAlready(error)) return '';
     throw error;
   }
+}
+
+/** Whether a tip could not be cancelled because it is cancelled. */
+export function isReversedAlready(error: unknown): boolean {
+  return (
+    error instanceof ApiError &&
+    error.code === 'tip_reversal_refused' &&
+    error.data?.reason === 'already_reversed'
+  );
 }

@@ -4,21 +4,22 @@ import type { ComponentProps } from 'react';
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger' | 'navy';
 export type ButtonSize = 'sm' | 'md' | 'lg' | 'touch' | 'xl' | 'key';
 
+/** Colour of the words, height, padding and size of type give way to what a screen asks for in `className`. */
 const VARIANTS: Record<ButtonVariant, string> = {
   primary: 'key-edge bg-brand-deep text-paper hover:bg-brand',
-  secondary: 'key-edge border border-line-strong bg-paper text-ink hover:bg-paper-dim',
-  ghost: 'text-ink hover:bg-ink/8 active:bg-ink/14',
+  secondary: 'key-edge border border-line-strong bg-paper [:where(&)]:text-ink hover:bg-paper-dim',
+  ghost: '[:where(&)]:text-ink hover:bg-ink/8 active:bg-ink/14',
   danger: 'key-edge bg-bad text-paper hover:bg-bad-deep',
   navy: 'key-edge bg-night text-on-night hover:bg-night-raised',
 };
 
 /** "key" is one of a keypad. On a touch screen the small sizes grow to a finger's width; under a mouse they stay compact. */
 const SIZES: Record<ButtonSize, string> = {
-  sm: 'h-8 px-2.5 text-sm pointer-coarse:h-11',
-  md: 'h-9 px-3 text-sm pointer-coarse:h-11',
-  lg: 'h-10 px-4 text-base pointer-coarse:h-11',
-  touch: 'h-11 min-w-11 px-4 text-base',
-  xl: 'h-14 px-6 text-lg',
+  sm: '[:where(&)]:h-8 [:where(&)]:px-2.5 [:where(&)]:text-sm pointer-coarse:[:where(&)]:h-11',
+  md: '[:where(&)]:h-9 [:where(&)]:px-3 [:where(&)]:text-sm pointer-coarse:[:where(&)]:h-11',
+  lg: '[:where(&)]:h-10 [:where(&)]:px-4 [:where(&)]:text-base pointer-coarse:[:where(&)]:h-11',
+  touch: '[:where(&)]:h-11 [:where(&)]:min-w-11 [:where(&)]:px-4 [:where(&)]:text-base',
+  xl: '[:where(&)]:h-14 [:where(&)]:px-6 [:where(&)]:text-lg',
   key: 'h-16 px-2 text-2xl',
 };
 

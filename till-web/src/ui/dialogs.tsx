@@ -5,8 +5,10 @@ import { translate } from '../language/translate.ts';
 import { Button } from './button.tsx';
 import { useDialog } from './dialog-stack.ts';
 
-export interface ModalProps {
+export interface DialogProps {
   title: ReactNode;
+  /** Stays in sight below the title while the rest scrolls. */
+  sub?: ReactNode;
   /** Left out while the dialog must stay open: no close button, no Escape. */
   onClose?: (() => void) | undefined;
   /** The widest it gets, in pixels. */
@@ -18,23 +20,20 @@ export interface ModalProps {
   children: ReactNode;
 }
 
-export interface DrawerProps extends ModalProps {
-  sub?: ReactNode;
-}
-
 /**
  * A centred dialog. With a `height` in pixels it keeps that height, or the screen's if that is less: nothing moves
  * under the finger when the content changes.
  */
 export function Modal({
   title,
+  sub,
   onClose,
   width = 440,
   height,
   cafe,
   footer,
   children,
-}: ModalProps & { height?: number }) {
+}: DialogProps & { height?: number }) {
   const titleId = useId();
   return (
     <DialogLayer titleId={titleId} onClose={onClose} cafe={cafe} className="z-50 grid place-items-center p-4">
@@ -42,7 +41,7 @@ export function Modal({
         className="flex max-h-[calc(100dvh-2rem)] w-full flex-col overflow-hidden rounded-panel bg-paper shadow-dialog"
         style={{ maxWidth: width, height }}
       >
-        <DialogHeader titleId={titleId} title={title} onClose={onClose} />
+        <DialogHeader titleId={titleId} title={title} sub={sub} onClose={onClose} />
         <div data-modal-body className="min-h-0 grow overflow-y-auto overscroll-contain px-5 pt-1 pb-5">
           {children}
         </div>
@@ -53,7 +52,7 @@ export function Modal({
 }
 
 /** A dialog over the full height at the end of the line: right in French, left in Arabic. */
-export function Drawer({ title, sub, onClose, width = 440, cafe, footer, children }: DrawerProps) {
+export function Drawer({ title, sub, onClose, width = 440, cafe, footer, children }: DialogProps) {
   const titleId = useId();
   return (
     <DialogLayer titleId={titleId} onClose={onClose} cafe={cafe} className="z-40 flex justify-end">

@@ -46,7 +46,7 @@ function useDescription(own: string | undefined): string | undefined {
 /** As wide as its place, unless the screen gives a width of its own. */
 const CONTROL =
   '[:where(&)]:w-full rounded-key border border-line-strong bg-paper text-base text-ink aria-invalid:border-bad aria-invalid:bg-bad-wash disabled:border-line disabled:bg-paper-dim disabled:text-ink-soft';
-const LINE_HEIGHT = 'h-9 pointer-coarse:h-11';
+const LINE_HEIGHT = 'h-9 pointer-coarse:min-h-11';
 
 export interface InputProps extends ComponentProps<'input'> {
   /** Digits of one width, for amounts and codes. */

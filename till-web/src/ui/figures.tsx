@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 export function Figures({ className = '', children }: { className?: string; children: ReactNode }) {
   return (
     <dl
-      className={`grid grid-cols-[repeat(auto-fit,minmax(min(9rem,100%),1fr))] gap-x-4 gap-y-3 ${className}`}
+      className={`grid grid-cols-[repeat(auto-fit,minmax(min(8rem,100%),1fr))] gap-x-4 gap-y-3 ${className}`}
     >
       {children}
     </dl>

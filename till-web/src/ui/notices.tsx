@@ -1,4 +1,4 @@
-import { IconAlertTriangle, IconCircleCheck, IconLoader2 } from '@tabler/icons-react';
+import { IconAlertTriangle, IconCircleCheck, IconInfoCircle, IconLoader2 } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { translate } from '../language/translate.ts';
 
@@ -33,6 +33,14 @@ export function Badge({
   );
 }
 
+const ALERT_ICONS: Record<Tone, typeof IconInfoCircle> = {
+  neutral: IconInfoCircle,
+  brand: IconInfoCircle,
+  ok: IconCircleCheck,
+  bad: IconAlertTriangle,
+  warn: IconAlertTriangle,
+};
+
 /** A refusal is announced at once, everything else when the reader pauses. */
 export function Alert({
   tone = 'bad',
@@ -43,7 +51,7 @@ export function Alert({
   className?: string;
   children: ReactNode;
 }) {
-  const Icon = tone === 'ok' ? IconCircleCheck : IconAlertTriangle;
+  const Icon = ALERT_ICONS[tone];
   return (
     <div
       role={tone === 'bad' ? 'alert' : 'status'}

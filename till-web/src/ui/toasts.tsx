@@ -35,11 +35,11 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     <ToastContext value={show}>
       {children}
       {createPortal(
-        // Below the header, and letting touches through: the total and the pay button stand at the bottom.
+        // Over the header, and letting touches through: nothing that is needed to sell stands there.
         <div
           role="status"
           aria-live="polite"
-          className="pointer-events-none fixed inset-x-4 top-15 z-60 mx-auto flex max-w-90 flex-col gap-2"
+          className="pointer-events-none fixed inset-x-4 top-1 z-60 mx-auto flex max-w-90 flex-col gap-2"
         >
           {toasts.map(({ id, tone, text }) => (
             <div

@@ -122,6 +122,14 @@ describe('a promotion of the owner', () => {
     );
   });
 
+  it('takes amounts of a currency without decimals as the cloud writes them', () => {
+    insertRow(shop.db, 'locale_setting', { tenant_id: shop.tenantId, currency: 'XOF' });
+    const basket = { kind: 'basket_threshold', basketKind: 'amount', threshold: '5000.00', value: '500.00' };
+    expect(receive(state(1, basket))).toBe(1);
+    expect(receive(state(2, { ...basket, value: '499.50' }))).toBe(0);
+    expect(stored()).toMatchObject([{ threshold: '5000', value: '500', centralVersion: 1 }]);
+  });
+
   it('never touches another shop’s promotion, nor one of this till', () => {
     const other = { name: 'x', kind: 'percent_off', target_kind: 'all' };
     insertRow(shop.db, 'promotion', { ...other, promotion_id: 'foreign', tenant_id: 'other' });

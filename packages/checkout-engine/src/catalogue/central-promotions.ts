@@ -136,10 +136,10 @@ function storableDefinition(db: Db, till: PricedTill, sent: JsonRecord): Promoti
     kind: sent.kind,
     targetKind: sent.targetKind,
     targetId: targetIdOf(db, till.tenantId, sent),
-    value: sent.value,
+    value: withoutEmptyDecimals(sent.value, till.scale),
     buyQty: sent.buyQty ?? null,
     getQty: sent.getQty ?? null,
-    threshold: sent.threshold ?? null,
+    threshold: withoutEmptyDecimals(sent.threshold ?? null, till.scale),
     basketKind: sent.basketKind ?? null,
     startsAt: sent.startsAt ?? null,
     endsAt: sent.endsAt ?? null,
@@ -155,6 +155,11 @@ function storableDefinition(db: Db, till: PricedTill, sent: JsonRecord): Promoti
     if (error instanceof RangeError) return error;
     throw error;
   }
+}
+
+/** An amount of "500.00" is one that the till can give where the currency has no decimals. */
+function withoutEmptyDecimals(amount: unknown, scale: number): unknown {
+  return scale === 0 && typeof amount === 'string' ? amount.replace(/\.0+$/, '') : amount;
 }
 
 /** The cloud names a category by its French name: the tills have ids of their own for them. */

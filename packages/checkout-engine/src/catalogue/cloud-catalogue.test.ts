@@ -186,6 +186,15 @@ describe('a page of the cloud’s catalogue', () => {
     expect(shop.engine.getCatalogueSyncState().appliedVersion).toBe(9);
   });
 
+  it('lets a code move from one product to another, whichever comes first', () => {
+    receive([state('A'), state('B', { barcode: '611', scaleCode: '42' })]);
+    const moved = { version: 4, barcode: '611', scaleCode: '42', unitPrice: '20' };
+    const page = [state('A', moved), state('B', { version: 4, barcode: null, scaleCode: null })];
+    expect(receive(page)).toEqual({ ...nothing, applied: ['B', 'A'] });
+    expect(product('A')).toMatchObject({ barcode: '611', scaleCode: '42', unitPrice: '20' });
+    expect(trail().some((event) => event.action === 'catalogue.cloud_skipped')).toBe(false);
+  });
+
   it('brings prices that a till without decimals can sell at', () => {
     insertRow(shop.db, 'locale_setting', { tenant_id: shop.tenantId, currency: 'XOF' });
     receive([state('A', { unitPrice: '500.00' }), state('B', { unitPrice: '499.50' })]);

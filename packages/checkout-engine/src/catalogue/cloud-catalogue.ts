@@ -73,25 +73,44 @@ export function applyCloudCatalogue(
   params: ApplyCloudCatalogue,
 ): AppliedCatalogue {
   return withTransaction(ctx.db, () => {
-    const result: AppliedCatalogue = {
-      applied: [],
-      overridden: [],
-      unchanged: 0,
-      skippedDirty: [],
-      skipped: [],
-    };
-    const scale = moneyScaleIn(ctx.db, params.tenantId);
-    for (const entry of params.products) {
-      assertCloudProductHead(entry);
-      const outcome = applyProductInTx(ctx, params, entry, scale);
-      if (outcome === 'unchanged') result.unchanged += 1;
-      else if (typeof outcome === 'string') result[outcome].push(entry.productId);
-      else result.skipped.push({ productId: entry.productId, reason: outcome.reason });
-    }
+    const result = applyProductsInTx(ctx, params);
     const counts = applyListsInTx(ctx, params);
     if (params.version !== undefined) moveCursor(ctx.db, params.version);
     return { ...result, ...counts };
   });
+}
+
+function applyProductsInTx(ctx: CloudCatalogueContext, params: ApplyCloudCatalogue): AppliedCatalogue {
+  const result: AppliedCatalogue = {
+    applied: [],
+    overridden: [],
+    unchanged: 0,
+    skippedDirty: [],
+    skipped: [],
+  };
+  const scale = moneyScaleIn(ctx.db, params.tenantId);
+  /** Gives what stands in the product's way; null once its state is dealt with. */
+  const apply = (entry: CloudProductHead): Obstacle | null => {
+    const outcome = applyProductInTx(ctx, params, entry, scale);
+    if (typeof outcome !== 'string') return outcome;
+    if (outcome === 'unchanged') result.unchanged += 1;
+    else result[outcome].push(entry.productId);
+    return null;
+  };
+
+  const obstructed: CloudProductHead[] = [];
+  for (const entry of params.products) {
+    assertCloudProductHead(entry);
+    if (apply(entry)) obstructed.push(entry);
+  }
+  // A code that moved from one product to another is free once both are applied, whichever came first.
+  for (const entry of obstructed) {
+    const obstacle = apply(entry);
+    if (!obstacle) continue;
+    auditProduct(ctx, params, entry, 'catalogue.cloud_skipped', obstacle);
+    result.skipped.push({ productId: entry.productId, reason: obstacle.reason });
+  }
+  return result;
 }
 
 function applyListsInTx(ctx: CloudCatalogueContext, params: ApplyCloudCatalogue): Partial<AppliedCatalogue> {
@@ -145,10 +164,7 @@ function applyProductInTx(
     return takeSerialSettingsInTx(ctx, params, entry, held, serials);
   }
   const placed = placeProduct(ctx.db, tenantId, entry);
-  if ('reason' in placed) {
-    auditProduct(ctx, params, entry, 'catalogue.cloud_skipped', placed);
-    return placed;
-  }
+  if ('reason' in placed) return placed;
   writeStateInTx(ctx, params, { ...placed, held, serials, scale, isOverriding });
   return isOverriding ? 'overridden' : 'applied';
 }

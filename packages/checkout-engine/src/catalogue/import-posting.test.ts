@@ -181,6 +181,19 @@ describe('posting an import', () => {
     }
   });
 
+  it('says which SKU another product got since the file was checked', () => {
+    const [first, again] = [
+      preview(BASE, 'A,a,piece,1,TVA'),
+      preview(BASE, 'B,b,piece,1,TVA', 'A,a,piece,2,TVA'),
+    ];
+    post(first.batchId);
+    expect(() => post(again.batchId)).toThrow(
+      new BarcodeInUseError('row 3: sku A already belongs to another product'),
+    );
+    expect(shop.engine.findProductIdBySku(shop.tenantId, 'B')).toBeNull();
+    expect(bySku('A').unitPrice).toBe('1.00');
+  });
+
   it('leaves a product by the piece whose units got serial numbers meanwhile', () => {
     edit('PHONE');
     const { batchId } = preview(BASE, 'NEW,a,piece,1,TVA', 'PHONE,b,kg,1,TVA');

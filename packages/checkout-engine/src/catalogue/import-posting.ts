@@ -1,10 +1,15 @@
 import type { EngineContext } from '../context-types.ts';
-import { ImportBatchAlreadyPostedError, TenantIsolationError, UnknownImportBatchError } from '../errors.ts';
+import {
+  BarcodeInUseError,
+  ImportBatchAlreadyPostedError,
+  TenantIsolationError,
+  UnknownImportBatchError,
+} from '../errors.ts';
 import { SerialTrackingError } from '../serials/errors.ts';
 import { trackingOf } from '../serials/tracking.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { ProductUnit } from './product-record.ts';
+import { findProductIdBySku, type ProductUnit } from './product-record.ts';
 import { assertCodesFree, upsertProduct } from './product-writes.ts';
 
 // The second step of a product import: the valid records of a checked file become products, all of them or none.
@@ -93,13 +98,16 @@ const VALID_ROWS = `SELECT r.row_number AS rowNumber, r.product_id AS productId,
   FROM product_import_row r LEFT JOIN product p ON p.product_id = r.product_id
   WHERE r.batch_id = ? AND r.error IS NULL ORDER BY r.row_number`;
 
-/** What may have changed since the file was checked is checked again: the tracking and the codes. */
+/** What may have changed since the file was checked is checked again: the tracking, the SKU and the codes. */
 function postRowInTx(db: Db, tenantId: string, row: ValidRow): void {
   const { productId, sku, barcode } = row;
   if (row.unit !== 'piece' && trackingOf(db, productId)) {
     throw new SerialTrackingError(
       `row ${row.rowNumber}: product ${sku} is tracked by serial number: its unit stays piece`,
     );
+  }
+  if ((findProductIdBySku(db, tenantId, sku) ?? productId) !== productId) {
+    throw new BarcodeInUseError(`row ${row.rowNumber}: sku ${sku} already belongs to another product`);
   }
   const extraBarcodes = JSON.parse(row.extraBarcodes ?? '[]') as string[];
   const barcodes = barcode === null ? extraBarcodes : [barcode, ...extraBarcodes];

@@ -3,7 +3,8 @@ import { type CsvRecord, parseCsvWithHeader } from '@kavru/domain/csv';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import type { EngineContext } from '../context-types.ts';
-import { normaliseBarcodes } from '../input-rules.ts';
+import { MAX_BRAND_LENGTH, MAX_UNIT_LABEL_LENGTH, normaliseBarcodes } from '../input-rules.ts';
+import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import { trackingOf } from '../serials/tracking.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -142,10 +143,6 @@ function checkRecord(file: ImportFile, record: ImportRecord): CheckedRecord {
     error,
   };
 }
-
-const MAX_BRAND_LENGTH = 60;
-const MAX_UNIT_LABEL_LENGTH = 20;
-const QUANTITY_SCALE = 3;
 
 function contentFault(record: ImportRecord, taxCategoryId: string | null, scale: number): string | null {
   const { unit, unitPrice, taxCategory, cartonSize, reorderThreshold, active, scaleCode } = record;

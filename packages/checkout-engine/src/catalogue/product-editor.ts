@@ -3,6 +3,8 @@ import { isWholeNumber } from '@kavru/domain/json-values';
 import { inspectProductImage } from '@kavru/domain/product-image';
 import { UnknownTaxCategoryError } from '../errors.ts';
 import { normaliseBarcodes, normaliseBrand, normaliseUnitLabel } from '../input-rules.ts';
+import { QUANTITY_SCALE } from '../pricing/amounts.ts';
+import { COST_SCALE } from '../purchasing/average-cost.ts';
 import { SerialTrackingError } from '../serials/errors.ts';
 import { normaliseSerialSettings, type SerialSettings } from '../serials/tracking.ts';
 import type { Db } from '../store/db.ts';
@@ -137,9 +139,6 @@ function codesAfter(params: SetProduct, current: Product | null) {
 }
 
 type BaseValues = Omit<ProductValues, keyof ProductExtras | 'productId' | 'tenantId' | 'taxCategoryId'>;
-
-const QUANTITY_SCALE = 3;
-const COST_SCALE = 4;
 
 /** An unreadable price or carton size would break every basket that holds the product. */
 function baseValues(db: Db, params: SetProduct): BaseValues {

@@ -85,6 +85,7 @@ describe('a repayment', () => {
 
   it.each<[Partial<RecordRepayment>, string]>([
     [{ amount: '0' }, 'repayment amount must be positive, got 0'],
+    [{ amount: '6111245590012' }, 'repayment amount is too large: 6111245590012'],
     [{ method: null }, 'unknown repayment method "null"'],
     [{ method: 'gold' }, 'unknown repayment method "gold"'],
     [{ provider: 'wave' }, 'only a mobile-money repayment has a provider, not an untyped one'],

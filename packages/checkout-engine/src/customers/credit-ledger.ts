@@ -1,6 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { storedAmount } from '@kavru/domain/money';
 import type { RepaymentMethod } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -27,47 +26,20 @@ export function signedAmount(kind: LedgerKind, amount: Fixed): Fixed {
   return isDebt(kind) ? amount : amount.neg();
 }
 
-// Balances: always the sum of the entries. Positive is owed to the shop, negative is held for the customer.
-
-interface LedgerSum {
-  customerId: string;
-  kind: LedgerKind;
-  decimals: number;
-  units: string;
-}
+const BALANCE = `SELECT owed_milli AS owedMilli FROM customer_balance
+  WHERE tenant_id = ? AND customer_id = ?`;
 
 /**
- * SQLite adds whole numbers exactly, so it adds the digits of the amounts, apart for each number of decimals.
- * The sums leave as text: as numbers they could lose digits.
+ * What the customer owes, at the tenant's money scale: the sum of their entries, below zero for money held for them.
+ * It is zero for a customer nobody knows.
  */
-const sumsWhere = (condition: string) => `SELECT customer_id AS customerId, kind,
-    CASE instr(amount, '.') WHEN 0 THEN 0 ELSE length(amount) - instr(amount, '.') END AS decimals,
-    CAST(SUM(CAST(replace(amount, '.', '') AS INTEGER)) AS TEXT) AS units
-  FROM customer_ledger_entry WHERE ${condition} GROUP BY customer_id, kind, decimals`;
-
-const SUMS_OF_CUSTOMER = sumsWhere('tenant_id = ? AND customer_id = ?');
-const SUMS_OF_TENANT = sumsWhere('tenant_id = ?');
-
-/** The balance of every customer who has an entry, by customer id. */
-function sumUp(sums: readonly LedgerSum[], scale: number): Map<string, Fixed> {
-  const balances = new Map<string, Fixed>();
-  for (const sum of sums) {
-    const written = Fixed.fromUnits(BigInt(sum.units), sum.decimals).toString();
-    const change = signedAmount(sum.kind, storedAmount(written, scale));
-    balances.set(sum.customerId, balances.get(sum.customerId)?.add(change) ?? change);
-  }
-  return balances;
-}
-
-/** What the customer owes, at the tenant's money scale; zero for a customer nobody knows. */
 export function getCustomerBalanceInternal(db: Db, tenantId: string, customerId: string): Fixed {
-  const scale = moneyScaleIn(db, tenantId);
-  const sums = db.all<LedgerSum>(SUMS_OF_CUSTOMER, tenantId, customerId);
-  return sumUp(sums, scale).get(customerId) ?? Fixed.zero(scale);
+  const row = db.get<{ owedMilli: number }>(BALANCE, tenantId, customerId);
+  return balanceOfMilli(row?.owedMilli ?? 0, moneyScaleIn(db, tenantId));
 }
 
-export function balancesOfTenant(db: Db, tenantId: string): Map<string, Fixed> {
-  return sumUp(db.all<LedgerSum>(SUMS_OF_TENANT, tenantId), moneyScaleIn(db, tenantId));
+export function balanceOfMilli(owedMilli: number, scale: number): Fixed {
+  return Fixed.fromUnits(BigInt(owedMilli), 3).rescale(scale);
 }
 
 // Entries
@@ -112,12 +84,16 @@ function toLedgerEntry({ paymentMethod, reference, ...entry }: LedgerEntryRow): 
   return { ...entry, ...(paymentMethod && { paymentMethod }), ...(reference && { reference }) };
 }
 
-/** An amount as a request brings it: `what` names it in the refusal of zero and less. */
+/** A million million: only a code that was scanned into the field reads like it, and balances would lose centimes. */
+const TOO_MUCH = Fixed.fromUnits(10n ** 12n, 0);
+
+/** An amount as a request brings it: `what` names it in the refusal. */
 export function positiveAmount(text: string, scale: number, what: string): Fixed {
   const amount = Fixed.fromString(text, scale);
   if (amount.isZero() || amount.isNegative()) {
     throw new RangeError(`${what} amount must be positive, got ${text}`);
   }
+  if (amount.cmp(TOO_MUCH.rescale(scale)) >= 0) throw new RangeError(`${what} amount is too large: ${text}`);
   return amount;
 }
 
@@ -148,10 +124,11 @@ export function addLedgerEntryInTx(db: Db, entry: NewLedgerEntry): LedgerEntry {
   return toLedgerEntry(row);
 }
 
+/** The plus sign makes SQLite go by the customer: otherwise it would look for them through everybody's entries. */
 const LATEST_ENTRIES = `SELECT entry_id AS entryId, customer_id AS customerId, kind, amount, sale_id AS saleId,
     staff_id AS staffId, note, occurred_at AS occurredAt, payment_method AS paymentMethod, reference
   FROM customer_ledger_entry WHERE tenant_id = ? AND customer_id = ?
-  ORDER BY occurred_at DESC, rowid DESC LIMIT ?`;
+  ORDER BY +occurred_at DESC, rowid DESC LIMIT ?`;
 
 /** The customer's entries, newest first. */
 export function listCustomerLedger(

@@ -1,7 +1,10 @@
+import { openTestDatabase } from '@kavru/tests/support/database';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { CustomerInactiveError, TenantIsolationError, UnknownCustomerError } from '../errors.ts';
+import { openDatabase } from '../store/open-database.ts';
+import { getCustomerBalanceInternal } from './credit-ledger.ts';
 import { getActiveCustomerRow } from './customer-records.ts';
 import { ContactConsentRequiredError } from './errors.ts';
 
@@ -58,6 +61,20 @@ it('customers are listed with what they owe', () => {
   ]);
   expect(engine.getCustomerBalance(tenantId, customerId)).toBe('-1.95');
   expect(engine.getCustomerBalance(tenantId, 'nobody')).toBe('0.00');
+});
+
+it('what customers owe is right in a file that other software wrote', () => {
+  const { db, path } = openTestDatabase();
+  insertRow(db, 'customer', { customer_id: 'awa' });
+  const owe = (amount: string) =>
+    insertRow(db, 'customer_ledger_entry', { customer_id: 'awa', kind: 'credit_sale', amount });
+  owe('10.00');
+  db.exec('DROP TRIGGER trg_customer_ledger_balance');
+  owe('5.50');
+  const reopened = openDatabase(path);
+  const [customer] = reopened.all<{ tenant_id: string }>('SELECT tenant_id FROM customer');
+  expect(getCustomerBalanceInternal(reopened, customer!.tenant_id, 'awa').toString()).toBe('15.50');
+  reopened.close();
 });
 
 it('a customer is only found in their own shop, and buys only while active', () => {

@@ -1,4 +1,3 @@
-import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext } from '../context-types.ts';
 import { CustomerInactiveError, TenantIsolationError, UnknownCustomerError } from '../errors.ts';
@@ -7,7 +6,7 @@ import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
-import { balancesOfTenant } from './credit-ledger.ts';
+import { balanceOfMilli } from './credit-ledger.ts';
 import { ContactConsentRequiredError } from './errors.ts';
 
 export interface CustomerRow {
@@ -82,15 +81,16 @@ function toCustomer(row: CustomerRow): Customer {
   };
 }
 
-const CUSTOMERS_BY_NAME = `SELECT ${COLUMNS} FROM customer WHERE tenant_id = ? ORDER BY display_name`;
+const CUSTOMERS_BY_NAME = `SELECT ${COLUMNS}, coalesce((SELECT b.owed_milli FROM customer_balance b
+    WHERE b.tenant_id = c.tenant_id AND b.customer_id = c.customer_id), 0) AS owed_milli
+  FROM customer c WHERE tenant_id = ? ORDER BY display_name`;
 
 export function listCustomers(db: Db, tenantId: string): ListedCustomer[] {
-  const balances = balancesOfTenant(db, tenantId);
-  const nothing = Fixed.zero(moneyScaleIn(db, tenantId));
-  return db.all<CustomerRow>(CUSTOMERS_BY_NAME, tenantId).map((row) => ({
+  const scale = moneyScaleIn(db, tenantId);
+  return db.all<CustomerRow & { owed_milli: number }>(CUSTOMERS_BY_NAME, tenantId).map((row) => ({
     ...toCustomer(row),
     ...(row.group_id !== null && { groupId: row.group_id }),
-    balance: (balances.get(row.customer_id) ?? nothing).toString(),
+    balance: balanceOfMilli(row.owed_milli, scale).toString(),
   }));
 }
 

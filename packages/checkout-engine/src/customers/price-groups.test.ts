@@ -1,3 +1,4 @@
+import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { CustomerInactiveError } from '../errors.ts';
@@ -53,6 +54,20 @@ describe('a price group from the cloud', () => {
     expect(engine.listAuditEvents(tenantId)).toMatchObject([
       { detail: { version: 2, previous: { name: 'Grossistes', version: 1 }, prices: 0 } },
       { detail: { version: 1, previous: null, prices: 1, by: 'cloud' } },
+    ]);
+  });
+
+  it('brings prices that a till without decimals can sell at', () => {
+    insertRow(shop.db, 'locale_setting', { tenant_id: shop.tenantId, currency: 'XOF' });
+    const [tea, rice] = [
+      { productId: 'tea', unitPrice: '500.00' },
+      { productId: 'rice', unitPrice: '499.50' },
+    ];
+    receive(group({ prices: [tea, rice] }));
+    join(GROUP_ID);
+    expect([...prices()!.prices]).toEqual([
+      ['rice', '500'],
+      ['tea', '500'],
     ]);
   });
 

@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { isRecord } from '@kavru/domain/json-values';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
+import { canonicalPrice, isCloudPrice } from '../catalogue/cloud-price.ts';
 import type { EngineContext } from '../context-types.ts';
 import type { GroupPrices } from '../pricing/line-calculation.ts';
 import { isUuid } from '../shared-tills/cloud-ids.ts';
@@ -167,7 +168,6 @@ export function setCustomerGroup(
 const MAX_GROUP_PRICES = 5000;
 const MAX_GROUP_NAME_LENGTH = 80;
 const MAX_PRODUCT_ID_LENGTH = 64;
-const UNIT_PRICE = /^[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
 const PERCENTAGE = /^[0-9]{1,2}(?:\.[0-9]{1,2})?$/;
 
 interface CloudGroup {
@@ -210,8 +210,7 @@ function isGroupPrice(price: unknown): price is GroupPrice {
     typeof productId === 'string' &&
     productId !== '' &&
     productId.length <= MAX_PRODUCT_ID_LENGTH &&
-    typeof unitPrice === 'string' &&
-    UNIT_PRICE.test(unitPrice)
+    isCloudPrice(unitPrice)
   );
 }
 
@@ -272,7 +271,7 @@ function applyGroup(
   db.run(DELETE_PRICES, groupId);
   const scale = moneyScaleIn(db, tenantId);
   for (const { productId, unitPrice } of group.prices) {
-    db.run(INSERT_PRICE, groupId, productId, Fixed.fromString(unitPrice, scale).toString());
+    db.run(INSERT_PRICE, groupId, productId, canonicalPrice(unitPrice, scale));
   }
   audit({
     tenantId,

@@ -57,13 +57,6 @@ export interface Anonymization {
   method: 'owner_request' | 'retention_policy';
 }
 
-/** Removes everything that identifies the customer, inside the caller's transaction. */
-export function applyAnonymization(ctx: PrivacyContext, params: Anonymization): Anonymized {
-  const done = removeIdentityInTx(ctx, params);
-  eraseTracesInTx(ctx.db, params.tenantId, [params.customerId]);
-  return done;
-}
-
 const SET_PSEUDONYM = `UPDATE customer SET display_name = ?, phone = NULL, active = 0, anonymized_at = ?
   WHERE customer_id = ?`;
 const CLEAR_NOTES = `UPDATE customer_ledger_entry SET note = @note
@@ -72,17 +65,15 @@ const RESOLVE_FLAGS = `UPDATE retention_flag SET resolved_at = ?, resolution = '
   WHERE tenant_id = ? AND kind IN ('inactive_customer', 'inactive_customer_with_balance') AND subject_id = ?
     AND resolved_at IS NULL`;
 
-/**
- * The part that is found by the customer's id. `eraseTracesInTx` has to follow in the same transaction; it is apart
- * because it searches whole tables, once for any number of customers.
- */
-export function removeIdentityInTx(ctx: PrivacyContext, params: Anonymization): Anonymized {
+/** Removes everything that identifies the customer, inside the caller's transaction. */
+export function applyAnonymization(ctx: PrivacyContext, params: Anonymization): Anonymized {
   const { db } = ctx;
   const { tenantId, deviceId, staffId, customerId, method } = params;
   const pseudonym = customerPseudonym(customerId);
   const at = new Date().toISOString();
   db.run(SET_PSEUDONYM, pseudonym, at, customerId);
   const notesCleared = db.run(CLEAR_NOTES, { note: ANONYMIZED_NOTE, tenantId, customerId }).changes;
+  eraseTracesInTx(db, { tenantId, customerId, pseudonym });
   if (listConsents(ctx, tenantId, customerId).at(-1)?.granted) {
     const decision = { tenantId, customerId, staffId: staffId ?? 'system', at };
     insertConsent(ctx, { ...decision, granted: false, method: 'anonymization' });

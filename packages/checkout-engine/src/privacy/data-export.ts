@@ -38,11 +38,12 @@ interface ExportedBasket {
   createdAt: string;
 }
 
+/** The plus signs make SQLite go by the customer: otherwise it would read the whole shop's history in order of time. */
 const LEDGER = `SELECT entry_id AS entryId, kind, amount, sale_id AS saleId, note, occurred_at AS occurredAt
-  FROM customer_ledger_entry WHERE tenant_id = ? AND customer_id = ? ORDER BY occurred_at, rowid`;
+  FROM customer_ledger_entry WHERE tenant_id = ? AND customer_id = ? ORDER BY +occurred_at, rowid`;
 const SALES = `SELECT sale_id AS saleId, receipt_number AS receiptNumber, business_date AS businessDate, total,
     receivable_amount AS receivableAmount
-  FROM sale WHERE tenant_id = ? AND customer_id = ? ORDER BY posted_at, rowid`;
+  FROM sale WHERE tenant_id = ? AND customer_id = ? ORDER BY +posted_at, rowid`;
 const PARKED_BASKETS = `SELECT draft_id AS draftId, status, label, created_at AS createdAt
   FROM sale_draft WHERE tenant_id = ? AND customer_id = ? ORDER BY created_at, rowid`;
 

@@ -2,11 +2,10 @@ import { purgeNotifyData } from '../cafe/ready-notices.ts';
 import { isMultiTill } from '../shared-tills/till-count.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { removeIdentityInTx } from './anonymisation.ts';
+import { applyAnonymization } from './anonymisation.ts';
 import type { PrivacyContext } from './context.ts';
 import { getPrivacyPolicy } from './policy.ts';
 import { type NewRetentionFlag, raiseFlagInTx } from './retention-flags.ts';
-import { eraseTracesInTx } from './traces.ts';
 
 export interface RetentionReview {
   /** Flags that were raised for the first time. */
@@ -76,7 +75,7 @@ export function runRetentionReview(
     const customers = db.all<ReviewedCustomer>(CUSTOMERS, tenantId);
     const inactive = customers.filter(({ lastActivity }) => lastActivity < inactiveSince);
     const flags: Omit<NewRetentionFlag, 'tenantId' | 'flaggedAt'>[] = [];
-    const anonymised: string[] = [];
+    let anonymized = 0;
     for (const { customerId, lastActivity } of inactive) {
       const balance = ctx.balance(tenantId, customerId);
       if (!balance.isZero()) {
@@ -84,13 +83,12 @@ export function runRetentionReview(
         flags.push({ kind: 'inactive_customer_with_balance', subjectId: customerId, detail });
       } else if (mayAnonymise) {
         const nothingOwed = { balance: '0.00', reason: null, method: 'retention_policy' } as const;
-        removeIdentityInTx(ctx, { tenantId, deviceId, staffId, customerId, ...nothingOwed });
-        anonymised.push(customerId);
+        applyAnonymization(ctx, { tenantId, deviceId, staffId, customerId, ...nothingOwed });
+        anonymized += 1;
       } else {
         flags.push({ kind: 'inactive_customer', subjectId: customerId, detail: { lastActivity } });
       }
     }
-    if (anonymised.length > 0) eraseTracesInTx(db, tenantId, anonymised);
     for (const { year, sales } of salesByYear(db, tenantId, evidenceSince)) {
       const detail = { sales, keptUntilReviewed: true };
       flags.push({ kind: 'evidence_past_retention', subjectId: year, detail });
@@ -99,7 +97,7 @@ export function runRetentionReview(
     const raised = flags.filter((flag) => raiseFlagInTx(db, { ...flag, tenantId, flaggedAt: now }));
     const review = {
       flagged: raised.length,
-      anonymized: anonymised.length,
+      anonymized,
       reviewedCustomers: customers.length,
     };
     ctx.audit({

@@ -1,22 +1,19 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
 import type { Db } from '../store/db.ts';
-import { ANONYMIZED_NOTE, customerPseudonym } from './pseudonym.ts';
+import { ANONYMIZED_NOTE } from './pseudonym.ts';
 
-// Where a customer's name is kept beside the customer: parked baskets, and the events for the cloud. Neither is found
-// by the customer, so one search serves all customers of a review.
+// Where a customer's name is kept beside the customer: parked baskets, and the events for the cloud.
 
-const RENAME_BASKETS = `UPDATE sale_draft
-  SET label = (SELECT c.display_name FROM customer c WHERE c.customer_id = sale_draft.customer_id)
-  WHERE tenant_id = @tenantId AND label IS NOT NULL AND customer_id IN (SELECT value FROM json_each(@ids))`;
+const RENAME_BASKETS = `UPDATE sale_draft SET label = @pseudonym
+  WHERE tenant_id = @tenantId AND customer_id = @customerId AND label IS NOT NULL`;
 
+/** Years of sales wait in the same table: the two kinds of event are named exactly as their index names them. */
 const EVENTS = `SELECT event_id AS eventId, status, payload_json AS payloadJson, payload_hash AS payloadHash
   FROM outbox
-  WHERE tenant_id = @tenantId AND (
-    (event_type = 'customer.upserted' AND aggregate_id IN (SELECT value FROM json_each(@ids)))
-    OR (event_type = 'customer.ledger_entry' AND aggregate_id IN (
-      SELECT entry_id FROM customer_ledger_entry
-      WHERE tenant_id = @tenantId AND customer_id IN (SELECT value FROM json_each(@ids)))))`;
+  WHERE tenant_id = @tenantId AND event_type IN ('customer.upserted', 'customer.ledger_entry')
+    AND aggregate_id IN (SELECT @customerId UNION ALL
+      SELECT entry_id FROM customer_ledger_entry WHERE tenant_id = @tenantId AND customer_id = @customerId)`;
 
 const REWRITE_EVENT = 'UPDATE outbox SET payload_json = ?, payload_hash = ? WHERE event_id = ?';
 
@@ -27,13 +24,15 @@ interface StoredEvent {
   payloadHash: string;
 }
 
-/** Takes customers who just got their pseudonym out of everything that still names them. */
-export function eraseTracesInTx(db: Db, tenantId: string, customerIds: readonly string[]): void {
-  const ids = JSON.stringify(customerIds);
-  db.run(RENAME_BASKETS, { tenantId, ids });
-  for (const event of db.all<StoredEvent>(EVENTS, { tenantId, ids })) {
+/** Takes the customer's name, number and notes out of everything that still has them. */
+export function eraseTracesInTx(
+  db: Db,
+  { tenantId, customerId, pseudonym }: { tenantId: string; customerId: string; pseudonym: string },
+): void {
+  db.run(RENAME_BASKETS, { tenantId, customerId, pseudonym });
+  for (const event of db.all<StoredEvent>(EVENTS, { tenantId, customerId })) {
     const payload: unknown = JSON.parse(event.payloadJson);
-    if (!anonymise(payload)) continue;
+    if (!anonymise(payload, pseudonym)) continue;
     // An event that was sent keeps the hash it was sent with.
     const hash = event.status === 'pending' ? payloadHash(payload) : event.payloadHash;
     db.run(REWRITE_EVENT, JSON.stringify(payload), hash, event.eventId);
@@ -41,11 +40,11 @@ export function eraseTracesInTx(db: Db, tenantId: string, customerIds: readonly 
 }
 
 /** Changes the payload in place, which keeps the order of its members, and says whether there was anything to change. */
-function anonymise(payload: unknown): boolean {
+function anonymise(payload: unknown, pseudonym: string): boolean {
   if (!isRecord(payload)) return false;
   const { customer, entry } = payload;
-  if (isRecord(customer) && typeof customer.customerId === 'string') {
-    customer.displayName = customerPseudonym(customer.customerId);
+  if (isRecord(customer)) {
+    customer.displayName = pseudonym;
     customer.phone = null;
     return true;
   }

@@ -146,6 +146,7 @@ function writeCount(ctx: SerialContext, params: CountSerials, decision: Decision
         unitCost: null,
         supplierId: null,
         note: note ?? 'Inventaire des numéros de série',
+        occurredAt: at,
       });
   const documentId = movement?.movementId ?? newId();
 

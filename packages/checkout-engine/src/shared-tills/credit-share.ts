@@ -146,13 +146,14 @@ export interface IdleCreditAllowance {
   updatedAt: string;
 }
 
-// The queries below start from the few events that wait for the cloud, and CROSS JOIN keeps it so: no index leads
-// from a sale to its event.
+// The queries below start from the few sales that are recent or wait for the cloud, and CROSS JOIN keeps it so: no
+// index leads from a sale to its event, nor to the uses of a given time.
 
 const IDLE_SHARES = `SELECT customer_id, granted_total, consumed_total, updated_at FROM credit_allowance
   WHERE tenant_id = @tenantId AND granted_total <> consumed_total AND updated_at < @idleSince
   AND customer_id NOT IN (
-    SELECT customer_id FROM credit_allowance_use WHERE tenant_id = @tenantId AND used_at >= @idleSince)
+    SELECT u.customer_id FROM sale s CROSS JOIN credit_allowance_use u ON u.sale_id = s.sale_id
+    WHERE s.tenant_id = @tenantId AND s.posted_at >= @idleSince)
   AND customer_id NOT IN (
     SELECT s.customer_id FROM outbox o CROSS JOIN sale s ON s.sale_id = o.aggregate_id
     WHERE o.status = 'pending' AND o.event_type = 'sale.posted'

@@ -4,7 +4,7 @@ import type { Db } from '../store/db.ts';
 import { milliExpr } from '../store/schema/stock.ts';
 import type { StockContext } from './context.ts';
 import { LotExpiredError, LotRecalledError } from './errors.ts';
-import { lotOfProduct, lotOnHand, lotsOfProduct } from './lots.ts';
+import { lotOfProduct, lotsWithGoods } from './lots.ts';
 import { writeMovementInTx } from './movements.ts';
 import { quantityOfMilli } from './on-hand.ts';
 
@@ -87,23 +87,20 @@ function chosenLot(db: Db, line: SoldStock, lotId: string): LotShare {
 
 /** Expired goods are taken only when no lot in date has any left. */
 function firstExpiryFirst(db: Db, line: SoldStock): Split {
-  const all = lotsOfProduct(db, line.tenantId, line.outletId, line.productId);
-  const sellable = all.filter((lot) => lot.recalledAt === null);
+  const held = lotsWithGoods(db, line.tenantId, line.outletId, line.productId);
+  const sellable = held.filter((lot) => lot.recalledAt === null);
   const inDate = sellable.filter((lot) => !expiredOn(lot, line.businessDate));
   const expired = sellable.filter((lot) => expiredOn(lot, line.businessDate));
 
   const lots: LotShare[] = [];
   let remaining = line.quantity;
-  for (const { lotId } of [...inDate, ...expired]) {
+  for (const { lotId, onHandMilli } of [...inDate, ...expired]) {
     if (remaining.isZero()) break;
-    const quantity = smallerOf(lotOnHand(db, lotId), remaining);
-    if (quantity.isNegative() || quantity.isZero()) continue;
+    const quantity = smallerOf(quantityOfMilli(onHandMilli), remaining);
     lots.push({ lotId, quantity });
     remaining = remaining.sub(quantity);
   }
-
-  const holdsGoods = (lotId: string) => lotOnHand(db, lotId).units > 0n;
-  if (!remaining.isZero() && all.some((lot) => lot.recalledAt !== null && holdsGoods(lot.lotId))) {
+  if (!remaining.isZero() && sellable.length < held.length) {
     throw new LotRecalledError('the remaining stock of this product is in a recalled lot; it cannot be sold');
   }
   return { lots, withoutLot: remaining };

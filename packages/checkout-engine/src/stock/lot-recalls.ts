@@ -89,7 +89,7 @@ export function recallLookup(
     ? db.all<Lot & { sku: string; nameFr: string }>(LOTS_BY_ID, p.tenantId, p.lotId)
     : db.all<Lot & { sku: string; nameFr: string }>(LOTS_BY_NUMBER, p.tenantId, p.lotNumber?.trim() ?? '');
   return lots.map((lot) => ({
-    lot: viewLot(db, lot, today, EXPIRY_WINDOW_DAYS),
+    lot: viewLot(lot, today, EXPIRY_WINDOW_DAYS),
     sales: db
       .all<LotSaleRow>(SALES_OF_LOT, lot.lotId, p.tenantId)
       .map(({ returnedMilli, ...sale }) => ({ ...sale, returned: milliToQuantity(returnedMilli) })),

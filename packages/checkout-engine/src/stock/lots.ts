@@ -1,12 +1,9 @@
-import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { addDays, isCalendarDate } from '@kavru/domain/time/local-time';
-import { QUANTITY_SCALE } from '../pricing/amounts.ts';
+import { milliToQuantity } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
-import { milliExpr } from '../store/schema/stock.ts';
 import type { StockContext } from './context.ts';
 import { LotExpiryMismatchError, LotNotFoundError, LotRequiredError } from './errors.ts';
-import { quantityOfMilli } from './on-hand.ts';
 
 /** One delivery of a product, known by the number printed on it. */
 export interface Lot {
@@ -18,27 +15,27 @@ export interface Lot {
   receivedAt: string;
   recalledAt: string | null;
   recallReason: string | null;
+  /** What is left, in thousandths: the sum of the movements that name the lot. */
+  onHandMilli: number;
 }
 
 export const LOT_COLUMNS = `l.lot_id AS lotId, l.product_id AS productId, l.lot_number AS lotNumber,
   l.expiry_date AS expiryDate, l.received_at AS receivedAt, l.recalled_at AS recalledAt,
-  l.recall_reason AS recallReason`;
+  l.recall_reason AS recallReason,
+  coalesce((SELECT h.on_hand_milli FROM stock_lot_on_hand h WHERE h.lot_id = l.lot_id), 0) AS onHandMilli`;
 
-const LOT_MILLI = `SELECT coalesce(sum(${milliExpr('quantity_delta')}), 0) AS milli
-  FROM stock_movement WHERE lot_id = ?`;
+/** The lot to sell first comes first: by expiry date, then by age. */
+const IN_SELLING_ORDER = 'ORDER BY l.expiry_date IS NULL, l.expiry_date, l.received_at, l.lot_number';
 
-/** What is left of a lot: the sum of the movements that name it. */
-export function lotOnHand(db: Db, lotId: string): Fixed {
-  return quantityOfMilli(db.get<{ milli: number }>(LOT_MILLI, lotId)!.milli);
-}
+// A shop empties hundreds of lots a year: CROSS JOIN makes the few with goods left lead.
+const LOTS_WITH_GOODS = `SELECT ${LOT_COLUMNS}
+  FROM stock_lot_on_hand held CROSS JOIN stock_lot l ON l.lot_id = held.lot_id
+  WHERE held.product_id = ? AND held.on_hand_milli > 0 AND l.tenant_id = ? AND l.outlet_id = ?
+  ${IN_SELLING_ORDER}`;
 
-const LOTS_OF_PRODUCT = `SELECT ${LOT_COLUMNS} FROM stock_lot l
-  WHERE l.tenant_id = ? AND l.outlet_id = ? AND l.product_id = ?
-  ORDER BY l.expiry_date IS NULL, l.expiry_date, l.received_at, l.lot_number`;
-
-/** The lot to sell first comes first: by expiry date, then by age. Empty lots are among them. */
-export function lotsOfProduct(db: Db, tenantId: string, outletId: string, productId: string): Lot[] {
-  return db.all<Lot>(LOTS_OF_PRODUCT, tenantId, outletId, productId);
+/** The lots of a product that a sale may find goods in, recalled ones included. */
+export function lotsWithGoods(db: Db, tenantId: string, outletId: string, productId: string): Lot[] {
+  return db.all<Lot>(LOTS_WITH_GOODS, productId, tenantId, outletId);
 }
 
 const LOT_OF_PRODUCT = `SELECT ${LOT_COLUMNS} FROM stock_lot l
@@ -136,21 +133,25 @@ export type LotStatus = 'ok' | 'expiring' | 'expired' | 'recalled';
 /** Lots that expire within so many days are shown as expiring, unless asked otherwise. */
 export const EXPIRY_WINDOW_DAYS = 30;
 
-export interface LotView extends Lot {
+export interface LotView extends Omit<Lot, 'onHandMilli'> {
   onHand: string;
   status: LotStatus;
 }
 
 /** As the shop sees the lot on `today`, a date. */
-export function viewLot<Row extends Lot>(db: Db, lot: Row, today: string, withinDays: number): Row & LotView {
-  return {
-    ...lot,
-    onHand: lotOnHand(db, lot.lotId).toString(),
-    status: lotStatus(lot, today, withinDays),
-  };
+export function viewLot<Row extends Lot>(
+  { onHandMilli, ...lot }: Row,
+  today: string,
+  withinDays: number,
+): Omit<Row, 'onHandMilli'> & Pick<LotView, 'onHand' | 'status'> {
+  return { ...lot, onHand: milliToQuantity(onHandMilli), status: lotStatus(lot, today, withinDays) };
 }
 
-function lotStatus({ recalledAt, expiryDate }: Lot, today: string, withinDays: number): LotStatus {
+function lotStatus(
+  { recalledAt, expiryDate }: Pick<Lot, 'recalledAt' | 'expiryDate'>,
+  today: string,
+  withinDays: number,
+): LotStatus {
   if (recalledAt !== null) return 'recalled';
   if (expiryDate === null) return 'ok';
   if (expiryDate < today) return 'expired';
@@ -165,12 +166,15 @@ export interface ListLots {
   withinDays?: number | undefined;
 }
 
+const LOTS_OF_PRODUCT = `SELECT ${LOT_COLUMNS} FROM stock_lot l
+  WHERE l.tenant_id = ? AND l.outlet_id = ? AND l.product_id = ? ${IN_SELLING_ORDER}`;
+
 /** All lots of a product, the empty ones included, in the order in which they are sold. */
 export function listLots(db: Db, p: ListLots): LotView[] {
   const { today, withinDays = EXPIRY_WINDOW_DAYS } = p;
-  return lotsOfProduct(db, p.tenantId, p.outletId, p.productId).map((lot) =>
-    viewLot(db, lot, today, withinDays),
-  );
+  return db
+    .all<Lot>(LOTS_OF_PRODUCT, p.tenantId, p.outletId, p.productId)
+    .map((lot) => viewLot(lot, today, withinDays));
 }
 
 // Alerts
@@ -187,10 +191,11 @@ export interface ExpiryAlerts {
   recalled: NamedLotView[];
 }
 
-/** Most lots are in date: only those that can be in the lists are summed up. */
 const LOTS_TO_WATCH = `SELECT ${LOT_COLUMNS}, p.sku, p.name_fr AS nameFr
-  FROM stock_lot l JOIN product p ON p.product_id = l.product_id
-  WHERE l.tenant_id = ? AND l.outlet_id = ? AND (l.recalled_at IS NOT NULL OR l.expiry_date <= ?)
+  FROM stock_lot_on_hand held CROSS JOIN stock_lot l ON l.lot_id = held.lot_id
+    JOIN product p ON p.product_id = l.product_id
+  WHERE held.on_hand_milli > 0 AND l.tenant_id = ? AND l.outlet_id = ?
+    AND (l.recalled_at IS NOT NULL OR l.expiry_date <= ?)
   ORDER BY l.expiry_date IS NULL, l.expiry_date, p.name_fr`;
 
 /** Lots with goods left that expired, expire within `withinDays`, or were recalled. */
@@ -201,8 +206,7 @@ export function expiryAlerts(
   const lastDay = addDays(p.today, p.withinDays);
   const lots = db
     .all<Lot & { sku: string; nameFr: string }>(LOTS_TO_WATCH, p.tenantId, p.outletId, lastDay)
-    .map((lot) => viewLot(db, lot, p.today, p.withinDays))
-    .filter((lot) => Fixed.fromString(lot.onHand, QUANTITY_SCALE).units > 0n);
+    .map((lot) => viewLot(lot, p.today, p.withinDays));
   const having = (status: LotStatus) => lots.filter((lot) => lot.status === status);
   return { expired: having('expired'), expiring: having('expiring'), recalled: having('recalled') };
 }

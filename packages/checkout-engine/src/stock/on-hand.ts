@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { milliToQuantity } from '../input-rules.ts';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import type { Db } from '../store/db.ts';
+import { RECOUNT_LOTS } from '../store/lot-totals.ts';
 import { milliExpr, RECOUNT_STOCK_ON_HAND } from '../store/schema/stock.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -117,9 +118,10 @@ export function verifyStockProjection(
   return { ok: mismatches.length === 0, mismatches };
 }
 
-/** Counts the stock on hand of every tenant anew from the journal. */
+/** Counts the stock on hand of every tenant anew from the journal, lot by lot as well. */
 export function rebuildStockProjection(db: Db): void {
-  const statements = RECOUNT_STOCK_ON_HAND.split(';').filter((statement) => statement.trim() !== '');
+  const recount = RECOUNT_STOCK_ON_HAND + RECOUNT_LOTS;
+  const statements = recount.split(';').filter((statement) => statement.trim() !== '');
   withTransaction(db, () => {
     for (const statement of statements) db.run(statement);
   });

@@ -1,11 +1,17 @@
 import { createHash } from 'node:crypto';
-import { closeSync, existsSync, openSync, readSync, rmSync } from 'node:fs';
+import { closeSync, existsSync, openSync, readdirSync, readSync, renameSync, rmSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { Db } from './db.ts';
 import { findExistingKey, keyPathFor, writeKeyFile } from './encryption-key.ts';
+import { syncFolder } from './private-file.ts';
 
 /** Version of this record's own form. */
 const BACKUP_RECORD_VERSION = 1;
 const HASHED_AT_ONCE_BYTES = 1024 * 1024;
+/** At the end of a copy's name as long as it is being written. */
+const UNFINISHED = '.unfinished';
+/** A copy that nobody has written to for so long was broken off. */
+const BROKEN_OFF_AFTER_MS = 60_000;
 
 export interface BackupRecord {
   createdAt: string;
@@ -37,17 +43,37 @@ export function createBackup(db: Db, sourceDbPath: string, destPath: string): Ba
 }
 
 /**
- * Writes a compact encrypted copy to a new file. What a failed copy has written is deleted: on a full disk
- * it would take the room that the next sale needs.
+ * Writes a compact encrypted copy to a new file, which appears under its name when it is complete. What a failed
+ * copy has written is deleted: on a full disk it would take the room that the next sale needs.
  */
 export function writeCopy(db: Db, destPath: string): void {
   if (existsSync(destPath)) throw new Error(`a copy of the database already exists at ${destPath}`);
+  removeBrokenOffCopies(dirname(destPath));
+  const unfinished = destPath + UNFINISHED;
   try {
-    db.run('VACUUM INTO ?', destPath);
+    db.run('VACUUM INTO ?', unfinished);
+    renameSync(unfinished, destPath);
   } catch (error) {
-    for (const part of ['', '-journal', '-wal', '-shm']) rmSync(destPath + part, { force: true });
+    removeUnfinished(unfinished);
     throw error;
   }
+  syncFolder(dirname(destPath));
+}
+
+/** A power cut ends a copy without a chance to clean up, so the next one does. */
+function removeBrokenOffCopies(folder: string): void {
+  try {
+    const unfinished = readdirSync(folder).filter((name) => name.endsWith(UNFINISHED));
+    for (const path of unfinished.map((name) => join(folder, name))) {
+      if (Date.now() - statSync(path).mtimeMs > BROKEN_OFF_AFTER_MS) removeUnfinished(path);
+    }
+  } catch {
+    // They only cost room. A folder that cannot be used fails the copy itself.
+  }
+}
+
+function removeUnfinished(path: string): void {
+  for (const part of ['', '-journal']) rmSync(path + part, { force: true });
 }
 
 export function integrityCheck(db: Db): { ok: boolean; detail: string } {

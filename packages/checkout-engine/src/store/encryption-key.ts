@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import type { Entry } from '@napi-rs/keyring';
-import { writePrivateFile } from './private-file.ts';
+import { createPrivateFile, writePrivateFile } from './private-file.ts';
 
 const KEY_BYTES = 32;
 const KEYSTORE_SERVICE = 'kavru-checkout';
@@ -22,6 +22,8 @@ export function keyPathFor(dbPath: string): string {
 
 /** The database's key. It is made on first use, and never beside data that only a lost key could read. */
 export function loadOrCreateEncryptionKey(dbPath: string): Buffer {
+  // Asked before the key is looked for: another process may be making first the key and then the data.
+  const hasData = databaseHasData(dbPath);
   const keyPath = keyPathFor(dbPath);
   if (existsSync(keyPath)) return readKeyFile(keyPath);
 
@@ -29,15 +31,16 @@ export function loadOrCreateEncryptionKey(dbPath: string): Buffer {
   const stored = keystore && readKeystore(keystore, keyPath);
   if (typeof stored === 'string') return parseKey(stored, OS_KEYSTORE);
 
-  if (databaseHasData(dbPath)) {
+  if (hasData) {
     throw new EncryptionKeyUnavailableError(
       `database ${dbPath} already contains data but its encryption key was not found in the OS keystore or at ` +
         `${keyPath}; refusing to create a new key (it could never decrypt the existing data)`,
     );
   }
   const key = randomBytes(KEY_BYTES);
-  if (!keystore || !savedInKeystore(keystore, key)) writeKeyFile(keyPath, key);
-  return key;
+  if (keystore && savedInKeystore(keystore, key)) return key;
+  // The key of a process that was faster is the one that its data needs.
+  return createPrivateFile(keyPath, key.toString('hex')) ? key : readKeyFile(keyPath);
 }
 
 /** The database's key for a copy of it. A key store that is missing or gives no sound answer counts as none. */
@@ -52,7 +55,7 @@ export function findExistingKey(dbPath: string): Buffer | undefined {
   }
 }
 
-/** On the disk before the first page that needs it: an encrypted database without its key would be lost. */
+/** Puts a key beside the copy of a database. */
 export function writeKeyFile(keyPath: string, key: Buffer): void {
   writePrivateFile(keyPath, key.toString('hex'));
 }

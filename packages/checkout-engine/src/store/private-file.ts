@@ -1,4 +1,13 @@
-import { chmodSync, closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  closeSync,
+  fsyncSync,
+  linkSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname } from 'node:path';
 
 const OWNER_ONLY = 0o600;
@@ -19,17 +28,42 @@ export function writePrivateFile(path: string, text: string): void {
   try {
     // A file left over from an interrupted write has kept the mode it had.
     chmodSync(path, OWNER_ONLY);
-    syncFolder(dirname(path));
   } catch {
-    // Some file systems know neither modes nor synced folders; the content itself is written.
+    // Some file systems know no modes.
   }
+  syncFolder(dirname(path));
 }
 
-function syncFolder(path: string): void {
-  const folder = openSync(path, 'r');
+/**
+ * The same for a file that must never take another's place. The answer is false when there is one already, even
+ * if another process has made it this very moment.
+ */
+export function createPrivateFile(path: string, text: string): boolean {
+  const unfinished = `${path}.${process.pid}.new`;
   try {
-    fsyncSync(folder);
+    writeFileSync(unfinished, text, { mode: OWNER_ONLY, flush: true });
+    linkSync(unfinished, path);
+    syncFolder(dirname(path));
+  } catch (error) {
+    if (error instanceof Error && 'code' in error && error.code === 'EEXIST') return false;
+    // Memory cards and some phones allow no second name for a file, which is what makes this safe.
+    writePrivateFile(path, text);
   } finally {
-    closeSync(folder);
+    rmSync(unfinished, { force: true });
+  }
+  return true;
+}
+
+/** Brings the names in a folder to the disk, as `flush` does with what a file holds. */
+export function syncFolder(path: string): void {
+  try {
+    const folder = openSync(path, 'r');
+    try {
+      fsyncSync(folder);
+    } finally {
+      closeSync(folder);
+    }
+  } catch {
+    // Some systems cannot do this with a folder.
   }
 }

@@ -9,6 +9,11 @@ const SPEED_INDEXES = [
   'idx_product_barcode_main ON product (tenant_id, barcode) WHERE barcode IS NOT NULL',
   "idx_audit_country_refused ON audit_event (tenant_id) WHERE action = 'settings.country_refused'",
   'idx_product_sku_any_case ON product (tenant_id, sku COLLATE NOCASE)',
+  `idx_stock_movement_delivery ON stock_movement (tenant_id, outlet_id, product_id, occurred_at)
+    WHERE reason = 'receipt' AND supplier_id IS NOT NULL`,
+  // What the shop holds about one customer, when they ask for it or for its removal.
+  "idx_outbox_customer ON outbox (aggregate_id) WHERE event_type IN ('customer.upserted', 'customer.ledger_entry')",
+  'idx_sale_draft_customer ON sale_draft (customer_id) WHERE customer_id IS NOT NULL',
 ];
 
 export function ensureSpeedIndexes(db: Connection): void {

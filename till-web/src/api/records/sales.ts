@@ -195,6 +195,26 @@ export interface SaleDetailLine extends SaleLine {
   serialKind?: SerialKind;
 }
 
+/** A sale of another till of the shop, as the cloud knows it. */
+export interface RemoteSale {
+  saleId: string;
+  receiptNumber: string | null;
+  postedAt?: string | null;
+  businessDate: string;
+  registerId: string;
+  total: string;
+  receivableAmount: string;
+  lines: readonly {
+    lineId: string;
+    productId: string;
+    quantity: string;
+    unitPrice: string;
+    lineTotal: string;
+    /** On whichever till it came back. */
+    returnedQuantity: string;
+  }[];
+}
+
 export interface SaleDetail {
   sale: Omit<Sale, 'lines'> & { lines: readonly SaleDetailLine[] };
   staffName: string | null;
@@ -248,7 +268,7 @@ export interface ReturnRequest {
   returnId: string;
   originalSaleId: string;
   reason: string;
-  reasonCode: ReturnReasonCode | null;
+  reasonCode?: ReturnReasonCode;
   lines: readonly ReturnLineRequest[];
   notPreparedLineIds?: readonly string[];
   refundMobileMoney?: { provider: MobileMoneyProvider; reference: string };

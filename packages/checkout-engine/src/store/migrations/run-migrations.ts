@@ -136,7 +136,11 @@ export function listPreMigrationBackups(dbPath: string): string[] {
   const prefix = `${basename(dbPath)}.pre-migration-`;
   return readdirSync(folder)
     .filter((name) => name.startsWith(prefix) && name.endsWith('.bak'))
-    .map((name) => ({ name, changedAt: statSync(join(folder, name)).mtimeMs }))
+    .map((name) => ({
+      name,
+      // Another process may have deleted it meanwhile.
+      changedAt: statSync(join(folder, name), { throwIfNoEntry: false })?.mtimeMs ?? 0,
+    }))
     .sort((a, b) => b.changedAt - a.changedAt || (a.name < b.name ? 1 : -1))
     .map(({ name }) => join(folder, name));
 }

@@ -1,0 +1,58 @@
+import { openTestDatabase } from '@kavru/tests/support/database';
+import { insertRow } from '@kavru/tests/support/rows';
+import { expect, test } from 'vitest';
+import type { Connection } from './db.ts';
+import { ensureLotTotals } from './lot-totals.ts';
+import { rewriteTable } from './migrations/table-changes.ts';
+import { openDatabase } from './open-database.ts';
+
+const move = (db: Connection, lot: string | null, quantity: string) =>
+  insertRow(db, 'stock_movement', {
+    product_id: 'milk',
+    lot_id: lot,
+    quantity_delta: quantity,
+    reason: 'count',
+  });
+
+const left = (db: Connection) =>
+  db
+    .all<object>('SELECT lot_id, on_hand_milli FROM stock_lot_on_hand ORDER BY lot_id')
+    .map((row) => Object.values(row));
+
+test('what is left of a lot is right in a file that other software wrote, and after an upgrade', () => {
+  const { db, path } = openTestDatabase();
+  move(db, 'A', '3.000');
+  db.exec('DROP TRIGGER trg_stock_movement_lot');
+  move(db, 'A', '-0.500');
+  move(db, 'B', '1.000');
+  move(db, null, '9.000');
+
+  const reopened = openDatabase(path);
+  expect(left(reopened)).toEqual([
+    ['A', 2500],
+    ['B', 1000],
+  ]);
+  rewriteTable(reopened, 81, 'stock_movement', (sql) =>
+    sql.replace("'recipe_return'", "'recipe_return', 'gift'"),
+  );
+  move(reopened, 'B', '-1.000');
+  expect(left(reopened)).toEqual([
+    ['A', 2500],
+    ['B', 0],
+  ]);
+  reopened.close();
+});
+
+test('a till that opens on a full disk can sell from its lots once there is room', () => {
+  const { db } = openTestDatabase();
+  db.exec('DROP TRIGGER trg_stock_movement_lot; DROP TABLE stock_lot_on_hand');
+  move(db, 'A', '3.000');
+  db.exec('VACUUM');
+  const { pages } = db.get<{ pages: number }>('SELECT page_count AS pages FROM pragma_page_count')!;
+  db.exec(`PRAGMA max_page_count = ${pages}`);
+  ensureLotTotals(db);
+  db.exec('PRAGMA max_page_count = 1000000');
+  move(db, 'A', '-1.000');
+  expect(left(db)).toEqual([['A', 2000]]);
+  expect(db.get("SELECT 1 FROM sqlite_master WHERE name = 'stock_lot_on_hand'")).toBeUndefined();
+});

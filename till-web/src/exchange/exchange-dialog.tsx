@@ -1,0 +1,222 @@
+import { useRef, useState } from 'react';
+import type { ExchangeAnswer, ExchangeQuote, ExchangeRequest, SaleDetail } from '../api/records/sales.ts';
+import { tillApi } from '../api/till-api.ts';
+import { useLocale } from '../format/locale.ts';
+import { formatDecimal } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import { ChangeBox } from '../payment/cash-fields.tsx';
+import { sessionHas, useSession } from '../shell/session.ts';
+import { ApprovalDialog } from '../staff/approval-dialog.tsx';
+import { Button } from '../ui/button.tsx';
+import { ChoiceButtons } from '../ui/choice-buttons.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Field, Input } from '../ui/fields.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { useSubmit } from '../ui/use-submit.ts';
+import { ExchangeAmountRows, ExchangeDone } from './exchange-done.tsx';
+import {
+  type ExchangeDraft,
+  exchangeLines,
+  exchangeRequest,
+  exchangeTenders,
+  hasReason,
+  newExchange,
+  type Settlement,
+  settle,
+} from './exchange-request.ts';
+import { NewArticles } from './new-articles.tsx';
+import { ReturnedArticles } from './returned-articles.tsx';
+import { useExchangeQuote } from './use-exchange-quote.ts';
+
+type SoldTicket = Pick<SaleDetail['sale'], 'saleId' | 'lines'>;
+
+/** Takes articles of an earlier sale back and gives others, in one step: only the difference is paid. */
+export function ExchangeDialog({
+  sale,
+  arabicNames,
+  onClose,
+  onDone,
+}: {
+  sale: SoldTicket;
+  /** By product. */
+  arabicNames: ReadonlyMap<string, string>;
+  onClose: () => void;
+  /** The exchange is recorded; the dialog stays open to show its documents. */
+  onDone: () => void;
+}) {
+  const [posted, setPosted] = useState<ExchangeAnswer | null>(null);
+  if (posted) return <ExchangeDone exchange={posted} onClose={onClose} />;
+  return (
+    <ExchangeForm
+      sale={sale}
+      arabicNames={arabicNames}
+      onClose={onClose}
+      onPosted={(answer) => {
+        setPosted(answer);
+        onDone();
+      }}
+    />
+  );
+}
+
+function ExchangeForm({
+  sale,
+  arabicNames,
+  onClose,
+  onPosted,
+}: {
+  sale: SoldTicket;
+  arabicNames: ReadonlyMap<string, string>;
+  onClose: () => void;
+  onPosted: (answer: ExchangeAnswer) => void;
+}) {
+  const { me } = useSession();
+  const { scale } = useLocale();
+  const mayRefund = sessionHas(me, 'return.refund');
+  const [draft, setDraft] = useState(newExchange);
+  const change = (changes: Partial<ExchangeDraft>) => setDraft((shown) => ({ ...shown, ...changes }));
+
+  const lines = exchangeLines(draft);
+  const { quote, error, current } = useExchangeQuote(sale.saleId, lines);
+  const settlement = settle(draft, quote, scale);
+  const paid = settlement.due === 0n || draft.paidBy !== 'cash' || settlement.change !== null;
+
+  /** What a manager is asked to approve: exactly this is posted afterwards. */
+  const [toApprove, setToApprove] = useState<ExchangeRequest | null>(null);
+  const toPost = useRef<ExchangeRequest | null>(null);
+  const { busy, refusal, submit } = useSubmit(
+    async () => {
+      if (!toPost.current) return false;
+      onPosted(await tillApi.exchange(toPost.current));
+      return true;
+    },
+    { success: translate('Échange enregistré') },
+  );
+
+  function post(request: ExchangeRequest): void {
+    toPost.current = request;
+    submit();
+  }
+
+  function confirm(): void {
+    if (!lines) return;
+    const request = exchangeRequest(sale, draft, lines, exchangeTenders(draft, settlement, scale));
+    if (mayRefund) post(request);
+    else setToApprove(request);
+  }
+
+  return (
+    <Modal
+      title={translate('Échange')}
+      width={720}
+      onClose={busy ? undefined : onClose}
+      footer={
+        <>
+          {quote && !hasReason(draft) && (
+            <p className="min-w-48 grow basis-0 text-sm">
+              {translate('Choisissez la raison du retour (et précisez-la pour « Autre »).')}
+            </p>
+          )}
+          <Button size="touch" disabled={busy} onClick={onClose}>
+            {translate('Annuler')}
+          </Button>
+          <Button
+            size="touch"
+            variant="primary"
+            loading={busy}
+            disabled={!current || !hasReason(draft) || !paid}
+            onClick={confirm}
+          >
+            {mayRefund ? translate("Valider l'échange") : translate('Demander la validation')}
+          </Button>
+        </>
+      }
+    >
+      <section>
+        <h3 className="mb-2 font-bold text-lg">{translate('1. Articles rendus')}</h3>
+        <ReturnedArticles lines={sale.lines} arabicNames={arabicNames} draft={draft} change={change} />
+      </section>
+      <section className="mt-6">
+        <h3 className="mb-2 font-bold text-lg">{translate('2. Nouveaux articles')}</h3>
+        <NewArticles articles={draft.articles} quote={quote} onChange={(articles) => change({ articles })} />
+      </section>
+      <section className="mt-6">
+        <h3 className="mb-2 font-bold text-lg">{translate('3. Règlement')}</h3>
+        {error && <Alert>{error}</Alert>}
+        {!quote && !error && (
+          <p className="text-ink-soft">
+            {translate('Indiquez les articles rendus et les nouveaux articles pour voir le montant.')}
+          </p>
+        )}
+        {quote && <SettlementFields quote={quote} draft={draft} settlement={settlement} change={change} />}
+        {refusal && <Alert className="mt-3">{refusal}</Alert>}
+      </section>
+      {toApprove && (
+        <ApprovalDialog
+          kind="exchange"
+          request={toApprove}
+          onClose={() => setToApprove(null)}
+          onApproved={(approvalId) => {
+            setToApprove(null);
+            post({ ...toApprove, approvalId });
+          }}
+        />
+      )}
+    </Modal>
+  );
+}
+
+function SettlementFields({
+  quote,
+  draft,
+  settlement,
+  change,
+}: {
+  quote: ExchangeQuote;
+  draft: ExchangeDraft;
+  settlement: Settlement;
+  change: (changes: Partial<ExchangeDraft>) => void;
+}) {
+  const { scale } = useLocale();
+  const owes = settlement.due > 0n;
+  return (
+    <>
+      <ExchangeAmountRows
+        amounts={quote}
+        label={owes ? translate('Reste à payer') : translate('À rendre au client')}
+        result={owes ? quote.netDue : quote.netRefund}
+      />
+      {owes && (
+        <div className="mt-3 grid items-start gap-3 sm:grid-cols-2">
+          <ChoiceButtons
+            label={translate('Moyen de paiement')}
+            choices={[
+              { value: 'cash', label: translate('Espèces') },
+              { value: 'external_terminal', label: translate('Carte (TPE)') },
+            ]}
+            value={draft.paidBy}
+            onChange={(paidBy) => change({ paidBy })}
+            className="sm:col-span-2"
+          />
+          {draft.paidBy === 'cash' && (
+            <>
+              <Field label={translate('Montant reçu')}>
+                <Input
+                  mono
+                  inputMode="decimal"
+                  autoComplete="off"
+                  placeholder={formatDecimal(quote.netDue)}
+                  aria-invalid={settlement.change === null || undefined}
+                  className="h-14! text-xl!"
+                  value={draft.received}
+                  onChange={({ target }) => change({ received: target.value })}
+                />
+              </Field>
+              <ChangeBox change={settlement.change} scale={scale} />
+            </>
+          )}
+        </div>
+      )}
+    </>
+  );
+}

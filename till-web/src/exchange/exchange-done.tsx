@@ -1,0 +1,86 @@
+import { IconPrinter } from '@tabler/icons-react';
+import { useRef } from 'react';
+import type { ExchangeAmounts, ExchangeAnswer } from '../api/records/sales.ts';
+import { currencyUnitMark } from '../format/locale.ts';
+import { isZeroDecimal } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import { CreditNoteView } from '../receipts/credit-note.tsx';
+import { PaperTray } from '../receipts/paper.tsx';
+import { ReceiptView } from '../receipts/receipt-view.tsx';
+import { Button } from '../ui/button.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Money } from '../ui/money.tsx';
+import { usePrintArea } from '../ui/print-area.ts';
+
+/** The recorded exchange: what changes hands now, and the two documents that the customer takes along. */
+export function ExchangeDone({ exchange, onClose }: { exchange: ExchangeAnswer; onClose: () => void }) {
+  const documents = useRef<HTMLDivElement>(null);
+  usePrintArea(documents, { rollMm: 80 });
+  const givesBack = !isZeroDecimal(exchange.netRefund);
+  return (
+    <Modal
+      title={translate('Échange enregistré')}
+      width={560}
+      onClose={onClose}
+      footer={
+        <>
+          <Button size="touch" className="max-sm:grow" onClick={() => window.print()}>
+            <IconPrinter aria-hidden size={20} />
+            {translate("Imprimer le reçu et l'avoir")}
+          </Button>
+          <Button size="touch" className="max-sm:grow" variant="primary" onClick={onClose}>
+            {translate('Terminé')}
+          </Button>
+        </>
+      }
+    >
+      <ExchangeAmountRows
+        amounts={exchange}
+        label={givesBack ? translate('À rendre au client') : translate('Payé par le client')}
+        result={givesBack ? exchange.netRefund : exchange.netDue}
+      />
+      <PaperTray className="mt-4 max-h-[50vh]">
+        <div ref={documents} className="max-w-full space-y-4">
+          <ReceiptView receipt={exchange.receipt} />
+          <CreditNoteView creditNote={exchange.creditNote} />
+        </div>
+      </PaperTray>
+    </Modal>
+  );
+}
+
+/** Both sides of an exchange, and what remains between them. */
+export function ExchangeAmountRows({
+  amounts,
+  label,
+  result,
+}: {
+  amounts: ExchangeAmounts;
+  label: string;
+  result: string;
+}) {
+  return (
+    <dl>
+      <AmountLine label={translate('Remboursé (articles rendus)')} value={amounts.refundTotal} />
+      <AmountLine label={translate('Nouveaux articles')} value={amounts.newTotal} />
+      <div className="mt-2 flex flex-wrap items-baseline justify-between gap-x-4 rounded-key bg-brand-wash px-3 py-2">
+        <dt className="font-semibold text-lg">{label}</dt>
+        <dd className="font-bold text-2xl">
+          <Money value={result} currency={false} />{' '}
+          <span className="font-normal text-base">{currencyUnitMark()}</span>
+        </dd>
+      </div>
+    </dl>
+  );
+}
+
+function AmountLine({ label, value }: { label: string; value: string }) {
+  return (
+    <div className="flex items-baseline justify-between gap-4 px-3 py-1">
+      <dt className="text-ink-soft">{label}</dt>
+      <dd>
+        <Money value={value} currency={false} />
+      </dd>
+    </div>
+  );
+}

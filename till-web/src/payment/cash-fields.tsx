@@ -1,0 +1,79 @@
+import type { KeyboardEvent } from 'react';
+import { formatDecimal, fromMinorUnits } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import { isScannedCode } from '../selling/typed-values.ts';
+import { Button } from '../ui/button.tsx';
+import { Field } from '../ui/fields.tsx';
+import { Money } from '../ui/money.tsx';
+import { fieldAmount, quickCashAmounts } from './payment-state.ts';
+import { QuietInput } from './quiet-input.tsx';
+import type { Payment } from './use-payment.ts';
+
+/** The cash that was handed over, and what to give back. */
+export function CashFields({
+  payment,
+  exact,
+  autoFocus = false,
+}: {
+  payment: Payment;
+  /** The amount whose button reads "exact". */
+  exact: bigint;
+  autoFocus?: boolean;
+}) {
+  const { entry, state, terms, change } = payment;
+  const { scale } = terms;
+  return (
+    <div className="space-y-2">
+      <div className="grid grid-cols-2 gap-3">
+        <Field label={translate('Montant reçu')}>
+          <QuietInput
+            mono
+            autoFocus={autoFocus}
+            inputMode="decimal"
+            placeholder={formatDecimal(fromMinorUnits(state.cashDue, scale))}
+            aria-invalid={state.change === null || undefined}
+            className="h-14 text-xl sm:text-2xl"
+            value={entry.received}
+            onKeyDown={ignoreScannedCode}
+            onChange={(event) => change({ received: event.target.value })}
+          />
+        </Field>
+        <ChangeBox change={state.change} scale={scale} />
+      </div>
+      <div className="flex flex-wrap gap-2">
+        {quickCashAmounts(state.cashDue).map((amount) => (
+          <Button
+            key={String(amount)}
+            size="touch"
+            className="h-12! flex-1 whitespace-normal! text-balance px-1! text-sm leading-tight"
+            onClick={() => change({ received: fieldAmount(amount, scale) })}
+          >
+            {amount === exact ? (
+              translate('Montant exact')
+            ) : (
+              <Money value={fromMinorUnits(amount, scale)} currency={false} />
+            )}
+          </Button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** One more article held under the scanner is no payment of some billions. */
+function ignoreScannedCode(event: KeyboardEvent<HTMLInputElement>): void {
+  if (event.key === 'Enter' && isScannedCode(event.currentTarget.value)) event.preventDefault();
+}
+
+export function ChangeBox({ change, scale }: { change: bigint | null; scale: number }) {
+  return (
+    <div className="min-w-0" aria-live="polite">
+      <span className="mb-1 block truncate font-semibold text-sm">{translate('Monnaie à rendre')}</span>
+      <span
+        className={`flex h-14 items-center rounded-key px-3 font-bold ${change === null ? 'bg-bad-wash text-bad text-sm leading-tight' : 'bg-ok-wash text-ok text-xl sm:text-2xl'}`}
+      >
+        {change === null ? translate('Montant insuffisant') : <Money value={fromMinorUnits(change, scale)} />}
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,61 @@
+import type { CheckoutRequest } from '../api/records/sales.ts';
+import type { CafePayment } from '../cafe/cafe-controller.ts';
+import { newUuid } from '../rules/new-uuid.ts';
+import { sessionStore } from '../shell/storage.ts';
+
+/** What makes a payment safe to send again: the engine books the same ids once. */
+export interface CheckoutIds {
+  checkoutId: string;
+  /** Of the café order that a payment may create. */
+  requestId: string;
+}
+
+/** The fields that tell the checkout which café order is paid. */
+export function cafeCheckoutFields(payment: CafePayment, requestId: string): Partial<CheckoutRequest> {
+  switch (payment.kind) {
+    case 'now':
+      return { cafeOrder: { mode: payment.mode, label: payment.label, requestId } };
+    case 'pickup':
+      return {
+        lines: [],
+        draftId: null,
+        cafeOrderId: payment.orderId,
+        cafeOrderRevision: payment.revision,
+      };
+    case 'addition':
+      return {
+        draftId: null,
+        cafeAddition: { orderId: payment.orderId, baseRevision: payment.baseRevision },
+      };
+  }
+}
+
+/**
+ * New ids for each payment, with one exception. When the engine never answered, the sale may be booked: whoever
+ * then closes the dialog or reloads the page and pays the same ticket again must not book it twice.
+ */
+export function checkoutIdsFor(ticketKey: string): CheckoutIds {
+  const unanswered = readUnanswered();
+  if (unanswered?.ticketKey === ticketKey) return unanswered;
+  return { checkoutId: newUuid(), requestId: newUuid() };
+}
+
+/** Called before the payment is sent: from then on it may be booked. */
+export function keepUntilAnswered(ticketKey: string, { checkoutId, requestId }: CheckoutIds): void {
+  sessionStore.write('kavru.checkout.unanswered', JSON.stringify({ ticketKey, checkoutId, requestId }));
+}
+
+export function markAnswered(): void {
+  sessionStore.remove('kavru.checkout.unanswered');
+}
+
+function readUnanswered(): (CheckoutIds & { ticketKey: string }) | null {
+  try {
+    const kept = JSON.parse(sessionStore.read('kavru.checkout.unanswered') ?? 'null') as
+      | (CheckoutIds & { ticketKey: string })
+      | null;
+    return typeof kept?.checkoutId === 'string' && typeof kept.requestId === 'string' ? kept : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,41 @@
+import { type CustomerLoyalty, loyaltyPointsFor, type RedemptionSettings } from '../api/promotions-api.ts';
+import { toMinorUnits } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+
+/** What is known about paying with points: the shop's rules, and what the engine said about this customer. */
+export interface PointsTerms {
+  settings: RedemptionSettings | null;
+  answer: CustomerLoyalty | null;
+}
+
+/** The part that is paid with points. */
+export interface PointsPart {
+  points: bigint;
+  /** Why the engine would refuse the amount. */
+  issue: 'max' | 'min' | null;
+}
+
+export function pointsPart(
+  amount: bigint | null,
+  { settings, answer }: PointsTerms,
+  scale: number,
+): PointsPart {
+  if (amount === null || !settings) return { points: 0n, issue: null };
+  const points = loyaltyPointsFor(amount, settings.pointsPerMad, scale);
+  if (answer?.maxAmount !== undefined && amount > toMinorUnits(answer.maxAmount, scale)) {
+    return { points, issue: 'max' };
+  }
+  return { points, issue: points < BigInt(settings.minPoints) ? 'min' : null };
+}
+
+/** Why nothing can be paid with points, once the engine has said so. */
+export function noPointsText({ redemption, spendable }: CustomerLoyalty): string {
+  const n = spendable?.points ?? 0;
+  const min = redemption.minPoints;
+  return n < min
+    ? translate(
+        "Ce client n'a pas assez de points : il en faut au moins {min} pour payer avec ({n} disponibles).",
+        { min, n },
+      )
+    : translate("Ce client n'a pas de points à utiliser sur cette caisse ({n} disponibles).", { n });
+}

@@ -1,0 +1,157 @@
+import { type ComponentType, type KeyboardEvent, useId } from 'react';
+import type { TenderRequest } from '../api/records/sales.ts';
+import { currencyUnit } from '../format/locale.ts';
+import { formatDecimal, fromMinorUnits } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import type { PaymentDialogProps } from '../selling/neighbours.ts';
+import { ApprovalDialog } from '../staff/approval-dialog.tsx';
+import { Button } from '../ui/button.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Money } from '../ui/money.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { SinglePayment } from './single-payment.tsx';
+import { SplitPayment } from './split-payment.tsx';
+import { TipQuestion, TipSection } from './tip-section.tsx';
+import { type Payment, usePayment } from './use-payment.ts';
+
+/** Divides the bill of a table among its guests. Only tills with table service have it. */
+const [SplitBillPanel] = Object.values(
+  import.meta.glob<ComponentType<SplitBillPanelProps>>('../restaurant/split-bill-panel.tsx', {
+    eager: true,
+    import: 'SplitBillPanel',
+  }),
+);
+
+export interface SplitBillPanelProps {
+  /** In minor units. */
+  total: bigint;
+  covers: number | null;
+  /** Called with `null` while a share is left to pay. */
+  onTenders: (tenders: readonly TenderRequest[] | null) => void;
+  onCancel: () => void;
+}
+
+/** High enough for cash with a tip. Whatever is chosen, the button to confirm stays in its place. */
+const HEIGHT = 768;
+
+/** Takes the money for a ticket or an order. */
+export function PaymentDialog(props: PaymentDialogProps) {
+  const payment = usePayment(props);
+  const { busy, refusal, division, approvalSubject } = payment;
+  const formId = useId();
+  return (
+    <>
+      <Modal
+        title={translate('Encaissement')}
+        sub={<AmountToPay total={props.total} payment={payment} />}
+        width={460}
+        height={HEIGHT}
+        onClose={() => !busy && props.onClose()}
+        footer={
+          <>
+            {!division && <TipQuestion payment={payment} />}
+            {refusal && <Alert className="w-full">{refusal}</Alert>}
+            <Button
+              type="submit"
+              form={formId}
+              variant="primary"
+              size="xl"
+              className="w-full"
+              loading={busy}
+              disabled={!payment.ready}
+            >
+              {translate('Valider le paiement')}
+            </Button>
+          </>
+        }
+      >
+        {/* A bill that is divided has fields of its own, where Enter pays one share and not the whole. */}
+        <form id={formId} onSubmit={payment.submit} onKeyDown={ignoreHeldEnter} className="space-y-2.5">
+          {!division && <Tenders payment={payment} divide={props.divide} />}
+        </form>
+        {division && SplitBillPanel && (
+          <SplitBillPanel
+            total={payment.terms.total}
+            covers={props.divide?.covers ?? null}
+            onTenders={payment.setShares}
+            onCancel={() => payment.divide(false)}
+          />
+        )}
+      </Modal>
+      {approvalSubject && (
+        <ApprovalDialog
+          kind="loyalty_redeem"
+          subject={approvalSubject}
+          onClose={payment.cancelApproval}
+          onApproved={payment.approve}
+        />
+      )}
+    </>
+  );
+}
+
+/** Whoever opens the dialog with Enter and holds the key a moment too long has not confirmed the payment. */
+function ignoreHeldEnter(event: KeyboardEvent): void {
+  if (event.key === 'Enter' && event.repeat) event.preventDefault();
+}
+
+function AmountToPay({ total, payment }: { total: string; payment: Payment }) {
+  const { state, terms, division } = payment;
+  const tip = division ? 0n : state.tip.amount;
+  const shown = (units: bigint) => formatDecimal(fromMinorUnits(units, terms.scale));
+  return (
+    <div className="mt-2">
+      <p>{translate('Montant à payer')}</p>
+      <p className="font-bold text-amount text-ink">
+        <Money value={total} />
+      </p>
+      {terms.tipsTaken && (
+        // The line keeps its place free: it comes while the finger is on a button further down.
+        <p role="status" className="min-h-9 text-xs sm:min-h-4.5">
+          {tip > 0n &&
+            translate('+ pourboire {tip} {currency} (hors TVA) = {paid} {currency} encaissés', {
+              tip: shown(tip),
+              paid: shown(terms.total + tip),
+              currency: currencyUnit(),
+            })}
+        </p>
+      )}
+    </div>
+  );
+}
+
+function Tenders({ payment, divide }: { payment: Payment; divide: PaymentDialogProps['divide'] }) {
+  const { entry, state, terms } = payment;
+  return (
+    <>
+      {divide && SplitBillPanel && !entry.parts && (
+        <Button size="touch" className="w-full" onClick={() => payment.divide(true)}>
+          {translate("Diviser l'addition")}
+        </Button>
+      )}
+      {entry.parts ? <SplitPayment payment={payment} /> : <SinglePayment payment={payment} />}
+      <ApprovalNote payment={payment} />
+      {terms.tipsTaken && state.tip.method !== 'credit' && <TipSection payment={payment} />}
+    </>
+  );
+}
+
+/** Who decides about a large payment with points. */
+function ApprovalNote({ payment: { points } }: { payment: Payment }) {
+  const { approval, approvalAbove, offered } = points;
+  if (approval) {
+    const name = approval.approverName || translate('un gérant');
+    return (
+      <p className="text-ink-soft text-sm">{translate('Paiement en points validé par {name}.', { name })}</p>
+    );
+  }
+  if (!offered || approvalAbove === null) return null;
+  return (
+    <p className="text-ink-soft text-sm">
+      {translate('Au-delà de {amount} {currency} payés en points, un gérant valide le paiement.', {
+        amount: formatDecimal(approvalAbove),
+        currency: currencyUnit(),
+      })}
+    </p>
+  );
+}

@@ -1,0 +1,192 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { cafeApi } from '../api/cafe-api.ts';
+import { errorMessage } from '../api/error-text.ts';
+import type { CheckoutRequest, TenderRequest } from '../api/records/sales.ts';
+import { ApiError, isRefusal } from '../api/request.ts';
+import { tillApi } from '../api/till-api.ts';
+import { useLocale } from '../format/locale.ts';
+import { toMinorUnits } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import type { PaymentDialogProps, ShownMethod } from '../selling/neighbours.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { useSession } from '../shell/session.ts';
+import { announce } from '../shell/window-events.ts';
+import { useSubmit } from '../ui/use-submit.ts';
+import { cafeCheckoutFields, checkoutIdsFor, keepUntilAnswered, markAnswered } from './checkout-request.ts';
+import {
+  newEntry,
+  type PaymentEntry,
+  type PaymentTerms,
+  paymentState,
+  tendersOf,
+  tipOf,
+  withoutParts,
+  withPart,
+} from './payment-state.ts';
+import type { PartMethod, PaymentPart, SingleMethod } from './tenders.ts';
+import { usePoints } from './use-points.ts';
+
+const SHOWN_METHODS: Record<SingleMethod, ShownMethod> = {
+  cash: 'cash',
+  external_terminal: 'card',
+  credit: 'credit',
+  cheque: 'cheque',
+  bank_transfer: 'transfer',
+  mobile_money: 'mobile',
+};
+
+/** The bill of a table that its guests pay one after the other. */
+interface Division {
+  /** `null` while a share is left to pay. */
+  tenders: readonly TenderRequest[] | null;
+}
+
+export type Payment = ReturnType<typeof usePayment>;
+
+/** One payment from the opened dialog to the booked sale; the components beside this file only draw it. */
+export function usePayment(props: PaymentDialogProps) {
+  const { ticketKey, priceCustomerId, loyaltyCustomerId, cafe, onPaid, onMethodChange } = props;
+  const { me } = useSession();
+  const { scale } = useLocale();
+  // The same ids on every attempt: a sale whose answer got lost is not booked again.
+  const [ids] = useState(() => checkoutIdsFor(ticketKey));
+  const [entry, setEntry] = useState(() => newEntry(priceCustomerId));
+  const [division, setDivision] = useState<Division | null>(null);
+  /** The amount in points that waits for a manager. */
+  const [awaiting, setAwaiting] = useState<string | null>(null);
+
+  const points = usePoints(loyaltyCustomerId, scale);
+  const terms: PaymentTerms = {
+    total: toMinorUnits(props.total, scale),
+    scale,
+    tipsTaken: me.tips?.enabled === true,
+    points: points.terms,
+  };
+  const state = paymentState(entry, terms);
+  const customers = useCreditCustomers(state.usesCredit, priceCustomerId);
+  const tenders = division ? division.tenders : state.complete ? tendersOf(entry, state, terms) : null;
+  const pointsAmount = tenders?.find((tender) => tender.method === 'loyalty')?.amount;
+
+  const checkout = useSubmit(
+    async () => {
+      if (!tenders) return false;
+      const request = checkoutRequest(tenders);
+      keepUntilAnswered(ticketKey, ids);
+      const answer = await (cafe ? cafeApi : tillApi).checkout(request);
+      markAnswered();
+      onPaid(answer);
+    },
+    { onRefused },
+  );
+
+  function checkoutRequest(paid: readonly TenderRequest[]): CheckoutRequest {
+    const tip = division ? undefined : tipOf(state, scale);
+    const { approval } = points;
+    return {
+      checkoutId: ids.checkoutId,
+      lines: props.lines,
+      tenders: paid,
+      customerId: paid.some((tender) => tender.method === 'credit') ? entry.creditCustomerId : null,
+      basketDiscount: props.basketDiscount,
+      draftId: props.draftId,
+      loyaltyCustomerId,
+      ...(priceCustomerId && { priceCustomerId }),
+      ...(tip && { tip }),
+      ...(approval && approval.amount === pointsAmount && { loyaltyApprovalId: approval.approvalId }),
+      ...(cafe && cafeCheckoutFields(cafe, ids.requestId)),
+    };
+  }
+
+  function onRefused(error: unknown): string | null | undefined {
+    if (!(error instanceof ApiError)) return undefined;
+    if (isRefusal(error)) markAnswered();
+    switch (error.code) {
+      case 'approval_required':
+        if (!loyaltyCustomerId || pointsAmount === undefined) return undefined;
+        setAwaiting(pointsAmount);
+        return null;
+      case 'cafe_order_revision_conflict':
+        if (cafe?.kind === 'addition') announce('kavru:cafe-addition-stale');
+        return undefined;
+      case 'server_unreachable':
+        return `${errorMessage(error)} ${translate(
+          "La vente n'est pas perdue : réessayez, elle ne sera enregistrée qu'une fois.",
+        )}`;
+      default:
+        return undefined;
+    }
+  }
+
+  // A manager's word is used at once.
+  const sendApproved = useEffectEvent(checkout.submit);
+  useEffect(() => {
+    if (points.approval) sendApproved();
+  }, [points.approval]);
+
+  const shownMethod = entry.parts ? null : SHOWN_METHODS[entry.method];
+  const reportMethod = useEffectEvent((method: ShownMethod | null) => onMethodChange?.(method));
+  useEffect(() => reportMethod(shownMethod), [shownMethod]);
+
+  async function addLoyaltyPart(): Promise<void> {
+    if (state.points) return;
+    checkout.refuse(null);
+    const amount = await points.prepare(state.left > 0n ? state.left : 0n, checkout.refuse);
+    if (amount !== null) setEntry((now) => withPart(now, 'loyalty', amount, scale));
+  }
+
+  return {
+    me,
+    terms,
+    entry,
+    state,
+    change: (changed: Partial<PaymentEntry>) => setEntry((now) => ({ ...now, ...changed })),
+    changePart: (key: string, changed: Partial<PaymentPart>) =>
+      setEntry((now) => ({
+        ...now,
+        parts: now.parts?.map((part) => (part.key === key ? { ...part, ...changed } : part)) ?? null,
+      })),
+    removePart: (key: string) =>
+      setEntry((now) => ({ ...now, parts: now.parts?.filter((part) => part.key !== key) ?? null })),
+    addPaymentPart: (method: PartMethod) => setEntry((now) => withPart(now, method, state.left, scale)),
+    cancelSplit: () => setEntry(withoutParts),
+
+    division,
+    divide(divided: boolean) {
+      setDivision(divided ? { tenders: null } : null);
+      setEntry(withoutParts);
+    },
+    setShares: (paid: readonly TenderRequest[] | null) => setDivision({ tenders: paid }),
+
+    points,
+    addLoyaltyPart,
+    /** What a manager is asked to approve, while they are. */
+    approvalSubject:
+      awaiting !== null && loyaltyCustomerId !== null
+        ? { checkoutId: ids.checkoutId, customerId: loyaltyCustomerId, amount: awaiting }
+        : null,
+    approve(approvalId: string, approverName: string) {
+      if (awaiting !== null) points.setApproval({ approvalId, approverName, amount: awaiting });
+      setAwaiting(null);
+    },
+    cancelApproval: () => setAwaiting(null),
+
+    customers,
+    ready: tenders !== null,
+    busy: checkout.busy,
+    refusal: checkout.refusal ?? (customers.error === undefined ? null : errorMessage(customers.error)),
+    submit: checkout.submit,
+  };
+}
+
+/** Who can buy on credit: loaded once, when the first payment needs it. */
+function useCreditCustomers(needed: boolean, priceCustomerId: string | null) {
+  const [wanted, setWanted] = useState(needed);
+  if (needed && !wanted) setWanted(true);
+  const { data, error, reload } = useApiData(
+    async () => (wanted ? tillApi.customers() : undefined),
+    [wanted],
+  );
+  // The prices of one customer's group are not for another one's account.
+  const offered = priceCustomerId ? data?.filter((one) => one.customerId === priceCustomerId) : data;
+  return { offered, error, reload };
+}

@@ -1,0 +1,35 @@
+import { useId } from 'react';
+
+/** A setting that is on or off, with its words beside the switch. */
+export function SettingToggle({
+  label,
+  checked,
+  onChange,
+}: {
+  label: string;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+}) {
+  const labelId = useId();
+  return (
+    <div className="flex items-center gap-3">
+      <button
+        type="button"
+        role="switch"
+        aria-checked={checked}
+        aria-labelledby={labelId}
+        onClick={() => onChange(!checked)}
+        className="group flex h-11 w-14 shrink-0 items-center"
+      >
+        <span className="flex h-8 w-14 items-center rounded-full bg-line-strong p-1 transition-colors group-aria-checked:bg-brand-deep">
+          <span className="size-6 rounded-full bg-paper shadow-key transition-[margin] group-aria-checked:ms-6" />
+        </span>
+      </button>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the words are a larger place to touch; the switch beside them is for keys. */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above. */}
+      <span id={labelId} className="min-w-0 cursor-pointer select-none" onClick={() => onChange(!checked)}>
+        {label}
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,152 @@
+import { IconPrinter } from '@tabler/icons-react';
+import { errorMessage } from '../api/error-text.ts';
+import type { CreditNote } from '../api/records/sales.ts';
+import { tillApi } from '../api/till-api.ts';
+import { RETURN_REASON_LABELS } from '../exchange/return-reasons.tsx';
+import { bilingualLabel, localizedName, translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { Button } from '../ui/button.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Alert, Loading } from '../ui/notices.tsx';
+import {
+  AmountRow,
+  BigTotal,
+  CurrencyNote,
+  LeftToRight,
+  NumberAndDate,
+  Paper,
+  PaperHead,
+  PaperTray,
+  Rule,
+  TaxRows,
+} from './paper.tsx';
+import { QuantityRow, SerialRow } from './receipt-lines.tsx';
+import { useDocumentPrinter } from './use-document-printer.ts';
+
+/** What a customer keeps as proof of a refund, as it is printed. */
+export function CreditNoteView({
+  creditNote,
+  paperWidth,
+  className,
+}: {
+  creditNote: CreditNote;
+  /** In millimetres. */
+  paperWidth?: number | undefined;
+  className?: string;
+}) {
+  const { refundToPoints } = creditNote;
+  return (
+    <Paper label={translate('Avoir')} paperWidth={paperWidth} className={className}>
+      <PaperHead store={creditNote.store} copy={creditNote.copy}>
+        <p className="font-bold text-lg">{bilingualLabel('AVOIR', 'إشعار دائن')}</p>
+      </PaperHead>
+      <Rule />
+      <NumberAndDate number={creditNote.creditNoteNumber} posted={creditNote} />
+      <Origin creditNote={creditNote} />
+      <Rule />
+      <ul className="space-y-1.5">
+        {creditNote.lines.map((line, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a posted credit note never changes, and one article may stand twice.
+          <li key={place}>
+            <p>
+              <bdi>{localizedName(line)}</bdi>
+            </p>
+            <QuantityRow line={line} />
+            {line.serials?.map((serial) => (
+              <SerialRow key={serial} serial={serial} kind={line.serialKind} />
+            ))}
+          </li>
+        ))}
+      </ul>
+      <Rule />
+      <TaxRows subtotal={creditNote.refundSubtotal} vatByRate={creditNote.vatByRate} />
+      <BigTotal amount={creditNote.refundTotal}>{translate('REMBOURSÉ')}</BigTotal>
+      {refundToPoints && (
+        <>
+          <AmountRow amount={refundToPoints.amount}>{translate('Rendu en points fidélité')}</AmountRow>
+          <p className="ps-3">{translate('{n} points recrédités', { n: refundToPoints.points })}</p>
+        </>
+      )}
+      <CurrencyNote />
+    </Paper>
+  );
+}
+
+/** Which sale it reverses, why, and who answers for it. */
+function Origin({ creditNote }: { creditNote: CreditNote }) {
+  const { originalSaleNumber, exchangeId, reasonCode, approvedByName, requestedByName } = creditNote;
+  const label = reasonCode && translate(RETURN_REASON_LABELS[reasonCode]);
+  const reason = [label, creditNote.reason].filter(Boolean).join(' — ');
+  return (
+    <>
+      <p>
+        {translate("Ticket d'origine :")} <LeftToRight>{originalSaleNumber}</LeftToRight>
+      </p>
+      {exchangeId && <p>{translate('Échange (retour + nouvel achat)')}</p>}
+      {reason && (
+        <p>
+          {translate('Motif :')} <bdi>{reason}</bdi>
+        </p>
+      )}
+      {approvedByName && (
+        <p>
+          {translate('Validé par :')} <bdi>{approvedByName}</bdi>
+        </p>
+      )}
+      {requestedByName && (
+        <p>
+          {translate('Demandé par :')} <bdi>{requestedByName}</bdi>
+        </p>
+      )}
+    </>
+  );
+}
+
+/** Shows the credit note of one return and prints it. While it is open, the browser prints the credit note alone. */
+export function CreditNoteDialog({
+  returnId,
+  note,
+  onClose,
+}: {
+  returnId: string;
+  /** The answer of a return that was just posted; without it the credit note is loaded. */
+  note?: CreditNote | null;
+  onClose: () => void;
+}) {
+  const { data, error } = useApiData(
+    () => (note ? Promise.resolve(note) : tillApi.creditNote(returnId)),
+    [returnId, note],
+  );
+  const creditNote = note ?? data;
+  const { paperWidth, busy, print } = useDocumentPrinter({
+    send: () => tillApi.printCreditNote(returnId, creditNote?.copy),
+    printed: translate('Avoir imprimé'),
+    waiting: translate("Imprimante injoignable : l'avoir est en attente et sortira dès qu'elle répond."),
+  });
+
+  return (
+    <Modal
+      title={creditNote ? translate('Avoir {n}', { n: creditNote.creditNoteNumber }) : translate('Avoir')}
+      width={420}
+      onClose={onClose}
+      footer={
+        <>
+          <Button size="touch" className="max-sm:grow" loading={busy} disabled={!creditNote} onClick={print}>
+            {!busy && <IconPrinter aria-hidden size={20} />}
+            {translate("Imprimer l'avoir")}
+          </Button>
+          <Button size="touch" className="max-sm:grow" variant="primary" onClick={onClose}>
+            {translate('Terminé')}
+          </Button>
+        </>
+      }
+    >
+      {error ? <Alert>{errorMessage(error)}</Alert> : !creditNote && <Loading />}
+      {creditNote && (
+        <PaperTray>
+          <CreditNoteView creditNote={creditNote} paperWidth={paperWidth} />
+        </PaperTray>
+      )}
+    </Modal>
+  );
+}

@@ -1,0 +1,39 @@
+import { IconPrinter } from '@tabler/icons-react';
+import { errorMessage } from '../api/error-text.ts';
+import { tillApi } from '../api/till-api.ts';
+import { translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { Button } from '../ui/button.tsx';
+import { Alert, Loading } from '../ui/notices.tsx';
+import { PaperTray } from './paper.tsx';
+import { ReceiptView } from './receipt-view.tsx';
+import { useDocumentPrinter } from './use-document-printer.ts';
+
+/** The receipt of an earlier sale, as a duplicate. */
+export function SaleReceiptPreview({ saleId }: { saleId: string }) {
+  const { data: receipt, error } = useApiData(() => tillApi.receipt(saleId), [saleId]);
+  const { data: printer } = useApiData(() => tillApi.printer());
+  if (error) return <Alert>{errorMessage(error)}</Alert>;
+  if (!receipt) return <Loading />;
+  return (
+    <PaperTray className="">
+      <ReceiptView receipt={receipt} paperWidth={printer?.paperWidth} />
+    </PaperTray>
+  );
+}
+
+export function ReprintButton({ saleId }: { saleId: string }) {
+  const { busy, print } = useDocumentPrinter({
+    send: () => tillApi.printSale(saleId, 'duplicate'),
+    printed: translate('Duplicata imprimé'),
+    waiting: translate(
+      "Imprimante injoignable : le reçu est en attente et sortira dès qu'elle répond (voir « Impression en attente »).",
+    ),
+  });
+  return (
+    <Button loading={busy} onClick={print}>
+      {!busy && <IconPrinter aria-hidden size={18} />}
+      {translate('Réimprimer')}
+    </Button>
+  );
+}

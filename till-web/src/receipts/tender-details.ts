@@ -1,0 +1,28 @@
+import { isMobileMoneyProvider } from '@kavru/domain/payment-methods';
+import type { Tender } from '../api/records/sales.ts';
+import { formatReceiptDate } from '../format/dates.ts';
+import { translate } from '../language/translate.ts';
+import { mobileMoneyLabel } from '../rules/mobile-money.ts';
+
+/** What identifies a payment: its reference, its bank, the day on which a cheque may be cashed. `null` without any. */
+export function tenderDetailText(tender: Tender): string | null {
+  switch (tender.method) {
+    case 'loyalty':
+      return typeof tender.points === 'number' ? translate('{n} points', { n: tender.points }) : null;
+    case 'mobile_money':
+      return isMobileMoneyProvider(tender.provider)
+        ? mobileMoneyLabel(tender.provider, tender.reference)
+        : null;
+    case 'cheque':
+      return bankDetail(tender, tender.reference && translate('N° {n}', { n: tender.reference }));
+    case 'bank_transfer':
+      return bankDetail(tender, tender.reference && translate('Réf. {n}', { n: tender.reference }));
+    default:
+      return null;
+  }
+}
+
+function bankDetail({ bank, dueDate }: Tender, reference: string | null): string | null {
+  const due = dueDate && translate('à encaisser le {date}', { date: formatReceiptDate(dueDate) });
+  return [reference, bank, due].filter(Boolean).join(' · ') || null;
+}

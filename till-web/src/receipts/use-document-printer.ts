@@ -1,0 +1,43 @@
+import { errorMessage } from '../api/error-text.ts';
+import type { PrintAnswer } from '../api/records/device.ts';
+import { tillApi } from '../api/till-api.ts';
+import { translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { announce } from '../shell/window-events.ts';
+import { useToast } from '../ui/toasts.tsx';
+import { useSubmit } from '../ui/use-submit.ts';
+
+/** Prints a posted document: on the receipt printer where there is one, else from the browser. */
+export function useDocumentPrinter({
+  send,
+  printed,
+  waiting,
+}: {
+  send: () => Promise<PrintAnswer>;
+  /** The words once it is on paper. */
+  printed: string;
+  /** The words while the printer does not answer. */
+  waiting: string;
+}) {
+  const toast = useToast();
+  const { data: printer } = useApiData(() => tillApi.printer());
+  const { busy, submit } = useSubmit(
+    async () => {
+      const answer = await send();
+      if (answer.printed) toast(printed);
+      else toast(waiting, 'bad');
+      announce('kavru:print-jobs');
+    },
+    {
+      onRefused(error) {
+        toast(`${errorMessage(error)} ${translate("Utilisez l'impression du navigateur.")}`, 'bad');
+        return null;
+      },
+    },
+  );
+  return {
+    paperWidth: printer?.paperWidth,
+    busy,
+    print: () => (printer?.configured ? submit() : window.print()),
+  };
+}

@@ -1,0 +1,113 @@
+import { IconMessageCircle } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { Receipt } from '../api/records/sales.ts';
+import { tillApi } from '../api/till-api.ts';
+import { useLocale } from '../format/locale.ts';
+import { translate } from '../language/translate.ts';
+import { Button, type ButtonSize } from '../ui/button.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Field, Input } from '../ui/fields.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { useSubmit } from '../ui/use-submit.ts';
+import { receiptShareText, whatsAppLink, whatsAppNumber } from './whatsapp.ts';
+
+interface Message {
+  title: string;
+  hint: string;
+  /** What is known of the customer already. */
+  initialPhone?: string;
+  /** Writes the message; may have to load what it tells. */
+  buildMessage: () => Promise<string> | string;
+}
+
+export function WhatsAppReceiptButton({
+  receipt,
+  saleId,
+  size,
+}: {
+  /** Without it the receipt is loaded when it is sent. */
+  receipt?: Receipt | null;
+  saleId: string;
+  size?: ButtonSize;
+}) {
+  return (
+    <WhatsAppShareButton
+      {...(size && { size })}
+      title={translate('Envoyer le reçu par WhatsApp')}
+      hint={translate(
+        "WhatsApp s'ouvre avec le reçu écrit : appuyez sur Envoyer. Le numéro n'est pas enregistré.",
+      )}
+      buildMessage={async () => receiptShareText(receipt ?? (await tillApi.receipt(saleId)))}
+    />
+  );
+}
+
+export function WhatsAppShareButton({ size = 'md', ...message }: Message & { size?: ButtonSize }) {
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Button size={size} className={size === 'xl' ? 'px-3 text-base' : ''} onClick={() => setOpen(true)}>
+        <IconMessageCircle aria-hidden size={20} />
+        {translate('WhatsApp')}
+      </Button>
+      {open && <WhatsAppPhoneDialog {...message} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
+
+/** Asks for the number. The cashier sends the message in WhatsApp itself; the till keeps nothing. */
+export function WhatsAppPhoneDialog({
+  title,
+  hint,
+  initialPhone = '',
+  buildMessage,
+  onClose,
+}: Message & { onClose: () => void }) {
+  const { country } = useLocale();
+  const [phone, setPhone] = useState(initialPhone);
+  const { busy, refusal, refuse, submit } = useSubmit(
+    async () => {
+      const number = whatsAppNumber(phone, country);
+      if (!number) {
+        refuse(translate("Numéro invalide. Exemple : 06 12 34 56 78, ou l'indicatif du pays (+33 …)."));
+        return false;
+      }
+      window.open(whatsAppLink(number, await buildMessage()), '_blank', 'noopener');
+      return true;
+    },
+    { onDone: onClose },
+  );
+
+  return (
+    <Modal title={title} onClose={onClose}>
+      <form onSubmit={submit} className="grid gap-4">
+        <Field label={translate('Numéro WhatsApp du client')} hint={hint}>
+          <Input
+            mono
+            autoFocus
+            dir="ltr"
+            type="tel"
+            inputMode="tel"
+            autoComplete="off"
+            placeholder={country === 'MA' ? '06 12 34 56 78' : '+'}
+            value={phone}
+            onChange={(event) => {
+              setPhone(event.target.value);
+              refuse(null);
+            }}
+          />
+        </Field>
+        {refusal && <Alert>{refusal}</Alert>}
+        <div className="flex flex-wrap justify-end gap-2">
+          <Button size="touch" className="max-sm:grow" onClick={onClose}>
+            {translate('Annuler')}
+          </Button>
+          <Button type="submit" size="touch" variant="primary" loading={busy} disabled={phone.trim() === ''}>
+            {!busy && <IconMessageCircle aria-hidden size={20} />}
+            {translate('Ouvrir WhatsApp')}
+          </Button>
+        </div>
+      </form>
+    </Modal>
+  );
+}

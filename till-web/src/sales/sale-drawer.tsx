@@ -1,0 +1,148 @@
+import { useId, useMemo, useState } from 'react';
+import { errorMessage } from '../api/error-text.ts';
+import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
+import { tillApi } from '../api/till-api.ts';
+import { ExchangeDialog } from '../exchange/exchange-dialog.tsx';
+import { formatDateTime } from '../format/dates.ts';
+import { localizedName, translate } from '../language/translate.ts';
+import { CreditNoteDialog } from '../receipts/credit-note.tsx';
+import { ReprintButton, SaleReceiptPreview } from '../receipts/receipt-preview.tsx';
+import { WhatsAppReceiptButton } from '../receipts/whatsapp-dialog.tsx';
+import { useApiData } from '../shell/api-data.ts';
+import { ApprovalDialog } from '../staff/approval-dialog.tsx';
+import { Button } from '../ui/button.tsx';
+import { Drawer } from '../ui/dialogs.tsx';
+import { Alert, Loading } from '../ui/notices.tsx';
+import { PostReturnButton, ReturnForm } from './return-form.tsx';
+import { SaleLines } from './sale-lines.tsx';
+import { CreditNotes, SaleSummary } from './sale-summary.tsx';
+import { TipReversal } from './tip-reversal.tsx';
+import { type PostedCreditNote, useReturn } from './use-return.ts';
+
+const WIDTH = 520;
+
+interface SaleDrawerProps {
+  saleId: string;
+  onClose: () => void;
+  /** Something was given back: lists of sales may look different now. */
+  onChanged: () => void;
+}
+
+/** One sale of this till with everything that can be done about it afterwards. */
+export function SaleDetailDrawer({ saleId, onClose, onChanged }: SaleDrawerProps) {
+  const { data: detail, error, reload } = useApiData(() => tillApi.sale(saleId), [saleId]);
+  if (detail) {
+    return <LoadedSale detail={detail} onClose={onClose} onChanged={onChanged} reload={reload} />;
+  }
+  return (
+    <Drawer title={translate('Ticket')} width={WIDTH} onClose={onClose}>
+      {error ? <Alert>{errorMessage(error)}</Alert> : <Loading />}
+    </Drawer>
+  );
+}
+
+function LoadedSale({
+  detail,
+  onClose,
+  onChanged,
+  reload,
+}: Omit<SaleDrawerProps, 'saleId'> & { detail: SaleDetail; reload: () => Promise<void> }) {
+  const { sale, staffName } = detail;
+  const { saleId } = sale;
+  const formId = useId();
+  const arabicNames = useArabicNames();
+  const nameOf = ({ nameFr, productId }: SaleDetailLine) =>
+    localizedName({ nameFr, nameAr: arabicNames.get(productId) ?? null }) || productId;
+
+  const [returning, setReturning] = useState(false);
+  const [exchanging, setExchanging] = useState(false);
+  const [creditNote, setCreditNote] = useState<{ returnId: string; note?: PostedCreditNote['note'] }>();
+
+  function changed(): void {
+    void reload();
+    onChanged();
+  }
+  // Kept while the drawer is open: whoever leaves the return and comes back finds what was typed.
+  const form = useReturn({
+    sale,
+    boundBy: ({ lines, notPreparedLineIds }) => [lines.map((line) => line.serials), notPreparedLineIds],
+    onPosted(posted) {
+      setCreditNote(posted);
+      setReturning(false);
+      changed();
+    },
+  });
+
+  return (
+    <Drawer
+      title={translate('Ticket {id}', { id: sale.receiptNumber ?? saleId.slice(0, 8) })}
+      sub={[formatDateTime(sale.postedAt), staffName].filter(Boolean).join(' · ')}
+      width={WIDTH}
+      onClose={() => !form.busy && onClose()}
+      footer={
+        returning ? (
+          <>
+            <Button size="touch" disabled={form.busy} onClick={() => setReturning(false)}>
+              {translate('Annuler')}
+            </Button>
+            <PostReturnButton formId={formId} form={form} />
+          </>
+        ) : (
+          <div className="grid w-full grid-cols-2 gap-1.5 sm:flex sm:flex-wrap sm:*:grow">
+            <ReprintButton saleId={saleId} />
+            <WhatsAppReceiptButton saleId={saleId} />
+            {/* What a café order paid for is given back from the order. */}
+            {!sale.cafeOrderId && (
+              <>
+                <Button onClick={() => setExchanging(true)}>{translate('Échanger')}</Button>
+                <Button variant="primary" onClick={() => setReturning(true)}>
+                  {translate('Retour')}
+                </Button>
+              </>
+            )}
+          </div>
+        )
+      }
+    >
+      {returning ? (
+        <ReturnForm id={formId} detail={detail} nameOf={nameOf} form={form} />
+      ) : (
+        <div className="grid gap-5">
+          <SaleLines detail={detail} nameOf={nameOf} />
+          <SaleSummary sale={sale} />
+          {sale.tip && (
+            <TipReversal saleId={saleId} tip={sale.tip} reversal={detail.tipReversal} onReversed={reload} />
+          )}
+          <CreditNotes returns={detail.returns} onOpen={(returnId) => setCreditNote({ returnId })} />
+          <SaleReceiptPreview saleId={saleId} />
+        </div>
+      )}
+      {form.asked && (
+        <ApprovalDialog
+          kind="return"
+          request={form.asked}
+          onClose={form.cancelApproval}
+          onApproved={form.approve}
+        />
+      )}
+      {creditNote && <CreditNoteDialog {...creditNote} onClose={() => setCreditNote(undefined)} />}
+      {exchanging && (
+        <ExchangeDialog
+          sale={sale}
+          arabicNames={arabicNames}
+          onClose={() => setExchanging(false)}
+          onDone={changed}
+        />
+      )}
+    </Drawer>
+  );
+}
+
+/** By product. Archived ones count too: they were sold. */
+function useArabicNames(): ReadonlyMap<string, string> {
+  const { data } = useApiData(() => tillApi.catalogue(true));
+  return useMemo(
+    () => new Map(data?.products.flatMap(({ productId, nameAr }) => (nameAr ? [[productId, nameAr]] : []))),
+    [data],
+  );
+}

@@ -1,0 +1,68 @@
+import type { ReactNode } from 'react';
+import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
+import { formatDecimal } from '../format/money.ts';
+import { unitAbbreviation } from '../format/units.ts';
+import { translate } from '../language/translate.ts';
+import { serialWord } from '../selling/serials.ts';
+import { Money } from '../ui/money.tsx';
+import { LineRow, SoldQuantity } from './line-row.tsx';
+
+/** The articles of a sale. While some are taken back, fields stand where the totals are. */
+export function SaleLines({
+  detail,
+  nameOf,
+  end = (line) => <Money value={line.lineTotal} currency={false} className="font-semibold" />,
+  below,
+}: {
+  detail: SaleDetail;
+  nameOf: (line: SaleDetailLine) => string;
+  end?: (line: SaleDetailLine) => ReactNode;
+  below?: (line: SaleDetailLine) => ReactNode;
+}) {
+  const returned = new Set(detail.returnedByLine.map((line) => line.line_id));
+  return (
+    <ul>
+      {detail.sale.lines.map((line) => (
+        <LineRow
+          key={line.lineId}
+          name={nameOf(line)}
+          details={<LineDetails line={line} returned={returned.has(line.lineId)} />}
+          end={end(line)}
+        >
+          {below?.(line)}
+        </LineRow>
+      ))}
+    </ul>
+  );
+}
+
+function LineDetails({ line, returned }: { line: SaleDetailLine; returned: boolean }) {
+  const { quantity, unit, unitPrice, discountAmount, serials, serialKind } = line;
+  return (
+    <>
+      <SoldQuantity
+        quantity={quantity}
+        unit={unit ? unitAbbreviation({ unit }) : undefined}
+        unitPrice={unitPrice}
+      />
+      {discountAmount && (
+        <>
+          {' · '}
+          {translate('remise')}{' '}
+          <bdi dir="ltr" className="numeric">
+            {formatDecimal(`-${discountAmount}`)}
+          </bdi>
+        </>
+      )}
+      {returned && ` · ${translate('déjà retourné en partie')}`}
+      {serials && serials.length > 0 && (
+        <span className="block break-words">
+          {serialWord(serialKind)}{' '}
+          <bdi dir="ltr" className="numeric">
+            {serials.map(({ serial }) => serial).join(', ')}
+          </bdi>
+        </span>
+      )}
+    </>
+  );
+}

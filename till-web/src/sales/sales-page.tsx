@@ -1,0 +1,145 @@
+import { IconReceiptOff } from '@tabler/icons-react';
+import { useState } from 'react';
+import { errorMessage } from '../api/error-text.ts';
+import type { SaleSummary } from '../api/records/sales.ts';
+import { tillApi } from '../api/till-api.ts';
+import { formatTime } from '../format/dates.ts';
+import { isZeroDecimal } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { useSession } from '../shell/session.ts';
+import { DateField } from '../ui/date-field.tsx';
+import { Card, PageHeader } from '../ui/headers.tsx';
+import { Money } from '../ui/money.tsx';
+import { Alert, Badge, EmptyState, Loading } from '../ui/notices.tsx';
+import { SearchField } from '../ui/search-field.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { RemoteSalesSearch } from './other-tills.tsx';
+import { SaleDetailDrawer } from './sale-drawer.tsx';
+
+const FOUND_MAX = 50;
+const DAY_MAX = 300;
+/** The cloud looks for nothing shorter. */
+const REMOTE_SEARCH_MIN = 4;
+
+/** Finds a ticket that was sold: by its number, or among those of a day. */
+export default function SalesPage() {
+  const { me } = useSession();
+  const [date, setDate] = useState(me.businessDate);
+  const [typed, setTyped] = useState('');
+  const [openId, setOpenId] = useState<string>();
+  const search = typed.trim();
+  const { data, error, reload } = useApiData(async () => {
+    const sales = await tillApi.sales(search ? { q: search, limit: FOUND_MAX } : { date, limit: DAY_MAX });
+    return { sales, search };
+  }, [search, date]);
+
+  return (
+    <>
+      <PageHeader
+        title={translate('Ventes et retours')}
+        sub={translate('Retrouvez un ticket pour le réimprimer ou enregistrer un retour.')}
+        actions={
+          <>
+            <SearchField
+              className="w-44 sm:w-56"
+              aria-label={translate('Rechercher par n° de ticket')}
+              placeholder={translate('N° de ticket')}
+              value={typed}
+              onText={setTyped}
+            />
+            {/* A number is looked for among all days; the chosen one holds again afterwards. */}
+            {search === '' && (
+              <DateField
+                className="w-40"
+                aria-label={translate('Date')}
+                max={me.businessDate}
+                value={date}
+                onChange={(chosen) => setDate(chosen || me.businessDate)}
+              />
+            )}
+          </>
+        }
+      />
+      <Card className="p-0">
+        {error ? (
+          <Alert className="m-4">{errorMessage(error)}</Alert>
+        ) : !data ? (
+          <Loading />
+        ) : data.sales.length === 0 ? (
+          <EmptyState
+            icon={<IconReceiptOff size={28} />}
+            title={
+              data.search
+                ? translate('Aucun ticket ne correspond à « {q} »', { q: data.search })
+                : translate('Aucune vente ce jour-là')
+            }
+          />
+        ) : (
+          <Sales sales={data.sales} openId={openId} onOpen={setOpenId} />
+        )}
+        {/* Each till counts its tickets from 1: the number found here may be another customer's. */}
+        {search.length >= REMOTE_SEARCH_MIN && <RemoteSalesSearch key={search} text={search} />}
+      </Card>
+      {openId && (
+        <SaleDetailDrawer
+          key={openId}
+          saleId={openId}
+          onClose={() => setOpenId(undefined)}
+          onChanged={reload}
+        />
+      )}
+    </>
+  );
+}
+
+function Sales({
+  sales,
+  openId,
+  onOpen,
+}: {
+  sales: readonly SaleSummary[];
+  openId: string | undefined;
+  onOpen: (saleId: string) => void;
+}) {
+  return (
+    <Table>
+      <thead>
+        <tr>
+          <TableHeaderCell>{translate('Heure')}</TableHeaderCell>
+          <TableHeaderCell>{translate('Ticket')}</TableHeaderCell>
+          <TableHeaderCell className="max-sm:hidden">{translate('Caissier')}</TableHeaderCell>
+          <TableHeaderCell right className="max-sm:hidden">
+            {translate('Articles')}
+          </TableHeaderCell>
+          <TableHeaderCell>{translate('Paiement')}</TableHeaderCell>
+          <TableHeaderCell right>{translate('Total')}</TableHeaderCell>
+        </tr>
+      </thead>
+      <tbody>
+        {sales.map((sale) => (
+          <TableRow key={sale.saleId} active={sale.saleId === openId} onClick={() => onOpen(sale.saleId)}>
+            <TableCell mono>{formatTime(sale.postedAt)}</TableCell>
+            <TableCell mono>{sale.receiptNumber ?? sale.saleId.slice(0, 8)}</TableCell>
+            <TableCell className="max-sm:hidden">
+              <bdi>{sale.staffName ?? '—'}</bdi>
+            </TableCell>
+            <TableCell right mono className="max-sm:hidden">
+              {sale.lineCount}
+            </TableCell>
+            <TableCell>
+              {isZeroDecimal(sale.receivableAmount) ? (
+                <Badge>{translate('Payé')}</Badge>
+              ) : (
+                <Badge tone="warn">{translate('Crédit')}</Badge>
+              )}
+            </TableCell>
+            <TableCell right>
+              <Money value={sale.total} currency={false} className="font-bold" />
+            </TableCell>
+          </TableRow>
+        ))}
+      </tbody>
+    </Table>
+  );
+}

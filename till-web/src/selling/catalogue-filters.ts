@@ -1,0 +1,118 @@
+import type { Catalogue, Category, Product, StockedProduct } from '../api/records/catalogue.ts';
+
+/** What the grid and the search need of the catalogue, worked out once for each load of it. */
+export interface CatalogueIndex {
+  /** Everything this outlet sells, in the catalogue's order. */
+  sellable: readonly StockedProduct[];
+  isSellable: (productId: string) => boolean;
+  searchKeys: ReadonlyMap<string, string>;
+  /** From a category's French name to its parent's: products name their category that way. */
+  parentOf: ReadonlyMap<string, string>;
+  topCategories: readonly Category[];
+  brands: readonly string[];
+  quickKeys: readonly StockedProduct[];
+}
+
+export interface GridFilters {
+  category: string | null;
+  brand: string | null;
+}
+
+export const NO_FILTERS: GridFilters = { category: null, brand: null };
+
+export function indexCatalogue(catalogue: Catalogue, ingredientIds: readonly string[] = []): CatalogueIndex {
+  const ingredients = new Set(ingredientIds);
+  const sellable = catalogue.products.filter(
+    (product) => product.listed !== false && !ingredients.has(product.productId),
+  );
+  const ids = new Set(sellable.map((product) => product.productId));
+  const parentOf = parentNames(catalogue.categories);
+  // Counted once: asking every product for every category would take a moment in a large shop.
+  const filled = new Set<string>();
+  for (const { categoryName } of sellable) {
+    if (!categoryName) continue;
+    filled.add(categoryName);
+    const parent = parentOf.get(categoryName);
+    if (parent) filled.add(parent);
+  }
+  return {
+    sellable,
+    isSellable: (productId) => ids.has(productId),
+    searchKeys: new Map(sellable.map((product) => [product.productId, searchKeyOf(product)])),
+    parentOf,
+    topCategories: catalogue.categories.filter(
+      (category) => category.active && !parentOf.has(category.nameFr) && filled.has(category.nameFr),
+    ),
+    brands: brandsOf(sellable),
+    quickKeys: sellable
+      .filter((product) => product.quickKeyOrder !== null)
+      .sort((one, other) => Number(one.quickKeyOrder) - Number(other.quickKeyOrder)),
+  };
+}
+
+function parentNames(categories: readonly Category[]): Map<string, string> {
+  const names = new Map(categories.map((category) => [category.categoryId, category.nameFr]));
+  return new Map(
+    categories.flatMap((category) => {
+      const parent = category.parentId === null ? undefined : names.get(category.parentId);
+      return parent === undefined ? [] : [[category.nameFr, parent] as const];
+    }),
+  );
+}
+
+/** A line feed separates the parts: nobody types one, so no search matches across two of them. */
+function searchKeyOf(product: Product): string {
+  const { nameFr, nameAr, sku, barcode, extraBarcodes } = product;
+  return [nameFr, nameAr, sku, barcode, ...extraBarcodes]
+    .filter((part) => part)
+    .join('\n')
+    .toLowerCase();
+}
+
+function brandsOf(products: readonly Product[]): string[] {
+  const brands = new Set(products.flatMap(({ brand }) => (brand ? [brand] : [])));
+  return [...brands].sort(new Intl.Collator('fr').compare);
+}
+
+export function inCategory(
+  index: Pick<CatalogueIndex, 'parentOf'>,
+  product: Product,
+  category: string,
+): boolean {
+  const own = product.categoryName;
+  return own === category || (own !== null && index.parentOf.get(own) === category);
+}
+
+/** The chip that stands for a chosen category: itself, or the parent of a child. */
+export function topCategoryOf(index: CatalogueIndex, category: string | null): string | null {
+  return category === null ? null : (index.parentOf.get(category) ?? category);
+}
+
+/** The children of a category that hold products of their own. */
+export function subCategories(
+  index: CatalogueIndex,
+  categories: readonly Category[],
+  top: string,
+): Category[] {
+  const filed = new Set(index.sellable.map((product) => product.categoryName));
+  return categories.filter(
+    (category) =>
+      category.active && index.parentOf.get(category.nameFr) === top && filed.has(category.nameFr),
+  );
+}
+
+/** The products that the grid shows, in the catalogue's order. */
+export function filterProducts(
+  index: CatalogueIndex,
+  filters: GridFilters,
+  search: string,
+): StockedProduct[] {
+  const { category, brand } = filters;
+  const wanted = search.trim().toLowerCase();
+  return index.sellable.filter(
+    (product) =>
+      (category === null || inCategory(index, product, category)) &&
+      (brand === null || product.brand === brand) &&
+      (wanted === '' || index.searchKeys.get(product.productId)?.includes(wanted)),
+  );
+}

@@ -1,0 +1,241 @@
+import { type FormEvent, type ReactNode, useState } from 'react';
+import type { Product } from '../api/records/catalogue.ts';
+import type { Discount } from '../api/records/sales.ts';
+import { currencyUnit, useLocale } from '../format/locale.ts';
+import {
+  decimalForField,
+  formatDecimal,
+  formatQuantity,
+  fromMinorUnits,
+  toMinorUnits,
+} from '../format/money.ts';
+import { unitAbbreviation } from '../format/units.ts';
+import { localizedName, translate } from '../language/translate.ts';
+import { Button } from '../ui/button.tsx';
+import { ChoiceButtons } from '../ui/choice-buttons.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Field, Input } from '../ui/fields.tsx';
+import type { PriceOverride } from './basket.ts';
+import { readDiscountValue, readPrice, readQuantity } from './typed-values.ts';
+
+const USUAL_QUANTITIES = ['0.250', '0.500', '1', '2'];
+const GRAMS = 3;
+
+/** Asks how much of an article that is sold by weight or volume. */
+export function WeighedQuantityDialog({
+  product,
+  onClose,
+  onDone,
+}: {
+  product: Product;
+  onClose: () => void;
+  onDone: (quantity: string) => void;
+}) {
+  const { scale } = useLocale();
+  const [typed, setTyped] = useState('');
+  const unit = unitAbbreviation(product);
+  const quantity = readQuantity(typed, product.unit);
+  const price = `${formatDecimal(product.unitPrice)} ${currencyUnit()}`;
+
+  return (
+    <Modal title={localizedName(product)} onClose={onClose}>
+      <DialogForm
+        enabled={quantity !== null}
+        button={translate('Ajouter')}
+        onSubmit={() => onDone(quantity!)}
+      >
+        <Field label={translate('Quantité ({unit})', { unit })} hint={`${price} / ${unit}`}>
+          <Input
+            mono
+            autoFocus
+            inputMode="decimal"
+            autoComplete="off"
+            placeholder="0,000"
+            className="h-14 text-2xl!"
+            value={typed}
+            onChange={(event) => setTyped(event.target.value)}
+          />
+        </Field>
+        <div className="grid grid-cols-4 gap-2">
+          {USUAL_QUANTITIES.map((usual) => (
+            <Button
+              key={usual}
+              size="touch"
+              className="px-1"
+              onClick={() => setTyped(decimalForField(usual))}
+            >
+              <span className="numeric">
+                {formatQuantity(usual)} {unit}
+              </span>
+            </Button>
+          ))}
+        </div>
+        <p className="numeric min-h-7 text-end text-lg" aria-live="polite">
+          {quantity && `≈ ${formatDecimal(estimate(product.unitPrice, quantity, scale))} ${currencyUnit()}`}
+        </p>
+      </DialogForm>
+    </Modal>
+  );
+}
+
+/** Roughly what it will cost, before the engine prices the line. */
+function estimate(unitPrice: string, quantity: string, scale: number): string {
+  const thousandths = toMinorUnits(unitPrice, scale) * toMinorUnits(quantity, GRAMS);
+  return fromMinorUnits((thousandths + 500n) / 1000n, scale);
+}
+
+/** A reduction of a line or of the whole ticket. It always has a reason, which the audit log keeps. */
+export function DiscountDialog({
+  title,
+  initial,
+  onClose,
+  onDone,
+}: {
+  title: string;
+  initial: Discount | null;
+  onClose: () => void;
+  onDone: (discount: Discount) => void;
+}) {
+  const { scale } = useLocale();
+  const [kind, setKind] = useState<Discount['kind']>(initial?.kind ?? 'percent');
+  const [typed, setTyped] = useState(decimalForField(initial?.value));
+  const [reason, setReason] = useState(initial?.reason ?? '');
+  const value = readDiscountValue(typed, kind, scale);
+  const currency = currencyUnit();
+
+  return (
+    <Modal title={title} onClose={onClose}>
+      <DialogForm
+        enabled={value !== null && reason.trim() !== ''}
+        button={translate('Appliquer')}
+        onSubmit={() => onDone({ kind, value: value!, reason: reason.trim() })}
+      >
+        <ChoiceButtons
+          label={translate('Remise')}
+          choices={[
+            { value: 'percent', label: translate('Pourcentage') },
+            { value: 'amount', label: translate('Montant ({currency})', { currency }) },
+          ]}
+          value={kind}
+          onChange={setKind}
+        />
+        <Field
+          label={
+            kind === 'percent' ? translate('Remise (%)') : translate('Remise ({currency})', { currency })
+          }
+        >
+          <Input
+            mono
+            autoFocus
+            inputMode="decimal"
+            autoComplete="off"
+            value={typed}
+            onChange={(event) => setTyped(event.target.value)}
+          />
+        </Field>
+        <ReasonField
+          value={reason}
+          onChange={setReason}
+          placeholder={translate('Client fidèle, produit abîmé…')}
+        />
+      </DialogForm>
+    </Modal>
+  );
+}
+
+export function PriceOverrideDialog({
+  product,
+  initial,
+  onClose,
+  onDone,
+}: {
+  product: Product;
+  initial: PriceOverride | null;
+  onClose: () => void;
+  onDone: (override: PriceOverride) => void;
+}) {
+  const { scale } = useLocale();
+  const [typed, setTyped] = useState(decimalForField(initial?.price));
+  const [reason, setReason] = useState(initial?.reason ?? '');
+  const price = readPrice(typed, scale);
+  const currency = currencyUnit();
+
+  return (
+    <Modal title={translate('Prix — {name}', { name: localizedName(product) })} onClose={onClose}>
+      <DialogForm
+        enabled={price !== null && reason.trim() !== ''}
+        button={translate('Appliquer')}
+        onSubmit={() => onDone({ price: price!, reason: reason.trim() })}
+      >
+        <Field
+          label={translate('Nouveau prix TTC ({currency} / {unit})', {
+            currency,
+            unit: unitAbbreviation(product),
+          })}
+          hint={translate('Prix catalogue : {price} {currency}', {
+            price: formatDecimal(product.unitPrice),
+            currency,
+          })}
+        >
+          <Input
+            mono
+            autoFocus
+            inputMode="decimal"
+            autoComplete="off"
+            value={typed}
+            onChange={(event) => setTyped(event.target.value)}
+          />
+        </Field>
+        <ReasonField value={reason} onChange={setReason} />
+      </DialogForm>
+    </Modal>
+  );
+}
+
+function ReasonField({
+  value,
+  onChange,
+  placeholder,
+}: {
+  value: string;
+  onChange: (reason: string) => void;
+  placeholder?: string;
+}) {
+  return (
+    <Field label={translate('Motif')} hint={translate("Obligatoire — visible dans le journal d'audit.")}>
+      <Input
+        dir="auto"
+        autoComplete="off"
+        placeholder={placeholder}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+      />
+    </Field>
+  );
+}
+
+/** Nothing is sent from here: Enter hands the values back to the ticket once they are complete. */
+function DialogForm({
+  enabled,
+  button,
+  onSubmit,
+  children,
+}: {
+  enabled: boolean;
+  button: string;
+  onSubmit: () => void;
+  children: ReactNode;
+}) {
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    if (enabled) onSubmit();
+  }
+  return (
+    <form onSubmit={submit} className="space-y-4">
+      {children}
+      <Button type="submit" variant="primary" size="xl" className="w-full" disabled={!enabled}>
+        {button}
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,325 @@
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { errorMessage } from '../api/error-text.ts';
+import type { ProductFamily } from '../api/lots-api.ts';
+import type { Catalogue, StockedProduct } from '../api/records/catalogue.ts';
+import type { CafeController } from '../cafe/cafe-controller.ts';
+import { formatDecimal } from '../format/money.ts';
+import { localizedName, translate } from '../language/translate.ts';
+import { PRODUCT_GRID_PAGE } from '../rules/quantities.ts';
+import { Button } from '../ui/button.tsx';
+import { Select } from '../ui/fields.tsx';
+import { Alert, EmptyState, Loading } from '../ui/notices.tsx';
+import type { BasketLine } from './basket.ts';
+import {
+  type CatalogueIndex,
+  filterProducts,
+  type GridFilters,
+  subCategories,
+  topCategoryOf,
+} from './catalogue-filters.ts';
+import { FamilyTile, ProductTile, VariantPickerDialog } from './product-tiles.tsx';
+
+export interface ProductGridProps {
+  catalogue: Catalogue | undefined;
+  index: CatalogueIndex;
+  error: unknown;
+  families: readonly ProductFamily[];
+  basket: readonly BasketLine[];
+  /** What the search field holds; may lag behind fast typing. */
+  search: string;
+  filters: GridFilters;
+  onFilters: (filters: GridFilters) => void;
+  /** No shift is open. */
+  disabled: boolean;
+  cafe: CafeController;
+  /** Stays the same function, so that tiles are not drawn anew for it. */
+  onTap: (product: StockedProduct) => void;
+}
+
+/** Everything that can be sold, to touch. */
+export function ProductGrid(props: ProductGridProps) {
+  const { catalogue, index, error, search, filters, disabled, cafe } = props;
+  const products = useMemo(() => filterProducts(index, filters, search), [index, filters, search]);
+  const scroller = useRef<HTMLDivElement>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another choice is looked at from its beginning.
+  useEffect(() => {
+    scroller.current?.scrollTo(0, 0);
+  }, [filters, search]);
+
+  return (
+    <div ref={scroller} className="min-h-0 grow overflow-y-auto overscroll-contain">
+      {/* On a telephone there is no room to keep these in sight. */}
+      <div className="bg-counter lg:sticky lg:top-0 lg:z-10">
+        {search === '' && <QuickKeys products={index.quickKeys} disabled={disabled} onTap={props.onTap} />}
+        {catalogue && <CategoryChips {...props} catalogue={catalogue} />}
+      </div>
+      <div className="px-3 pt-1 pb-4">
+        {error !== undefined && <Alert className="mb-3">{errorMessage(error)}</Alert>}
+        {!catalogue && error === undefined && <Loading />}
+        {cafe.showCombos && cafe.slots.combos
+          ? cafe.slots.combos(disabled)
+          : catalogue && <Tiles {...props} catalogue={catalogue} products={products} />}
+      </div>
+    </div>
+  );
+}
+
+/** One row that is moved sideways when it holds more than its width. */
+const ROW =
+  'flex min-w-0 gap-2 overflow-x-auto overscroll-x-contain px-3 py-1.5 [scrollbar-width:thin] pointer-coarse:[scrollbar-width:none]';
+
+function QuickKeys({
+  products,
+  disabled,
+  onTap,
+}: {
+  products: readonly StockedProduct[];
+  disabled: boolean;
+  onTap: (product: StockedProduct) => void;
+}) {
+  if (products.length === 0) return null;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset draws a frame and demands a legend.
+    <div role="group" aria-label={translate('Touches rapides')} className={ROW}>
+      {products.map((product) => (
+        <Button
+          key={product.productId}
+          variant="navy"
+          disabled={disabled}
+          onClick={() => onTap(product)}
+          className="h-13 max-w-38 flex-col items-stretch gap-0 text-start text-sm leading-tight"
+        >
+          <span className="truncate">{localizedName(product)}</span>
+          <bdi dir="ltr" className="numeric font-normal opacity-85">
+            {formatDecimal(product.unitPrice)}
+          </bdi>
+        </Button>
+      ))}
+    </div>
+  );
+}
+
+/** One filter that can be touched. */
+export function FilterChip({
+  active,
+  onClick,
+  children,
+}: {
+  active: boolean;
+  onClick: () => void;
+  children: ReactNode;
+}) {
+  return (
+    <button
+      type="button"
+      aria-pressed={active}
+      onClick={onClick}
+      className="h-11 min-w-11 shrink-0 whitespace-nowrap rounded-full border border-line bg-paper px-4 font-semibold text-sm -outline-offset-3 hover:bg-paper-dim aria-pressed:border-night aria-pressed:bg-night aria-pressed:text-on-night"
+    >
+      {children}
+    </button>
+  );
+}
+
+function CategoryChips({
+  catalogue,
+  index,
+  filters,
+  onFilters,
+  cafe,
+}: Pick<ProductGridProps, 'index' | 'filters' | 'onFilters' | 'cafe'> & { catalogue: Catalogue }) {
+  const top = cafe.showCombos ? null : topCategoryOf(index, filters.category);
+  const children = useMemo(
+    () => (top === null ? [] : subCategories(index, catalogue.categories, top)),
+    [index, catalogue, top],
+  );
+  const { topCategories, brands } = index;
+  if (topCategories.length === 0 && brands.length === 0 && !cafe.slots.combosChip) return null;
+
+  function choose(category: string | null): void {
+    onFilters({ ...filters, category });
+    cafe.setShowCombos(false);
+  }
+
+  return (
+    <>
+      <div className="flex items-center">
+        <div className={`me-1 grow ${ROW}`}>
+          <FilterChip active={filters.category === null && !cafe.showCombos} onClick={() => choose(null)}>
+            {translate('Tout')}
+          </FilterChip>
+          {cafe.slots.combosChip}
+          {topCategories.map((category) => (
+            <FilterChip
+              key={category.categoryId}
+              active={category.nameFr === top}
+              onClick={() => choose(category.nameFr === top ? null : category.nameFr)}
+            >
+              {localizedName(category)}
+            </FilterChip>
+          ))}
+        </div>
+        {brands.length > 0 && (
+          <Select
+            aria-label={translate('Marque')}
+            value={filters.brand ?? ''}
+            onChange={(event) => onFilters({ ...filters, brand: event.target.value || null })}
+            className="me-3 h-11 w-36 shrink-0 md:w-42"
+          >
+            <option value="">{translate('Toutes les marques')}</option>
+            {brands.map((brand) => (
+              <option key={brand}>{brand}</option>
+            ))}
+          </Select>
+        )}
+      </div>
+      {top !== null && children.length > 0 && (
+        <div className={ROW}>
+          <FilterChip active={filters.category === top} onClick={() => choose(top)}>
+            {translate('Tout')}
+          </FilterChip>
+          {children.map((category) => {
+            const active = category.nameFr === filters.category;
+            return (
+              <FilterChip
+                key={category.categoryId}
+                active={active}
+                onClick={() => choose(active ? top : category.nameFr)}
+              >
+                {localizedName(category)}
+              </FilterChip>
+            );
+          })}
+        </div>
+      )}
+    </>
+  );
+}
+
+type TilesProps = ProductGridProps & { catalogue: Catalogue; products: readonly StockedProduct[] };
+
+function Tiles(props: TilesProps) {
+  const { catalogue, index, products, families, basket, search, filters, disabled, cafe, onTap } = props;
+  const choice = JSON.stringify([filters, search]);
+  const [page, setPage] = useState({ choice, size: PRODUCT_GRID_PAGE });
+  // Another choice begins with its first page.
+  const pageSize = page.choice === choice ? page.size : PRODUCT_GRID_PAGE;
+  const [openFamily, setOpenFamily] = useState<ProductFamily | null>(null);
+  const taxNames = useMemo(
+    () => new Map(catalogue.taxCategories.map((category) => [category.taxCategoryId, category.name])),
+    [catalogue],
+  );
+  const inCart = quantitiesByProduct(basket);
+
+  if (products.length === 0) {
+    return search.trim() ? (
+      <EmptyState
+        title={translate('Aucun produit trouvé')}
+        sub={translate('Rien ne correspond à « {q} ».', { q: search.trim() })}
+      />
+    ) : (
+      <EmptyState
+        title={translate('Catalogue vide')}
+        sub={translate('Ajoutez des produits dans Catalogue.')}
+      />
+    );
+  }
+
+  const shown = products.slice(0, pageSize);
+  return (
+    <>
+      <ul className="grid auto-rows-fr grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-2">
+        {gridEntries(shown, products, search.trim() ? [] : families).map((entry) =>
+          entry.family ? (
+            <li key={entry.family.familyId}>
+              <FamilyTile
+                family={entry.family}
+                variants={entry.variants}
+                disabled={disabled}
+                onTap={() => setOpenFamily(entry.family)}
+              />
+            </li>
+          ) : (
+            <li key={entry.product.productId}>
+              {aroundTile(
+                cafe,
+                entry.product,
+                <ProductTile
+                  product={entry.product}
+                  taxName={taxNames.get(entry.product.taxCategoryId)}
+                  inCart={inCart.get(entry.product.productId) ?? 0}
+                  disabled={disabled}
+                  onTap={onTap}
+                />,
+              )}
+            </li>
+          ),
+        )}
+      </ul>
+      {products.length > shown.length && (
+        <div className="mt-5 flex flex-col items-center gap-2 text-center">
+          <Button size="touch" onClick={() => setPage({ choice, size: pageSize + PRODUCT_GRID_PAGE })}>
+            {translate('Afficher plus de produits')}
+          </Button>
+          <p className="text-ink-soft text-sm">
+            {translate('{shown} sur {total} — affinez la recherche ou choisissez une catégorie', {
+              shown: shown.length,
+              total: products.length,
+            })}
+          </p>
+        </div>
+      )}
+      {openFamily && (
+        <VariantPickerDialog
+          family={openFamily}
+          variants={index.sellable.filter(
+            (product) => product.active && product.familyId === openFamily.familyId,
+          )}
+          onClose={() => setOpenFamily(null)}
+          onPick={(product) => {
+            setOpenFamily(null);
+            onTap(product);
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+function aroundTile(cafe: CafeController, product: StockedProduct, tile: ReactNode): ReactNode {
+  return cafe.slots.tile ? cafe.slots.tile(product, tile) : tile;
+}
+
+type GridEntry =
+  { family: ProductFamily; variants: readonly StockedProduct[] } | { family: null; product: StockedProduct };
+
+/** The variants of a family become one tile, where the first of them would stand. */
+export function gridEntries(
+  shown: readonly StockedProduct[],
+  filtered: readonly StockedProduct[],
+  families: readonly ProductFamily[],
+): GridEntry[] {
+  const known = new Map(families.map((family) => [family.familyId, family]));
+  const variantsOf = new Map<string, StockedProduct[]>();
+  for (const product of filtered) {
+    if (!product.familyId || !known.has(product.familyId)) continue;
+    const variants = variantsOf.get(product.familyId);
+    if (variants) variants.push(product);
+    else variantsOf.set(product.familyId, [product]);
+  }
+  return shown.flatMap((product): GridEntry[] => {
+    const family = known.get(product.familyId ?? '');
+    if (!family) return [{ family: null, product }];
+    const variants = variantsOf.get(family.familyId) ?? [];
+    return variants[0] === product ? [{ family, variants }] : [];
+  });
+}
+
+function quantitiesByProduct(basket: readonly BasketLine[]): Map<string, number> {
+  const quantities = new Map<string, number>();
+  for (const { product, quantity } of basket) {
+    quantities.set(product.productId, (quantities.get(product.productId) ?? 0) + Number(quantity));
+  }
+  return quantities;
+}

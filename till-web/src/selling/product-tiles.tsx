@@ -1,0 +1,172 @@
+import { memo } from 'react';
+import type { ProductFamily } from '../api/lots-api.ts';
+import type { StockedProduct } from '../api/records/catalogue.ts';
+import { ProductImage } from '../catalogue/product-image.tsx';
+import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
+import { formatDecimal, formatQuantity } from '../format/money.ts';
+import { unitAbbreviation } from '../format/units.ts';
+import { localizedName, translate } from '../language/translate.ts';
+import { Modal } from '../ui/dialogs.tsx';
+
+const TILE =
+  'key-edge relative flex h-full min-h-24 w-full flex-col rounded-panel border-2 bg-paper p-2 text-start -outline-offset-3 hover:bg-paper-dim disabled:bg-counter-deep disabled:text-ink-soft disabled:grayscale';
+
+const TILE_PHOTO = 'mb-1.5 aspect-square h-16 self-center rounded-key object-cover';
+
+/** Below this much of an article the tile warns. */
+const LOW_STOCK = 5;
+
+export interface ProductTileProps {
+  product: StockedProduct;
+  taxName: string | undefined;
+  /** How much of it is on the ticket; 0 for none. */
+  inCart: number;
+  disabled: boolean;
+  onTap: (product: StockedProduct) => void;
+}
+
+/** Drawn anew only when something on it changed: a touch must answer at once with a hundred tiles on the screen. */
+export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
+  const { product, taxName, inCart, disabled, onTap } = props;
+  return (
+    <button
+      type="button"
+      title={taxName}
+      disabled={disabled}
+      onClick={() => onTap(product)}
+      className={`${TILE} ${inCart > 0 ? 'border-brand-deep' : 'border-line'}`}
+    >
+      {product.imageHash && (
+        <ProductImage productId={product.productId} imageHash={product.imageHash} className={TILE_PHOTO} />
+      )}
+      {inCart > 0 && (
+        <span className="numeric absolute end-1.5 top-1.5 grid h-7 min-w-7 place-content-center rounded-full bg-brand-deep px-2 font-bold text-paper text-sm">
+          {formatQuantity(inCart.toFixed(3))}
+        </span>
+      )}
+      <TileName name={localizedName(product)} pictured={product.imageHash !== null} badge={inCart > 0} />
+      <span className="mt-auto flex flex-wrap items-end justify-between gap-x-2 gap-y-1 pt-1.5">
+        <span className="numeric font-bold leading-tight">
+          <bdi dir="ltr">{formatDecimal(product.unitPrice)}</bdi>
+          <span className="font-normal text-ink-soft text-xs">/{unitAbbreviation(product)}</span>
+        </span>
+        <StockTag onHand={product.onHand} />
+      </span>
+    </button>
+  );
+});
+
+/** Tiles keep one size: the name takes the room that a photo leaves. The badge in the corner covers no letter. */
+function TileName({ name, pictured, badge = false }: { name: string; pictured: boolean; badge?: boolean }) {
+  const room = pictured ? 'line-clamp-2' : `line-clamp-4 ${badge ? 'pe-7' : ''}`;
+  return <span className={`break-words font-semibold text-sm ${room}`}>{name}</span>;
+}
+
+function StockTag({ onHand }: { onHand: string }) {
+  const stock = Number(onHand);
+  const tone =
+    stock > LOW_STOCK
+      ? 'text-ink-soft'
+      : stock > 0
+        ? 'bg-warn-wash px-1.5 text-warn'
+        : 'bg-bad-wash px-1.5 text-bad';
+  return (
+    <span className={`numeric whitespace-nowrap rounded-full text-xs ${tone}`}>
+      {translate('stock')} <bdi dir="ltr">{formatQuantity(onHand)}</bdi>
+    </span>
+  );
+}
+
+/** Variants of one article share a tile; a touch asks which one. */
+export function FamilyTile({
+  family,
+  variants,
+  disabled,
+  onTap,
+}: {
+  family: ProductFamily;
+  variants: readonly StockedProduct[];
+  disabled: boolean;
+  onTap: () => void;
+}) {
+  const { from, price } = lowestVariantPrice(variants);
+  const pictured = variants.find((variant) => variant.imageHash);
+  return (
+    <button
+      type="button"
+      aria-haspopup="dialog"
+      disabled={disabled}
+      onClick={onTap}
+      className={`${TILE} border-line border-e-6 border-e-line-strong`}
+    >
+      {pictured?.imageHash && (
+        <ProductImage productId={pictured.productId} imageHash={pictured.imageHash} className={TILE_PHOTO} />
+      )}
+      <TileName name={localizedName(family)} pictured={pictured !== undefined} />
+      <span className="mt-auto flex flex-wrap items-end justify-between gap-x-2 gap-y-1 pt-1.5">
+        <span className="numeric font-bold leading-tight">
+          {from && <span className="font-normal text-ink-soft text-xs">{translate('dès')} </span>}
+          <bdi dir="ltr">{formatDecimal(price)}</bdi>
+        </span>
+        <span className="text-ink-soft text-xs">{translate('{n} variantes', { n: variants.length })}</span>
+      </span>
+    </button>
+  );
+}
+
+/** The price to begin with, and whether others cost more. */
+export function lowestVariantPrice(variants: readonly { unitPrice: string }[]): {
+  from: boolean;
+  price: string;
+} {
+  const prices = variants
+    .map(({ unitPrice }) => ({ text: unitPrice, cents: parseScaled(unitPrice, 2) }))
+    .sort((one, other) => Number(one.cents - other.cents));
+  const cheapest = prices[0]?.text ?? formatScaled(0n, 2);
+  return { from: prices.length > 1 && cheapest !== prices.at(-1)?.text, price: cheapest };
+}
+
+export function VariantPickerDialog({
+  family,
+  variants,
+  onPick,
+  onClose,
+}: {
+  family: ProductFamily;
+  variants: readonly StockedProduct[];
+  onPick: (product: StockedProduct) => void;
+  onClose: () => void;
+}) {
+  return (
+    <Modal title={localizedName(family)} onClose={onClose}>
+      <p className="mb-3">{translate('Choisissez la variante :')}</p>
+      <ul className="space-y-2">
+        {variants.map((variant) => (
+          <li key={variant.productId}>
+            <button
+              type="button"
+              onClick={() => onPick(variant)}
+              className="key-edge flex min-h-14 w-full items-center gap-3 rounded-key border border-line-strong px-4 py-2 text-start hover:bg-paper-dim"
+            >
+              <span className="min-w-0 grow">
+                <span className="block break-words font-semibold">{variantLabel(family, variant)}</span>
+                <span className={`text-sm ${Number(variant.onHand) > 0 ? 'text-ink-soft' : 'text-bad'}`}>
+                  {translate('stock')} <bdi dir="ltr">{formatQuantity(variant.onHand)}</bdi>
+                </span>
+              </span>
+              <bdi dir="ltr" className="numeric font-bold text-lg">
+                {formatDecimal(variant.unitPrice)}
+              </bdi>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </Modal>
+  );
+}
+
+function variantLabel(family: ProductFamily, variant: StockedProduct): string {
+  const values = new Map(Object.entries(variant.variantAttributes ?? {}));
+  const named = family.attributeNames.flatMap((name) => values.get(name) || []);
+  return named.join(' · ') || localizedName(variant);
+}

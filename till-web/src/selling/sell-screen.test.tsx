@@ -1,0 +1,162 @@
+import { act } from 'react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { SaleLineRequest } from '../api/records/sales.ts';
+import type { SessionSummary } from '../api/records/session.ts';
+import { SessionContext } from '../shell/session.ts';
+import { Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { ToastProvider } from '../ui/toasts.tsx';
+import SellScreen from './sell-screen.tsx';
+
+const me = {
+  staff: { staffId: 's', role: 'owner' },
+  store: { name: 'Al Amal' },
+  locale: { currency: 'MAD' },
+  shift: { shiftId: 'open' },
+  cafe: { enabled: false },
+} as unknown as SessionSummary;
+const session = { me, refresh: async () => {}, logout: async () => {} };
+
+const PRICES: Record<string, string> = { bread: '1.50', milk: '7.00', oil: '60.00' };
+const catalogue = {
+  taxCategories: [],
+  categories: [],
+  products: Object.entries(PRICES).map(([productId, unitPrice], place) => ({
+    productId,
+    sku: `SKU-${productId}`,
+    barcode: `611100000000${place}`,
+    extraBarcodes: [],
+    nameFr: productId,
+    unit: 'piece',
+    unitPrice,
+    listed: true,
+    quickKeyOrder: null,
+    onHand: '9.000',
+  })),
+};
+
+let pricing = true;
+
+function quote({ lines }: { lines: readonly SaleLineRequest[] }) {
+  if (!pricing) return new Refusal(503, 'server_busy');
+  const priced = lines.map(({ productId, quantity }) => ({
+    productId,
+    unitPrice: PRICES[productId],
+    lineTotal: (Number(PRICES[productId]) * Number(quantity)).toFixed(2),
+  }));
+  const total = priced.reduce((sum, line) => sum + Number(line.lineTotal), 0).toFixed(2);
+  return { lines: priced, subtotal: total, taxTotal: '0.00', total, promotionBasket: null };
+}
+
+const screen = testScreen();
+let asked: ReturnType<typeof scriptedTill>;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  pricing = true;
+  asked = scriptedTill({
+    'GET /api/catalogue': catalogue,
+    'GET /api/drafts': { drafts: [] },
+    'GET /api/print-jobs': { jobs: [] },
+    'GET /api/scan?code=2100012012505': {
+      kind: 'variable',
+      product: catalogue.products[2],
+      quantity: '1.250',
+    },
+    'POST /api/quote': (body: unknown) => quote(body as Parameters<typeof quote>[0]),
+  });
+  await open();
+});
+
+async function open(): Promise<void> {
+  await screen.draw(
+    <ToastProvider>
+      <SessionContext value={session}>
+        <SellScreen />
+      </SessionContext>
+    </ToastProvider>,
+  );
+  await quiet();
+}
+
+/** Long enough for the engine to be asked and to answer. */
+const quiet = () => act(async () => void (await vi.advanceTimersByTimeAsync(200)));
+const button = (words: string) =>
+  [...document.querySelectorAll<HTMLElement>('button')].find((one) => one.textContent?.startsWith(words));
+const tapTile = (name: string) =>
+  act(async () =>
+    [...document.querySelectorAll('ul.grid button')]
+      .find((tile) => tile.textContent?.startsWith(name))
+      ?.dispatchEvent(new MouseEvent('click', { bubbles: true })),
+  );
+
+/** Name and total of each line, as the cashier reads them. */
+const ticket = () =>
+  [...document.querySelectorAll('section li > button')].map((row) =>
+    [row.querySelector('.font-semibold'), row.lastElementChild].map((part) => part?.textContent).join(' '),
+  );
+
+/** Types like a scanner: into whatever has the focus, with Enter at the end. */
+async function scan(code: string): Promise<void> {
+  for (const character of code) {
+    if (!(await screen.key(character))) continue;
+    await act(async () => {
+      const field = document.activeElement as HTMLInputElement;
+      const { value, selectionStart, selectionEnd } = field;
+      // What is selected gives way to what is typed.
+      const typed = value.slice(0, selectionStart ?? 0) + character + value.slice(selectionEnd ?? 0);
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, typed);
+      field.dispatchEvent(new Event('input', { bubbles: true }));
+    });
+  }
+  await screen.key('Enter');
+}
+
+it('never shows the price of another article, not even when nothing can be priced', async () => {
+  await tapTile('bread');
+  await tapTile('milk');
+  await quiet();
+  expect(ticket()).toEqual(['bread 1,50', 'milk 7,00']);
+  expect(asked.filter(({ request }) => request === 'POST /api/quote')).toHaveLength(1);
+
+  pricing = false;
+  await act(async () => document.querySelector<HTMLElement>('section li > button')?.click());
+  await screen.press('Retirer');
+  await tapTile('oil');
+  await quiet();
+  expect(ticket()).toEqual(['milk 7,00', 'oil —']);
+  // The last good total stays in sight, but nobody can pay it.
+  expect(button('Encaisser')).toMatchObject({ textContent: 'Encaisser8,50F9', disabled: true });
+
+  pricing = true;
+  await screen.press('Réessayer');
+  await quiet();
+  expect(button('Encaisser')).toMatchObject({ textContent: 'Encaisser67,00F9', disabled: false });
+});
+
+it('sells what is scanned, whatever was touched last', async () => {
+  await act(async () => document.querySelector<HTMLElement>('ul.grid button')?.focus());
+  await scan('6111000000001');
+  expect(ticket()).toEqual(['milk …']);
+
+  // Into a quantity, the digits of a barcode would order billions.
+  await act(async () => document.querySelector<HTMLElement>('section li > button')?.click());
+  await act(async () => document.querySelector<HTMLElement>('[aria-label="Quantité"]')?.focus());
+  await scan('6111000000002');
+  await quiet();
+  expect(ticket()).toEqual(['milk 7,00', 'oil 60,00']);
+});
+
+it('opens the payment with the new total when the key came before the price', async () => {
+  await tapTile('oil');
+  await screen.key('F9');
+  expect(document.querySelector('[role=dialog]')).toBeNull();
+  await quiet();
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('60,00');
+});
+
+it('finds the ticket again after the page was loaded anew', async () => {
+  await tapTile('oil');
+  await screen.draw(null);
+  await open();
+  expect(ticket()).toEqual(['oil 60,00']);
+});

@@ -1,0 +1,128 @@
+import './selling.css';
+import { useDeferredValue, useState } from 'react';
+import { PrintQueuePanel } from '../print-monitor/print-queue-panel.tsx';
+import { sessionHas } from '../shell/session.ts';
+import { IssueQuoteDialog, KitchenAttentionBanner } from './neighbours.ts';
+import { ProductGrid } from './product-grid.tsx';
+import { SaleDoneScreen } from './sale-done-screen.tsx';
+import { SearchBar } from './search-bar.tsx';
+import { type OpenDialog, SellingDialogs } from './selling-dialogs.tsx';
+import { removeSerialFromLine } from './serials.ts';
+import { CustomerRow } from './ticket-customer.tsx';
+import { TicketPanel } from './ticket-panel.tsx';
+import { TicketTotals } from './ticket-totals.tsx';
+import { type Selling, useSelling } from './use-selling.ts';
+
+/** Where the shop sells: the catalogue beside the ticket. */
+export default function SellScreen() {
+  const selling = useSelling();
+  const { result, nextSale, cafe } = selling;
+  const [dialog, setDialog] = useState<OpenDialog | null>(null);
+
+  if (result) {
+    return <SaleDoneScreen answer={result} orderDone={cafe.slots.orderDone} onNextSale={nextSale} />;
+  }
+  return (
+    <div className="flex h-full flex-col lg:flex-row">
+      <CatalogueSide selling={selling} />
+      <TicketSide selling={selling} onDialog={setDialog} />
+      <SellingDialogs selling={selling} dialog={dialog} onClose={() => setDialog(null)} />
+    </div>
+  );
+}
+
+function CatalogueSide({ selling }: { selling: Selling }) {
+  const { me, data, index, filters, setFilters, cafe, entry, searchField, ticket } = selling;
+  // Typing stays quick; the grid follows when there is time.
+  const search = useDeferredValue(entry.search);
+  return (
+    <div className="flex min-h-0 min-w-0 grow flex-col">
+      {KitchenAttentionBanner && <KitchenAttentionBanner />}
+      {cafe.slots.banners}
+      <PrintQueuePanel />
+      <SearchBar
+        field={searchField}
+        text={entry.search}
+        onText={entry.setSearch}
+        onEnter={(typed) => void entry.lookupSearchCode(typed)}
+        tools={cafe.slots.tools}
+      />
+      <ProductGrid
+        catalogue={data.catalogue}
+        error={data.catalogueError}
+        index={index}
+        families={data.families}
+        basket={ticket.basket}
+        search={search}
+        filters={filters}
+        onFilters={setFilters}
+        disabled={me.shift === null}
+        cafe={cafe}
+        onTap={entry.tapProduct}
+      />
+    </div>
+  );
+}
+
+function TicketSide({ selling, onDialog }: { selling: Selling; onDialog: (dialog: OpenDialog) => void }) {
+  const { me, ticket, quote, cafe, entry, parked, data } = selling;
+  const mayEditPrices = cafe.editing === null;
+  const rights = {
+    discount: mayEditPrices && sessionHas(me, 'sale.discount'),
+    price: mayEditPrices && sessionHas(me, 'sale.price_override'),
+  };
+  return (
+    <TicketPanel
+      ticket={ticket}
+      quote={quote}
+      cafe={cafe}
+      shiftOpen={me.shift !== null}
+      onShiftOpened={selling.refreshSession}
+      rights={rights}
+      lineActions={{
+        toggle: ticket.toggleLine,
+        change: ticket.changeLine,
+        remove: ticket.removeLine,
+        addUnit: (line) => entry.setQuestion({ ask: 'serial', product: line.product }),
+        removeUnit: (key, serial) => ticket.setBasket((basket) => removeSerialFromLine(basket, key, serial)),
+        scan: (code) => void entry.lookupSearchCode(code),
+      }}
+      parkedCount={parked.drafts.length}
+      onShowParked={() => onDialog('parked')}
+      onPark={() => onDialog('park')}
+      onClear={() => void parked.clearTicket()}
+      totals={
+        <TicketTotals
+          ticket={ticket}
+          quote={quote}
+          customerRow={
+            (data.loyalty || selling.groupPrices) && (
+              <CustomerRow
+                customer={ticket.customer}
+                loyalty={data.loyalty}
+                priceGroupName={quote.quote?.priceGroup?.name}
+                onChoose={() => onDialog('customer')}
+                onRemove={() => ticket.setCustomer(null)}
+              />
+            )
+          }
+          send={cafe.slots.send?.(quote.quote === null || quote.error !== null)}
+          mayDiscount={sessionHas(me, 'sale.discount')}
+          onIssueQuote={mayIssueQuote(selling) ? () => onDialog('quote') : undefined}
+          payDisabled={
+            quote.quote === null ||
+            quote.error !== null ||
+            cafe.editing?.status === 'paid' ||
+            !cafe.mayServeTable
+          }
+          payBusy={cafe.busy === 'pay'}
+          onPay={selling.pay}
+        />
+      }
+    />
+  );
+}
+
+function mayIssueQuote({ quote, cafe }: Selling): boolean {
+  return IssueQuoteDialog !== undefined && quote.quote !== null && quote.error === null && !cafe.enabled;
+}

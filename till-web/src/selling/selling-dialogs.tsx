@@ -1,0 +1,171 @@
+import { useState } from 'react';
+import { translate } from '../language/translate.ts';
+import { PaymentDialog } from '../payment/payment-dialog.tsx';
+import { useToast } from '../ui/toasts.tsx';
+import { basketToRequestLines } from './basket.ts';
+import { WeighedQuantityDialog } from './line-dialogs.tsx';
+import { DocumentDialog, type IssuedDocument, IssueQuoteDialog } from './neighbours.ts';
+import { ParkBasketDialog, ParkedBasketsDialog } from './parked-baskets.tsx';
+import { SerialPickerDialog } from './serial-picker.tsx';
+import { serialsOnTicket } from './serials.ts';
+import { CustomerPickerDialog } from './ticket-customer.tsx';
+import type { Selling } from './use-selling.ts';
+
+export type OpenDialog = 'park' | 'parked' | 'customer' | 'quote';
+
+interface DialogProps {
+  selling: Selling;
+  onClose: () => void;
+}
+
+/** Whatever lies over the selling screen. */
+export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dialog: OpenDialog | null }) {
+  const { parked, ticket, data, groupPrices, focusSearch, payment } = selling;
+  return (
+    <>
+      <ArticleQuestion selling={selling} />
+      {payment && <Payment selling={selling} />}
+      {dialog === 'park' && (
+        <ParkBasketDialog
+          onClose={onClose}
+          onPark={async (label) => {
+            await parked.parkCurrentBasket(label);
+            onClose();
+            focusSearch();
+          }}
+        />
+      )}
+      {dialog === 'parked' && (
+        <ParkedBasketsDialog
+          drafts={parked.drafts}
+          ticketBusy={ticket.basket.length > 0}
+          onClose={onClose}
+          onResume={async (draft) => {
+            await parked.resumeParkedBasket(draft);
+            onClose();
+          }}
+          onCancel={parked.cancelParkedBasket}
+        />
+      )}
+      {dialog === 'customer' && (
+        <CustomerPickerDialog
+          title={data.loyalty ? translate('Client fidélité') : translate('Client')}
+          groups={groupPrices ? data.groups : []}
+          onClose={onClose}
+          onPick={(customer) => {
+            ticket.setCustomer(customer);
+            onClose();
+          }}
+        />
+      )}
+      <QuoteDocument selling={selling} open={dialog === 'quote'} onClose={onClose} />
+    </>
+  );
+}
+
+/** How much, or which unit, of the article that was just touched. */
+function ArticleQuestion({ selling }: { selling: Selling }) {
+  const { entry, ticket } = selling;
+  if (!entry.question) return null;
+  const { ask, product } = entry.question;
+  const close = () => entry.setQuestion(null);
+  if (ask === 'quantity') {
+    return (
+      <WeighedQuantityDialog
+        product={product}
+        onClose={close}
+        onDone={(quantity) => {
+          close();
+          entry.addProduct(product, quantity);
+        }}
+      />
+    );
+  }
+  return (
+    <SerialPickerDialog
+      product={product}
+      taken={serialsOnTicket(ticket.basket, product.productId)}
+      onClose={close}
+      onPick={(serial) => {
+        close();
+        entry.addSerialUnit(product, serial);
+      }}
+    />
+  );
+}
+
+function Payment({ selling }: { selling: Selling }) {
+  const { payment, quote, ticket, cafe, data, priceCustomerId, closePayment, onPaid } = selling;
+  if (!payment) return null;
+  const shared = {
+    basketDiscount: ticket.basketDiscount,
+    loyaltyCustomerId: data.loyalty ? (ticket.customer?.customerId ?? null) : null,
+    onClose: closePayment,
+    onPaid,
+  };
+  if (payment.of === 'order') {
+    return (
+      <PaymentDialog
+        {...shared}
+        ticketKey={payment.payment.orderId}
+        total={payment.total}
+        lines={[]}
+        draftId={null}
+        priceCustomerId={null}
+        cafe={payment.payment}
+        {...(cafe.table && { divide: { covers: cafe.table.covers } })}
+      />
+    );
+  }
+  if (!quote.quote) return null;
+  return (
+    <PaymentDialog
+      {...shared}
+      ticketKey={ticket.basket[0]?.key ?? ''}
+      total={quote.quote.total}
+      lines={basketToRequestLines(ticket.basket)}
+      draftId={ticket.draftId}
+      priceCustomerId={priceCustomerId}
+      cafe={cafe.payNow}
+    />
+  );
+}
+
+/** Makes a quote document of the ticket, then shows it. */
+function QuoteDocument({ selling, open, onClose }: DialogProps & { open: boolean }) {
+  const { ticket, quote, parked } = selling;
+  const toast = useToast();
+  const [issued, setIssued] = useState<IssuedDocument | null>(null);
+  return (
+    <>
+      {open && IssueQuoteDialog && quote.quote && (
+        <IssueQuoteDialog
+          lines={basketToRequestLines(ticket.basket)}
+          basketDiscount={ticket.basketDiscount}
+          total={quote.quote.total}
+          customer={ticket.customer}
+          onClose={onClose}
+          onIssued={(answer) => {
+            onClose();
+            setIssued(answer);
+            toast(
+              translate(
+                'Devis {number} établi. Le panier est vidé : convertissez le devis en vente quand le client accepte.',
+                { number: answer.document.number },
+              ),
+            );
+            void parked.clearTicket();
+          }}
+        />
+      )}
+      {issued && DocumentDialog && (
+        <DocumentDialog
+          answer={issued}
+          onClose={() => setIssued(null)}
+          // A quote that became a sale waits among the parked baskets.
+          onChanged={() => void parked.reloadDrafts()}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,73 @@
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { isDialogOpen } from '../ui/dialog-stack.ts';
+
+/** After a dialog or screen has gone, the focus is free a moment later. */
+const FOCUS_DELAY_MS = 50;
+
+/** A tablet without mouse: a focused field would open its keyboard over half of the screen. */
+export function isTouchOnlyDevice(): boolean {
+  return matchMedia('(pointer: coarse)').matches && !matchMedia('(any-pointer: fine)').matches;
+}
+
+export interface KeyActions {
+  pay: () => void;
+  /** Begins a new search with a character. */
+  capture: (character: string) => void;
+}
+
+/**
+ * The keys of the selling screen. A scanner is a keyboard too: its code must arrive whatever was touched last. The
+ * answer gives the focus back to the search field; on a tablet it leaves the focus free.
+ */
+export function useSellingKeys(
+  searchField: RefObject<HTMLInputElement | null>,
+  { pay, capture }: KeyActions,
+): () => void {
+  const [touchOnly] = useState(isTouchOnlyDevice);
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key === 'F2' || (event.key === '/' && !isTextField(event.target))) {
+      event.preventDefault();
+      searchField.current?.focus();
+    } else if (searchField.current && shouldCaptureKey(event)) {
+      event.preventDefault();
+      capture(event.key);
+      searchField.current.focus();
+    } else if (event.key === 'F9' && !isDialogOpen()) {
+      event.preventDefault();
+      pay();
+    }
+  });
+
+  useEffect(() => {
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, []);
+
+  useEffect(() => {
+    if (!touchOnly) searchField.current?.focus();
+  }, [touchOnly, searchField]);
+
+  return () => {
+    if (!touchOnly) setTimeout(() => searchField.current?.focus(), FOCUS_DELAY_MS);
+  };
+}
+
+function isTextField(target: EventTarget | null): boolean {
+  return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+}
+
+/** These mean something else: to search, to press the focused button, to show the shortcuts. */
+const OTHER_KEYS: ReadonlySet<string> = new Set(['/', ' ', '?']);
+
+/** Whether a character belongs into the search field although something else has the focus. */
+export function shouldCaptureKey(event: KeyboardEvent): boolean {
+  const { key, target } = event;
+  if (key.length !== 1 || OTHER_KEYS.has(key)) return false;
+  if (event.isComposing || event.ctrlKey || event.metaKey || event.altKey || isDialogOpen()) return false;
+  const editable =
+    isTextField(target) ||
+    target instanceof HTMLSelectElement ||
+    (target instanceof HTMLElement && target.isContentEditable);
+  return !editable;
+}

@@ -1,0 +1,214 @@
+import { IconHeart, IconUser, IconX } from '@tabler/icons-react';
+import { useState } from 'react';
+import { errorMessage } from '../api/error-text.ts';
+import { promotionsApi } from '../api/promotions-api.ts';
+import type { CustomerGroup, CustomerWithBalance } from '../api/records/customers.ts';
+import { tillApi } from '../api/till-api.ts';
+import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
+import { currencyUnit } from '../format/locale.ts';
+import { formatDecimal } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { Button } from '../ui/button.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Field, Select } from '../ui/fields.tsx';
+import { Alert, Loading } from '../ui/notices.tsx';
+import { LineTag } from '../ui/tags.tsx';
+import type { TicketCustomer } from './use-ticket.ts';
+
+/** Who the ticket is for, above its total. */
+export function CustomerRow({
+  customer,
+  loyalty,
+  priceGroupName,
+  onChoose,
+  onRemove,
+}: {
+  customer: TicketCustomer | null;
+  /** Whether customers collect or spend points here. */
+  loyalty: boolean;
+  /** The group whose prices the engine used. */
+  priceGroupName: string | undefined;
+  onChoose: () => void;
+  onRemove: () => void;
+}) {
+  const Icon = loyalty ? IconHeart : IconUser;
+  const nobody = loyalty ? translate('Pas de client fidélité') : translate('Pas de client');
+  const choose = loyalty ? translate('Client fidélité') : translate('Client');
+  return (
+    <div className="flex min-h-11 items-center gap-2">
+      <Icon aria-hidden size={20} className="shrink-0 text-ink-soft" />
+      <span className={`min-w-0 truncate text-sm ${customer ? 'font-semibold' : 'text-ink-soft'}`}>
+        {customer?.displayName ?? nobody}
+      </span>
+      {priceGroupName && <LineTag>{translate('Tarif {name}', { name: priceGroupName })}</LineTag>}
+      <span className="ms-auto flex shrink-0">
+        {customer && (
+          <Button
+            variant="ghost"
+            size="touch"
+            className="px-0"
+            aria-label={loyalty ? translate('Retirer le client fidélité') : translate('Retirer le client')}
+            onClick={onRemove}
+          >
+            <IconX aria-hidden size={18} />
+          </Button>
+        )}
+        <Button variant="ghost" size="touch" className="px-2 text-brand-deep text-sm" onClick={onChoose}>
+          {customer ? translate('Changer') : choose}
+        </Button>
+      </span>
+    </div>
+  );
+}
+
+/** Chooses the ticket's customer. */
+export function CustomerPickerDialog({
+  title,
+  groups,
+  onClose,
+  onPick,
+}: {
+  title: string;
+  /** Empty where groups have no prices of their own. */
+  groups: readonly CustomerGroup[];
+  onClose: () => void;
+  onPick: (customer: TicketCustomer) => void;
+}) {
+  const { data, error, loading } = useApiData(tillApi.customers);
+  const [chosenId, setChosenId] = useState('');
+  const customers = data?.filter((customer) => customer.active) ?? [];
+  const chosen = customers.find((customer) => customer.customerId === chosenId);
+  const groupName = (customer: CustomerWithBalance | undefined) =>
+    groups.find((group) => group.groupId === customer?.groupId)?.name;
+
+  return (
+    <Modal title={title} onClose={onClose}>
+      {loading && !data && <Loading />}
+      {error !== undefined && <Alert>{errorMessage(error)}</Alert>}
+      {data && customers.length === 0 && (
+        <Alert tone="warn">{translate('Aucun client enregistré. Créez-le dans Clients et crédit.')}</Alert>
+      )}
+      {customers.length > 0 && (
+        <form
+          className="space-y-4"
+          onSubmit={(event) => {
+            event.preventDefault();
+            if (!chosen) return;
+            const { customerId, displayName, groupId = null } = chosen;
+            onPick({ customerId, displayName, groupId });
+          }}
+        >
+          <Field label={translate('Client')}>
+            <Select value={chosenId} onChange={(event) => setChosenId(event.target.value)} className="h-11">
+              <option value="">{translate('Choisir…')}</option>
+              {customers.map((customer) => (
+                <option key={customer.customerId} value={customer.customerId}>
+                  {[customer.displayName, groupName(customer)].filter(Boolean).join(' — ')}
+                </option>
+              ))}
+            </Select>
+          </Field>
+          {chosen && groupName(chosen) && (
+            <p>{translate('Le ticket passe au tarif {name}.', { name: groupName(chosen)! })}</p>
+          )}
+          {chosen && <LoyaltyPoints customerId={chosen.customerId} />}
+          <Button type="submit" variant="primary" size="xl" className="w-full" disabled={!chosen}>
+            {translate('Valider')}
+          </Button>
+        </form>
+      )}
+    </Modal>
+  );
+}
+
+function LoyaltyPoints({ customerId }: { customerId: string }) {
+  const { data, loading } = useApiData(() => promotionsApi.customerLoyalty(customerId), [customerId]);
+  if (!data || loading) return null;
+  return (
+    <p>
+      {translate('Points fidélité :')} <strong className="numeric">{data.balance}</strong>
+    </p>
+  );
+}
+
+/** Who pays on credit. The balance stays hidden until asked for: other customers may see the screen. */
+export function CreditCustomerSelect({
+  customers,
+  value,
+  onChange,
+  label,
+  autoFocus = false,
+}: {
+  customers: readonly CustomerWithBalance[];
+  /** The empty text for nobody. */
+  value: string;
+  onChange: (customerId: string) => void;
+  label: string;
+  autoFocus?: boolean;
+}) {
+  const active = customers.filter((customer) => customer.active);
+  const chosen = active.find((customer) => customer.customerId === value);
+  return (
+    <div>
+      <Field label={label}>
+        <Select
+          autoFocus={autoFocus}
+          value={value}
+          onChange={(event) => onChange(event.target.value)}
+          className="h-11"
+        >
+          <option value="">{translate('Choisir…')}</option>
+          {active.map((customer) => (
+            <option key={customer.customerId} value={customer.customerId}>
+              {nameAmong(active, customer)}
+            </option>
+          ))}
+        </Select>
+      </Field>
+      {chosen && <CustomerBalance key={chosen.customerId} customer={chosen} />}
+    </div>
+  );
+}
+
+/** Two customers of one name are told apart by the end of their telephone numbers. */
+function nameAmong(customers: readonly CustomerWithBalance[], customer: CustomerWithBalance): string {
+  const { displayName, phone } = customer;
+  const namesake = customers.some(
+    (other) => other.customerId !== customer.customerId && other.displayName === displayName,
+  );
+  return namesake && phone ? `${displayName} · …${phone.slice(-4)}` : displayName;
+}
+
+function CustomerBalance({ customer }: { customer: CustomerWithBalance }) {
+  const [shown, setShown] = useState(false);
+  return (
+    <div className="mt-1 text-sm">
+      <Button
+        variant="ghost"
+        size="touch"
+        className="px-2 text-brand-deep text-sm"
+        aria-pressed={shown}
+        onClick={() => setShown(!shown)}
+      >
+        {shown ? translate('Masquer le solde') : translate('Afficher le solde')}
+      </Button>
+      <p aria-live="polite" className="px-2">
+        {shown && balanceText(customer)}
+      </p>
+    </div>
+  );
+}
+
+function balanceText({ balance, creditCeiling }: CustomerWithBalance): string {
+  const currency = currencyUnit();
+  const due = translate('Solde dû : {balance} {currency}', { balance: formatDecimal(balance), currency });
+  if (creditCeiling === null) return `${due} · ${translate('aucun plafond défini')}`;
+  const available = formatScaled(parseScaled(creditCeiling, 2) - parseScaled(balance, 2), 2);
+  const ceiling = translate('plafond {ceiling} {currency}, disponible {available} {currency}', {
+    ceiling: formatDecimal(creditCeiling),
+    available: formatDecimal(available),
+    currency,
+  });
+  return `${due} · ${ceiling}`;
+}

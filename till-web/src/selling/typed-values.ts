@@ -1,0 +1,34 @@
+import type { ProductUnit } from '../api/records/catalogue.ts';
+import type { Discount } from '../api/records/sales.ts';
+import { parseScaled } from '../format/exact-numbers.ts';
+import { decimalToSend, isDecimalInput, isZeroDecimal } from '../format/money.ts';
+
+/** What is typed on the ticket, read as the engine takes it; `null` for what it would refuse. */
+
+const WEIGHT_DECIMALS = 3;
+const PERCENT_DECIMALS = 2;
+const WHOLE_PRICE = 10_000n;
+
+/** As many digits are no quantity: a scanner wrote into the field that had the focus. */
+const SCANNED_CODE = /^[0-9]{8,}$/;
+
+export function readQuantity(text: string, unit: ProductUnit): string | null {
+  const decimals = unit === 'piece' ? 0 : WEIGHT_DECIMALS;
+  if (!isDecimalInput(text, decimals)) return null;
+  const quantity = decimalToSend(text);
+  return isZeroDecimal(quantity) ? null : quantity;
+}
+
+export function isScannedCode(text: string): boolean {
+  return SCANNED_CODE.test(text.trim());
+}
+
+export function readPrice(text: string, scale: number): string | null {
+  return isDecimalInput(text, scale) ? decimalToSend(text) : null;
+}
+
+export function readDiscountValue(text: string, kind: Discount['kind'], scale: number): string | null {
+  if (kind === 'amount') return readPrice(text, scale);
+  const percent = readPrice(text, PERCENT_DECIMALS);
+  return percent !== null && parseScaled(percent, PERCENT_DECIMALS) <= WHOLE_PRICE ? percent : null;
+}

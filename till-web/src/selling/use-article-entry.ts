@@ -1,0 +1,132 @@
+import { type RefObject, useCallback, useRef, useState } from 'react';
+import { errorMessage } from '../api/error-text.ts';
+import type { Catalogue, Product } from '../api/records/catalogue.ts';
+import { ApiError } from '../api/request.ts';
+import { tillApi } from '../api/till-api.ts';
+import type { CafeController } from '../cafe/cafe-controller.ts';
+import { localizedName, translate } from '../language/translate.ts';
+import { useToast } from '../ui/toasts.tsx';
+import { addLine, newLine } from './basket.ts';
+import type { CatalogueIndex, GridFilters } from './catalogue-filters.ts';
+import { findTypedCode } from './code-lookup.ts';
+import { addSerialLine } from './serials.ts';
+import type { Ticket } from './use-ticket.ts';
+
+export interface ArticleEntryInputs {
+  ticket: Ticket;
+  cafe: CafeController;
+  catalogue: Catalogue | undefined;
+  index: CatalogueIndex;
+  filters: GridFilters;
+  searchField: RefObject<HTMLInputElement | null>;
+}
+
+/** What the till must still be told before the article can stand on the ticket. */
+export type OpenQuestion = { ask: 'quantity' | 'serial'; product: Product };
+
+export interface ArticleEntry {
+  search: string;
+  setSearch: (text: string) => void;
+  /** Enter in the search field, by hand or by a scanner. */
+  lookupSearchCode: (typed: string) => Promise<void>;
+  /** A touch on a product, wherever it is shown. */
+  tapProduct: (product: Product) => void;
+  addProduct: (product: Product, quantity?: string, label?: ScaleLabel) => void;
+  addSerialUnit: (product: Product, serial: string) => void;
+  question: OpenQuestion | null;
+  setQuestion: (question: OpenQuestion | null) => void;
+}
+
+interface ScaleLabel {
+  /** `null` on a label that carries a weight. */
+  labelPrice: string | null;
+}
+
+/** The ways an article comes onto the ticket: touched, typed or scanned. */
+export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
+  const { ticket, cafe, catalogue, index, filters, searchField } = inputs;
+  const toast = useToast();
+  const [search, setSearch] = useState('');
+  const [question, setQuestion] = useState<OpenQuestion | null>(null);
+  /** What the engine is being asked about. It stands in the field until the answer, and a next scan behind it. */
+  const asked = useRef('');
+
+  const latestTap = useRef<(product: Product) => void>(undefined);
+  latestTap.current = (product) => {
+    if (!cafe.onTap(product)) addProduct(product);
+  };
+  // Always the same function: a hundred tiles hold it and need not be drawn anew.
+  const tapProduct = useCallback((product: Product) => latestTap.current?.(product), []);
+
+  function addProduct(product: Product, quantity?: string, label?: ScaleLabel): void {
+    if (product.unit !== 'piece' && quantity === undefined) {
+      setQuestion({ ask: 'quantity', product });
+    } else if (label) {
+      const { labelPrice } = label;
+      const line = { ...newLine(product, quantity), fromLabel: true as const };
+      ticket.setBasket((basket) => [...basket, labelPrice ? { ...line, labelPrice } : line]);
+    } else if (product.serialTracking) {
+      setQuestion({ ask: 'serial', product });
+    } else {
+      ticket.setBasket((basket) => addLine(basket, newLine(product, quantity)));
+    }
+  }
+
+  function addSerialUnit(product: Product, serial: string): void {
+    const basket = addSerialLine(ticket.basket, newLine(product), serial);
+    if (basket) ticket.setBasket(basket);
+    else toast(translate('Ce numéro est déjà sur le ticket.'), 'bad');
+  }
+
+  async function lookupSearchCode(typed: string): Promise<void> {
+    const entered = withoutStart(typed, asked.current);
+    const code = entered.trim();
+    if (code === '') return;
+    const finding = findTypedCode(code, catalogue?.products ?? [], index, filters);
+    if (finding.kind === 'ask') return askEngine(entered, code, finding.serialLike);
+    // What stays in the field is replaced by the next scan, not continued.
+    if (finding.kind === 'none') return searchField.current?.select();
+    if (finding.kind === 'product') tapProduct(finding.product);
+    else if (finding.kind === 'ingredient') {
+      toast(translate('Cet article est un ingrédient : il ne se vend pas à la caisse.'), 'bad');
+    } else {
+      const name = localizedName(finding.product);
+      toast(translate("« {name} » n'est pas vendu dans ce magasin.", { name }), 'bad');
+    }
+    setSearch(asked.current);
+  }
+
+  async function askEngine(entered: string, code: string, serialLike: boolean): Promise<void> {
+    asked.current += entered;
+    try {
+      const found = await tillApi.scan(code);
+      if (found.kind === 'product') tapProduct(found.product);
+      else if (found.kind === 'serial') addSerialUnit(found.product, found.serial);
+      else addProduct(found.product, found.quantity, found);
+      setSearch((text) => withoutStart(text, entered));
+    } catch (error) {
+      const unknown = error instanceof ApiError && error.code === 'unknown_code';
+      if (!unknown) toast(errorMessage(error), 'bad');
+      else if (!serialLike) toast(translate('Code inconnu : {code}', { code }), 'bad');
+      setSearch((text) => (text === entered ? text : withoutStart(text, entered)));
+      searchField.current?.select();
+    } finally {
+      asked.current = withoutStart(asked.current, entered);
+    }
+  }
+
+  return {
+    search,
+    setSearch,
+    lookupSearchCode,
+    tapProduct,
+    addProduct,
+    addSerialUnit,
+    question,
+    setQuestion,
+  };
+}
+
+function withoutStart(text: string, start: string): string {
+  return text.startsWith(start) ? text.slice(start.length) : text;
+}

@@ -1,0 +1,34 @@
+import { lotsApi, type ProductFamily } from '../api/lots-api.ts';
+import { promotionsApi } from '../api/promotions-api.ts';
+import type { Catalogue } from '../api/records/catalogue.ts';
+import type { CustomerGroup } from '../api/records/customers.ts';
+import { tillApi } from '../api/till-api.ts';
+import { useApiData } from '../shell/api-data.ts';
+
+export interface SellingData {
+  catalogue: Catalogue | undefined;
+  catalogueError: unknown;
+  reloadCatalogue: () => Promise<void>;
+  families: readonly ProductFamily[];
+  groups: readonly CustomerGroup[];
+  /** Whether customers collect or spend points. */
+  loyalty: boolean;
+}
+
+/** What the selling screen loads when it opens. Only the catalogue is needed to sell; the rest may fail. */
+export function useSellingData(): SellingData {
+  const catalogue = useApiData(() => tillApi.catalogue());
+  const families = useApiData(lotsApi.families);
+  const groups = useApiData(tillApi.customerGroups);
+  const earning = useApiData(promotionsApi.loyalty);
+  const spending = useApiData(promotionsApi.redemption);
+
+  return {
+    catalogue: catalogue.data,
+    catalogueError: catalogue.error,
+    reloadCatalogue: catalogue.reload,
+    families: families.data?.families ?? [],
+    groups: groups.data?.groups ?? [],
+    loyalty: Boolean(earning.data?.enabled || spending.data?.enabled),
+  };
+}

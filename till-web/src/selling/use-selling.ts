@@ -1,0 +1,186 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import type { Catalogue } from '../api/records/catalogue.ts';
+import type { CheckoutAnswer } from '../api/records/sales.ts';
+import { type PickupPayment, useCafeOrder } from '../cafe/cafe-controller.ts';
+import { currencyUnit } from '../format/locale.ts';
+import { formatDecimal } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import { navigate } from '../shell/hash-route.ts';
+import { sessionHas, useSession } from '../shell/session.ts';
+import { sessionStore } from '../shell/storage.ts';
+import { announce } from '../shell/window-events.ts';
+import { useToast } from '../ui/toasts.tsx';
+import { indexCatalogue, NO_FILTERS } from './catalogue-filters.ts';
+import { priceCustomerIdOf } from './price-groups.ts';
+import { useSellingKeys } from './selling-keys.ts';
+import { useArticleEntry } from './use-article-entry.ts';
+import { useParkedBaskets } from './use-parked-baskets.ts';
+import { type TicketQuote, useQuote } from './use-quote.ts';
+import { useSellingData } from './use-selling-data.ts';
+import { useTicket } from './use-ticket.ts';
+
+const NOT_LOADED: Catalogue = { taxCategories: [], categories: [], products: [] };
+
+/** What is being paid: the ticket, or an order of the café that the kitchen already has. */
+type OpenPayment = { of: 'ticket' } | ({ of: 'order' } & PickupPayment);
+
+export type Selling = ReturnType<typeof useSelling>;
+
+/** Everything that happens on the selling screen; the components beside this file only draw it. */
+export function useSelling() {
+  const { me, refresh } = useSession();
+  const toast = useToast();
+  const ticket = useTicket();
+  const data = useSellingData();
+  const [filters, setFilters] = useState(NO_FILTERS);
+  const [payment, setPayment] = useState<OpenPayment | null>(null);
+  const [result, setResult] = useState<CheckoutAnswer | null>(null);
+  const { basketDiscount, customer } = ticket;
+  const floor = useWayToFloor();
+
+  const cafe = useCafeOrder({
+    me,
+    cart: ticket.basket,
+    setCart: ticket.setBasket,
+    products: data.catalogue?.products ?? [],
+    basketDiscount,
+    draftId: ticket.draftId,
+    resetTicket,
+    openPickupPayment: (pickup) => setPayment({ of: 'order', ...pickup }),
+    toast,
+    paying: payment !== null,
+    onCheckSent: floor.leave,
+  });
+
+  const ingredientIds = cafe.menu?.ingredientIds;
+  const index = useMemo(
+    () => indexCatalogue(data.catalogue ?? NOT_LOADED, ingredientIds),
+    [data.catalogue, ingredientIds],
+  );
+  const groupPrices = data.groups.length > 0 && !cafe.enabled;
+  const priceCustomerId = priceCustomerIdOf(customer, {
+    cafe: !groupPrices || !sessionHas(me, 'customer.group_pricing'),
+  });
+  const quote = useQuote({ basket: ticket.basket, basketDiscount, priceCustomerId });
+
+  const searchField = useRef<HTMLInputElement>(null);
+  const entry = useArticleEntry({ ticket, cafe, catalogue: data.catalogue, index, filters, searchField });
+  const parked = useParkedBaskets({
+    ticket,
+    cafe,
+    catalogue: data.catalogue,
+    isSellable: (product) => index.isSellable(product.productId),
+    resetTicket,
+  });
+  const pay = useWishToPay({
+    possible: me.shift !== null && ticket.basket.length > 0 && payment === null,
+    quote,
+    intercept: cafe.interceptPay,
+    open: () => setPayment({ of: 'ticket' }),
+  });
+  const focusSearch = useSellingKeys(searchField, { pay, capture: entry.setSearch });
+
+  function resetTicket(): void {
+    ticket.clear();
+    cafe.reset();
+  }
+
+  function onPaid(answer: CheckoutAnswer): void {
+    const order = payment?.of === 'order' ? payment.payment : null;
+    setPayment(null);
+    if (order && cafe.table) floor.returnLater();
+    resetTicket();
+    setResult(answer);
+    // Stock went down, and dishes may have run out.
+    void data.reloadCatalogue();
+    cafe.reloadMenu();
+    if (order || answer.order) {
+      cafe.reloadOrders();
+      announce('kavru:print-jobs');
+    }
+    const paid = { amount: formatDecimal(answer.sale.total), currency: currencyUnit() };
+    toast(
+      order
+        ? translate('Commande N° {n} encaissée — {amount} {currency}', { n: order.orderNumber, ...paid })
+        : translate('Vente enregistrée — {amount} {currency}', paid),
+    );
+  }
+
+  function nextSale(): void {
+    setResult(null);
+    if (!floor.returnNow()) focusSearch();
+  }
+
+  return {
+    me,
+    refreshSession: refresh,
+    ticket,
+    data,
+    index,
+    filters,
+    setFilters,
+    cafe,
+    groupPrices,
+    priceCustomerId,
+    quote,
+    searchField,
+    focusSearch,
+    entry,
+    parked,
+    pay,
+    payment,
+    closePayment: () => setPayment(null),
+    onPaid,
+    result,
+    nextSale,
+  };
+}
+
+/**
+ * The pay button and its key. Whoever presses it right after the last article need not press again: the payment
+ * opens with the new total as soon as the engine has said it.
+ */
+function useWishToPay(till: {
+  possible: boolean;
+  quote: TicketQuote;
+  /** True when the café deals with the wish itself. */
+  intercept: () => boolean;
+  open: () => void;
+}): () => void {
+  const { possible, quote, intercept, open } = till;
+  const [wished, setWished] = useState(false);
+
+  useEffect(() => {
+    if (!wished) return;
+    if (possible && quote.current) open();
+    if (!possible || quote.current || quote.error !== null) setWished(false);
+  }, [wished, possible, quote, open]);
+
+  return () => {
+    if (possible && quote.error === null && !intercept()) setWished(true);
+  };
+}
+
+/** At a table, the floor is the place to go back to after a sale. */
+function useWayToFloor() {
+  const { me, logout } = useSession();
+  const [returning, setReturning] = useState(false);
+
+  function leave(): void {
+    sessionStore.remove('kavru.cart.v1');
+    sessionStore.remove('kavru.cafe.order.v1');
+    navigate('/salle');
+    if (me.restaurant?.logoutAfterSend) void logout();
+  }
+
+  return {
+    leave,
+    returnLater: () => setReturning(true),
+    /** Whether there was a table to return to. */
+    returnNow(): boolean {
+      setReturning(false);
+      if (returning) leave();
+      return returning;
+    },
+  };
+}

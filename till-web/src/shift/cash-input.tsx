@@ -1,0 +1,23 @@
+import { useLocale } from '../format/locale.ts';
+import { Input, type InputProps } from '../ui/fields.tsx';
+
+/** Counted money, in figures that can be read from where the drawer stands. */
+export function CashInput({
+  value,
+  onChange,
+  ...native
+}: Omit<InputProps, 'value' | 'onChange'> & { value: string; onChange: (typed: string) => void }) {
+  const { scale } = useLocale();
+  return (
+    <Input
+      mono
+      inputMode="decimal"
+      autoComplete="off"
+      placeholder={scale === 0 ? '0' : `0,${'0'.repeat(scale)}`}
+      className="h-14! text-2xl"
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      {...native}
+    />
+  );
+}

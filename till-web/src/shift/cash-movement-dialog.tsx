@@ -1,0 +1,118 @@
+import { useState } from 'react';
+import { expensesApi } from '../api/expenses-api.ts';
+import type { CashMovementKind } from '../api/records/shift.ts';
+import { tillApi } from '../api/till-api.ts';
+import { currencyUnit, useLocale } from '../format/locale.ts';
+import { formatDecimal, isZeroDecimal } from '../format/money.ts';
+import { markTranslatable, translate } from '../language/translate.ts';
+import { readPrice } from '../selling/typed-values.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { Button } from '../ui/button.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Field, Input, Select } from '../ui/fields.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { useSubmit } from '../ui/use-submit.ts';
+import { CashInput } from './cash-input.tsx';
+
+/** Why money enters or leaves the drawer besides sales, in the order of the buttons. */
+export const CASH_MOVEMENT_KINDS: readonly { kind: CashMovementKind; label: string; hint: string }[] = [
+  {
+    kind: 'paid_in',
+    label: markTranslatable("Entrée d'espèces"),
+    hint: markTranslatable('Ajout au tiroir (appoint de monnaie…)'),
+  },
+  {
+    kind: 'paid_out',
+    label: markTranslatable("Sortie d'espèces"),
+    hint: markTranslatable('Dépense payée depuis le tiroir'),
+  },
+  {
+    kind: 'cash_drop',
+    label: markTranslatable('Dépôt au coffre'),
+    hint: markTranslatable('Retrait vers le coffre en cours de journée'),
+  },
+];
+
+/** The other end of a movement. What is paid out has none: an expense has a page of its own. */
+const ACCOUNT_TEXTS = {
+  cash_drop: {
+    label: markTranslatable('Déposé dans'),
+    hint: markTranslatable('Le solde de ce compte augmente du montant retiré du tiroir.'),
+  },
+  paid_in: {
+    label: markTranslatable('Pris dans'),
+    hint: markTranslatable('Le solde de ce compte diminue du montant mis dans le tiroir.'),
+  },
+};
+
+export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; onClose: () => void }) {
+  const { scale } = useLocale();
+  const label = translate(CASH_MOVEMENT_KINDS.find((one) => one.kind === kind)!.label);
+  const account = useMoneyAccount(kind);
+  const [typed, setTyped] = useState('');
+  const [note, setNote] = useState('');
+  const amount = readPrice(typed, scale);
+  const ready = amount !== null && !isZeroDecimal(amount) && note.trim() !== '';
+
+  const { busy, refusal, submit } = useSubmit(
+    async () => {
+      if (!ready) return false;
+      await tillApi.cashMovement(kind, amount, note.trim(), account.chosen || undefined);
+    },
+    { success: translate('{label} enregistrée', { label }), onDone: onClose },
+  );
+
+  return (
+    <Modal title={label} width={400} onClose={() => !busy && onClose()}>
+      <form onSubmit={submit} className="grid gap-4">
+        <Field label={translate('Montant ({currency})', { currency: currencyUnit() })}>
+          <CashInput autoFocus value={typed} onChange={setTyped} />
+        </Field>
+        <Field label={translate('Motif')}>
+          <Input
+            dir="auto"
+            autoComplete="off"
+            placeholder={kind === 'paid_out' ? translate('Achat de sacs, livraison…') : undefined}
+            value={note}
+            onChange={(event) => setNote(event.target.value)}
+          />
+        </Field>
+        {kind === 'paid_out' ? (
+          <p className="text-ink-soft text-sm">
+            {translate(
+              'Pour une dépense (loyer, électricité…), utilisez plutôt « Dépenses et comptes » : elle apparaîtra dans le résultat.',
+            )}
+          </p>
+        ) : (
+          account.offered.length > 0 && (
+            <Field label={translate(ACCOUNT_TEXTS[kind].label)} hint={translate(ACCOUNT_TEXTS[kind].hint)}>
+              <Select value={account.chosen} onChange={(event) => account.choose(event.target.value)}>
+                <option value="">{translate('Aucun compte')}</option>
+                {account.offered.map(({ accountId, name, balance }) => (
+                  <option key={accountId} value={accountId}>
+                    {`${name} — ${formatDecimal(balance)} ${currencyUnit()}`}
+                  </option>
+                ))}
+              </Select>
+            </Field>
+          )
+        )}
+        {refusal && <Alert>{refusal}</Alert>}
+        <Button type="submit" variant="primary" size="xl" loading={busy} disabled={!ready}>
+          {translate('Enregistrer')}
+        </Button>
+      </form>
+    </Modal>
+  );
+}
+
+/** Accounts that cannot be read, for want of a permission or of an answer, are not offered. */
+function useMoneyAccount(kind: CashMovementKind) {
+  const { data } = useApiData(async () => (kind === 'paid_out' ? undefined : expensesApi.accounts()), [kind]);
+  const offered = data?.accounts.filter((account) => account.active) ?? [];
+  const [picked, choose] = useState<string>();
+  const safe = kind === 'cash_drop' ? offered.find((account) => account.kind === 'safe') : undefined;
+  /** The empty text for none. */
+  const chosen = picked ?? safe?.accountId ?? '';
+  return { offered, chosen, choose };
+}

@@ -1,0 +1,49 @@
+import { type ReactNode, useState } from 'react';
+import { tillApi } from '../api/till-api.ts';
+import { currencyUnit, useLocale } from '../format/locale.ts';
+import { translate } from '../language/translate.ts';
+import { readPrice } from '../selling/typed-values.ts';
+import { Button } from '../ui/button.tsx';
+import { Field } from '../ui/fields.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { useSubmit } from '../ui/use-submit.ts';
+import { CashInput } from './cash-input.tsx';
+
+/** Opens the till with the money that lies in its drawer. An empty field is an empty drawer. */
+export function OpeningFloatForm({
+  onOpened,
+  success,
+  className = '',
+  children,
+}: {
+  onOpened: () => Promise<void>;
+  /** The words of the toast, if the screen does not show by itself that the till is open. */
+  success?: string;
+  className?: string;
+  children: ReactNode;
+}) {
+  const { scale } = useLocale();
+  const [typed, setTyped] = useState('');
+  const openingFloat = typed.trim() === '' ? '0' : readPrice(typed, scale);
+  const { busy, refusal, submit } = useSubmit(
+    async () => {
+      if (openingFloat === null) return false;
+      await tillApi.openShift(openingFloat);
+      await onOpened();
+    },
+    { ...(success !== undefined && { success }) },
+  );
+
+  return (
+    <form className={`flex flex-col gap-4 ${className}`} onSubmit={submit}>
+      {children}
+      <Field label={translate('Fond de caisse ({currency})', { currency: currencyUnit() })}>
+        <CashInput value={typed} onChange={setTyped} />
+      </Field>
+      {refusal && <Alert>{refusal}</Alert>}
+      <Button type="submit" variant="primary" size="xl" loading={busy} disabled={openingFloat === null}>
+        {translate('Ouvrir la caisse')}
+      </Button>
+    </form>
+  );
+}

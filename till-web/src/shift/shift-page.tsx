@@ -1,0 +1,161 @@
+import { useState } from 'react';
+import type { CashMovementKind, Shift } from '../api/records/shift.ts';
+import { tillApi } from '../api/till-api.ts';
+import { formatDateTime } from '../format/dates.ts';
+import { leftToRight, translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { sessionHas, useSession } from '../shell/session.ts';
+import { Button } from '../ui/button.tsx';
+import { Figure, Figures } from '../ui/figures.tsx';
+import { Card, PageHeader, SectionHeader, SubsectionTitle } from '../ui/headers.tsx';
+import { Money } from '../ui/money.tsx';
+import { Alert, Badge } from '../ui/notices.tsx';
+import { CASH_MOVEMENT_KINDS, CashMovementDialog } from './cash-movement-dialog.tsx';
+import { type ClosedShift, CloseShiftDialogs } from './close-dialogs.tsx';
+import { ClosedShiftSummary, ShiftTipsSection } from './closed-shift.tsx';
+import { OpeningFloatForm } from './opening-float-form.tsx';
+
+/** The drawer's day: its float in the morning, what moves besides sales, the count in the evening. */
+export default function ShiftPage() {
+  const { me, refresh } = useSession();
+  const { shift, businessDate, locale } = me;
+  const [closed, setClosed] = useState<ClosedShift | null>(null);
+
+  return (
+    <>
+      <PageHeader
+        title={translate('Session de caisse')}
+        sub={[
+          translate("Ouverture avec fond de caisse, mouvements d'espèces et clôture à l'aveugle."),
+          translate('Journée du {date}, fuseau {zone} (UTC{offset})', {
+            date: leftToRight(businessDate),
+            zone: locale.timeZone,
+            offset: locale.utcOffset,
+          }),
+        ].join(' · ')}
+      />
+      <div className="grid gap-4">
+        {locale.pendingTimeZone && (
+          <Alert tone="warn">
+            {translate(
+              "Nouveau fuseau horaire reçu pour ce magasin : {zone}. Il s'appliquera à la clôture de cette session ; les ventes déjà enregistrées gardent leur date et leur heure.",
+              { zone: locale.pendingTimeZone },
+            )}
+          </Alert>
+        )}
+        {closed && <ClosedShiftSummary shift={closed.shift} />}
+        {closed?.tips && (
+          <Card>
+            <ShiftTipsSection tips={closed.tips} />
+          </Card>
+        )}
+        {shift ? (
+          <OpenShift
+            key={shift.shiftId}
+            shift={shift}
+            onClosed={async (answer) => {
+              setClosed(answer);
+              await refresh();
+            }}
+          />
+        ) : (
+          <Card className="max-w-md">
+            <OpeningFloatForm
+              success={translate('Caisse ouverte')}
+              onOpened={async () => {
+                setClosed(null);
+                await refresh();
+              }}
+            >
+              <div>
+                <h2 className="font-bold text-lg">{translate('Ouvrir la caisse')}</h2>
+                <p className="text-ink-soft">
+                  {translate('Saisissez le fond de caisse présent dans le tiroir.')}
+                </p>
+              </div>
+            </OpeningFloatForm>
+          </Card>
+        )}
+      </div>
+    </>
+  );
+}
+
+function OpenShift({ shift, onClosed }: { shift: Shift; onClosed: (closed: ClosedShift) => Promise<void> }) {
+  const [closing, setClosing] = useState(false);
+  return (
+    <div className="grid items-start gap-4 lg:grid-cols-2">
+      <Card>
+        <SectionHeader
+          title={translate('Caisse ouverte')}
+          action={
+            <Badge tone="ok" dot>
+              {translate('En cours')}
+            </Badge>
+          }
+        />
+        <div className="grid gap-5">
+          <Figures>
+            <Figure label={translate('Ouverte le')}>{formatDateTime(shift.openedAt)}</Figure>
+            <Figure label={translate('Fond de caisse')}>
+              <Money value={shift.openingFloat} />
+            </Figure>
+          </Figures>
+          <CashMovements />
+          <TipsSoFar shiftId={shift.shiftId} />
+        </div>
+      </Card>
+      <Card>
+        <SectionHeader title={translate('Clôturer la caisse')} />
+        <p className="mb-4 text-ink-soft">
+          {translate(
+            "Comptez les espèces du tiroir et saisissez le total. Le montant attendu n'est affiché qu'après votre comptage, pour un écart honnête.",
+          )}
+        </p>
+        <Button variant="primary" size="xl" className="w-full" onClick={() => setClosing(true)}>
+          {translate('Compter et clôturer')}
+        </Button>
+      </Card>
+      {closing && <CloseShiftDialogs onClose={() => setClosing(false)} onClosed={onClosed} />}
+    </div>
+  );
+}
+
+function CashMovements() {
+  const { me } = useSession();
+  const allowed = sessionHas(me, 'cash.movement');
+  const [kind, setKind] = useState<CashMovementKind | null>(null);
+  return (
+    <section>
+      <SubsectionTitle>{translate("Mouvements d'espèces")}</SubsectionTitle>
+      <p className="mb-3 text-ink-soft text-sm">
+        {allowed
+          ? translate("Chaque mouvement est tracé dans le journal d'audit.")
+          : translate('Réservé au gérant ou au propriétaire.')}
+      </p>
+      <div className="grid gap-2">
+        {CASH_MOVEMENT_KINDS.map((one) => (
+          <button
+            key={one.kind}
+            type="button"
+            disabled={!allowed}
+            onClick={() => setKind(one.kind)}
+            className="min-h-14 rounded-key border border-line-strong px-3 py-2 text-start hover:bg-paper-dim disabled:cursor-default disabled:border-line disabled:opacity-60 disabled:hover:bg-transparent"
+          >
+            <span className="block font-semibold">{translate(one.label)}</span>
+            <span className="block text-ink-soft text-sm">{translate(one.hint)}</span>
+          </button>
+        ))}
+      </div>
+      {kind && <CashMovementDialog kind={kind} onClose={() => setKind(null)} />}
+    </section>
+  );
+}
+
+/** Cash tips lie in the drawer: who may not know its contents must not read them either, nor ask for them. */
+function TipsSoFar({ shiftId }: { shiftId: string }) {
+  const { me } = useSession();
+  const allowed = sessionHas(me, 'shift.expected');
+  const { data } = useApiData(async () => (allowed ? tillApi.shift() : undefined), [shiftId, allowed]);
+  return data?.tips ? <ShiftTipsSection tips={data.tips} /> : null;
+}

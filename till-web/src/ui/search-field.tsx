@@ -1,0 +1,28 @@
+import { IconSearch } from '@tabler/icons-react';
+import { Input, type InputProps } from './fields.tsx';
+
+/** Filters what stands below it. Its words are read by screen readers as given in `aria-label`. */
+export function SearchField({
+  onText,
+  className = '',
+  ...native
+}: Omit<InputProps, 'type' | 'onChange'> & { value: string; onText: (text: string) => void }) {
+  return (
+    <div className={`relative min-w-0 ${className}`}>
+      <IconSearch
+        aria-hidden
+        size={18}
+        className="pointer-events-none absolute inset-y-0 start-3 my-auto text-ink-soft"
+      />
+      <Input
+        type="search"
+        enterKeyHint="search"
+        autoComplete="off"
+        spellCheck={false}
+        className="w-full ps-9 pe-3"
+        onChange={(event) => onText(event.target.value)}
+        {...native}
+      />
+    </div>
+  );
+}
