@@ -22,7 +22,7 @@ const running = new Set<RunningProcess>();
 let bundle: string | undefined;
 
 afterAll(async () => {
-  for (const process of running) await process.kill('SIGKILL');
+  for (const started of running) await started.kill('SIGKILL');
   if (bundle) rmSync(bundle, { recursive: true, force: true });
 });
 

@@ -100,14 +100,14 @@ function AmountToPay({ total, payment }: { total: string; payment: Payment }) {
   const tip = division ? 0n : state.tip.amount;
   const shown = (units: bigint) => formatDecimal(fromMinorUnits(units, terms.scale));
   return (
-    <div className="mt-2">
+    <div>
       <p>{translate('Montant à payer')}</p>
       <p className="font-bold text-amount text-ink">
         <Money value={total} />
       </p>
       {terms.tipsTaken && (
         // The line keeps its place free: it comes while the finger is on a button further down.
-        <p role="status" className="min-h-9 text-xs sm:min-h-4.5">
+        <p role="status" className="min-h-[2lh] text-xs sm:min-h-[1lh]">
           {tip > 0n &&
             translate('+ pourboire {tip} {currency} (hors TVA) = {paid} {currency} encaissés', {
               tip: shown(tip),

@@ -47,7 +47,7 @@ export function ChequeFields({
   const hint = (text: string) => (compact ? undefined : text);
   return (
     <div
-      className={`grid ${compact ? 'grid-cols-2 items-end gap-2 sm:grid-cols-[1fr_1fr_9rem]' : 'grid-cols-2 gap-3'}`}
+      className={`grid ${compact ? 'grid-cols-2 items-end gap-2 sm:grid-cols-[1fr_1fr_9.5rem]' : 'grid-cols-2 gap-3'}`}
     >
       <Field
         label={translate('Numéro du chèque')}
@@ -84,7 +84,7 @@ export function ChequeFields({
       <Field label={translate('À encaisser le')} hint={hint(translate('Vide = encaissement immédiat.'))}>
         <DateField
           min={businessDate}
-          className="h-11"
+          className="h-11 px-2!"
           value={value.dueDate}
           onChange={(dueDate) => onChange({ ...value, dueDate })}
         />

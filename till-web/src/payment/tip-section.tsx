@@ -1,4 +1,5 @@
 import { pow10 } from '@kavru/decimal/fixed';
+import { useEffect } from 'react';
 import { currencyUnit } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
 import { roundUpTip, tipFloorText } from '../rules/tips.ts';
@@ -70,6 +71,13 @@ export function TipSection({ payment }: { payment: Payment }) {
 /** What stands between the tip and the payment: beside the button to confirm, so that nobody looks for it. */
 export function TipQuestion({ payment: { entry, state, terms, change } }: { payment: Payment }) {
   const { issue, needsConfirmation } = state.tip;
+  const asked = issue !== null || needsConfirmation;
+  useEffect(() => {
+    // The question takes its place from the fields above, perhaps from the one that is being filled.
+    const field = document.activeElement;
+    if (asked && field instanceof HTMLInputElement) field.scrollIntoView({ block: 'nearest' });
+  }, [asked]);
+
   if (issue === 'amount') {
     return <Alert className="w-full">{translate('Montant de pourboire invalide.')}</Alert>;
   }

@@ -127,24 +127,24 @@ function DialogHeader({
   onClose: (() => void) | undefined;
 }) {
   return (
-    <div className="flex min-h-15 shrink-0 items-start justify-between gap-3 py-2 ps-5 pe-2">
-      <div className="min-w-0 py-2">
-        <h2 id={titleId} className="break-words font-bold text-xl">
+    <div className="shrink-0 py-2 ps-5 pe-2">
+      <div className="flex min-h-11 items-start justify-between gap-3">
+        <h2 id={titleId} className="min-w-0 break-words py-2 font-bold text-xl">
           {title}
         </h2>
-        {sub && <div className="text-ink-soft text-sm">{sub}</div>}
+        {onClose && (
+          <Button
+            variant="ghost"
+            size="touch"
+            className="px-0"
+            aria-label={translate('Fermer')}
+            onClick={onClose}
+          >
+            <IconX aria-hidden size={22} />
+          </Button>
+        )}
       </div>
-      {onClose && (
-        <Button
-          variant="ghost"
-          size="touch"
-          className="px-0"
-          aria-label={translate('Fermer')}
-          onClick={onClose}
-        >
-          <IconX aria-hidden size={22} />
-        </Button>
-      )}
+      {sub && <div className="-mt-1.5 pe-3 pb-1 text-ink-soft text-sm">{sub}</div>}
     </div>
   );
 }

@@ -1,13 +1,12 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext } from '../context-types.ts';
 import { CustomerInactiveError, TenantIsolationError, UnknownCustomerError } from '../errors.ts';
-import { recordInitialConsent } from '../privacy/consent.ts';
+import { recordInitialConsent, requireConsentFor } from '../privacy/consent.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
 import { balanceOfMilli } from './credit-ledger.ts';
-import { ContactConsentRequiredError } from './errors.ts';
 
 export interface CustomerRow {
   customer_id: string;
@@ -113,9 +112,7 @@ export function createCustomer(ctx: EngineContext, params: CreateCustomer): Cust
   const { tenantId, deviceId, displayName } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   const phone = params.phone?.trim() || null;
-  if (phone !== null && params.contactConsent !== true) {
-    throw new ContactConsentRequiredError("record the customer's consent before storing a phone number");
-  }
+  requireConsentFor(phone, params.contactConsent);
   const customerId = newId();
   const createdAt = new Date().toISOString();
 

@@ -1,5 +1,12 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext } from '../context-types.ts';
+import { ContactConsentRequiredError } from '../customers/errors.ts';
+
+/** Refuses a new phone number that the customer did not agree to be called at. */
+export function requireConsentFor(phone: string | null, contactConsent: boolean | undefined): void {
+  if (phone === null || contactConsent === true) return;
+  throw new ContactConsentRequiredError("record the customer's consent before storing a phone number");
+}
 
 /** How a decision about the contact phone came about. */
 export type ConsentMethod =

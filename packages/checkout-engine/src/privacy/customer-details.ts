@@ -1,7 +1,7 @@
 import { enqueueCustomerProfile } from '../customers/cloud-events.ts';
 import { ContactConsentRequiredError } from '../customers/errors.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { insertConsent } from './consent.ts';
+import { insertConsent, requireConsentFor } from './consent.ts';
 import { type CustomerRequest, openCustomer, type PrivacyContext, requireNotAnonymized } from './context.ts';
 
 // What customers may ask for about their name and phone. Both changes are told to the cloud at once: otherwise its
@@ -65,9 +65,7 @@ export function correctCustomer(ctx: PrivacyContext, params: CorrectCustomer): v
   }
   const phone = params.phone === undefined ? customer.phone : params.phone?.trim() || null;
   const phoneChanged = phone !== customer.phone;
-  if (phoneChanged && phone !== null && params.contactConsent !== true) {
-    throw new ContactConsentRequiredError("record the customer's consent before storing a phone number");
-  }
+  if (phoneChanged) requireConsentFor(phone, params.contactConsent);
   const fields = [
     ...(displayName === customer.display_name ? [] : ['displayName']),
     ...(phoneChanged ? ['phone'] : []),

@@ -1,6 +1,7 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
 import type { Db } from '../store/db.ts';
+import { TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
 import { ANONYMIZED_NOTE } from './pseudonym.ts';
 
 // Where a customer's name is kept beside the customer: parked baskets, and the events for the cloud.
@@ -8,10 +9,9 @@ import { ANONYMIZED_NOTE } from './pseudonym.ts';
 const RENAME_BASKETS = `UPDATE sale_draft SET label = @pseudonym
   WHERE tenant_id = @tenantId AND customer_id = @customerId AND label IS NOT NULL`;
 
-/** Years of sales wait in the same table: the two kinds of event are named exactly as their index names them. */
 const EVENTS = `SELECT event_id AS eventId, status, payload_json AS payloadJson, payload_hash AS payloadHash
   FROM outbox
-  WHERE tenant_id = @tenantId AND event_type IN ('customer.upserted', 'customer.ledger_entry')
+  WHERE tenant_id = @tenantId AND ${TELLS_OF_CUSTOMER}
     AND aggregate_id IN (SELECT @customerId UNION ALL
       SELECT entry_id FROM customer_ledger_entry WHERE tenant_id = @tenantId AND customer_id = @customerId)`;
 

@@ -31,6 +31,7 @@ const sell = (amount: string, { at = LONG_AGO, charged = true, customerId = 'awa
     checkout_id: saleId,
     customer_id: customerId,
     receivable_amount: amount,
+    posted_at: at,
   });
   if (charged) {
     assertCreditAllowance(db, tenantId, customerId, money(amount));
@@ -104,6 +105,7 @@ describe('a share that nobody uses', () => {
     expect(idle()).toEqual(['awa', 'bintou']);
     sell('10.00', { at: SINCE, customerId: 'bintou' });
     acceptEvents();
+    restSince(LONG_AGO);
     expect(idle()).toEqual(['awa']);
   });
 });

@@ -3,6 +3,7 @@ import { markProfileSent } from '../customers/cloud-events.ts';
 import { findCustomerRow } from '../customers/customer-records.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
+import { TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { isUuid } from './cloud-ids.ts';
 import { isCloudMoney, isFeedPosition } from './cloud-values.ts';
@@ -34,27 +35,18 @@ export function applyCustomerDirectory(
 ): { applied: number } {
   return withTransaction(db, () => {
     const scale = moneyScaleIn(db, tenantId);
-    const unsent = customersWithUnsentProfile(db, tenantId);
     let sequence = BigInt(multiTillState(db, tenantId).directorySeq);
     let applied = 0;
     for (const customer of customers) {
       const reached = sequenceOf(customer);
       if (reached > sequence) sequence = reached;
       const entry = readEntry(customer, scale);
-      if (entry) applied += applyEntry(db, tenantId, entry, unsent);
+      if (entry) applied += applyEntry(db, tenantId, entry);
     }
     ensureState(db, tenantId);
     db.run(SET_SEQUENCE, sequence.toString(), new Date().toISOString(), tenantId);
     return { applied };
   });
-}
-
-const UNSENT_PROFILES = `SELECT DISTINCT aggregate_id AS customerId FROM outbox
-  WHERE status = 'pending' AND event_type = 'customer.upserted' AND tenant_id = ?`;
-
-/** What was changed here and the cloud has not heard yet is newer than anything it can say. */
-function customersWithUnsentProfile(db: Db, tenantId: string): ReadonlySet<string> {
-  return new Set(db.all<{ customerId: string }>(UNSENT_PROFILES, tenantId).map((row) => row.customerId));
 }
 
 function sequenceOf(customer: unknown): bigint {
@@ -109,7 +101,7 @@ const SET_PROFILE = `UPDATE customer SET display_name = @displayName, phone = @p
   WHERE customer_id = @customerId`;
 
 /** Gives the number of changes: group and profile are decided apart. */
-function applyEntry(db: Db, tenantId: string, entry: DirectoryEntry, unsent: ReadonlySet<string>): number {
+function applyEntry(db: Db, tenantId: string, entry: DirectoryEntry): number {
   const { customerId, snapshotAt, createdAt, group, ...profile } = entry;
   const stored = findCustomerRow(db, customerId);
   if (!stored) {
@@ -126,11 +118,19 @@ function applyEntry(db: Db, tenantId: string, entry: DirectoryEntry, unsent: Rea
     applied += 1;
   }
   const isNewer = stored.dir_snapshot_at === null || stored.dir_snapshot_at < snapshotAt;
-  if (isNewer && !unsent.has(customerId)) {
+  if (isNewer && !hasUnsentProfile(db, customerId)) {
     db.run(SET_PROFILE, { customerId, ...profile, snapshotAt });
     applied += 1;
   }
   return applied;
+}
+
+const UNSENT_PROFILE = `SELECT 1 FROM outbox
+  WHERE aggregate_id = ? AND ${TELLS_OF_CUSTOMER} AND event_type = 'customer.upserted' AND status = 'pending'`;
+
+/** What was changed here and the cloud has not heard yet is newer than anything it can say. */
+function hasUnsentProfile(db: Db, customerId: string): boolean {
+  return db.get(UNSENT_PROFILE, customerId) !== undefined;
 }
 
 function isLater(instant: string, than: string | null): boolean {

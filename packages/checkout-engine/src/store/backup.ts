@@ -1,5 +1,14 @@
 import { createHash } from 'node:crypto';
-import { closeSync, existsSync, openSync, readdirSync, readSync, renameSync, rmSync, statSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  openSync,
+  readdirSync,
+  readSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Db } from './db.ts';
 import { findExistingKey, keyPathFor, writeKeyFile } from './encryption-key.ts';
@@ -49,7 +58,7 @@ export function createBackup(db: Db, sourceDbPath: string, destPath: string): Ba
 export function writeCopy(db: Db, destPath: string): void {
   if (existsSync(destPath)) throw new Error(`a copy of the database already exists at ${destPath}`);
   removeBrokenOffCopies(dirname(destPath));
-  const unfinished = destPath + UNFINISHED;
+  const unfinished = `${destPath}.${process.pid}${UNFINISHED}`;
   try {
     db.run('VACUUM INTO ?', unfinished);
     renameSync(unfinished, destPath);

@@ -2,7 +2,8 @@ import { openTestDatabase } from '@kavru/tests/support/database';
 import { insertRow } from '@kavru/tests/support/rows';
 import { expect, test } from 'vitest';
 import type { Connection } from './db.ts';
-import { ensureLotTotals } from './lot-totals.ts';
+import { ensureTotals } from './kept-totals.ts';
+import { LOT_TOTALS } from './lot-totals.ts';
 import { rewriteTable } from './migrations/table-changes.ts';
 import { openDatabase } from './open-database.ts';
 
@@ -50,7 +51,7 @@ test('a till that opens on a full disk can sell from its lots once there is room
   db.exec('VACUUM');
   const { pages } = db.get<{ pages: number }>('SELECT page_count AS pages FROM pragma_page_count')!;
   db.exec(`PRAGMA max_page_count = ${pages}`);
-  ensureLotTotals(db);
+  ensureTotals(db, LOT_TOTALS);
   db.exec('PRAGMA max_page_count = 1000000');
   move(db, 'A', '-1.000');
   expect(left(db)).toEqual([['A', 2000]]);

@@ -8,6 +8,7 @@ import { createBackup, integrityCheck } from './backup.ts';
 import { EncryptionKeyUnavailableError, keyPathFor, loadOrCreateEncryptionKey } from './encryption-key.ts';
 import { moneyScaleIn } from './money-scale.ts';
 import { openDatabase } from './open-database.ts';
+import { createPrivateFile } from './private-file.ts';
 
 let folder: string;
 let path: string;
@@ -34,6 +35,13 @@ describe("the key to the shop's data", () => {
         `the encryption key in ${keyPathFor(path)} is malformed (expected 64 hex characters)`,
       ),
     );
+  });
+
+  test('is not replaced by that of another process that opens the same new file', () => {
+    writeFileSync(keyPathFor(path), hex);
+    expect(createPrivateFile(keyPathFor(path), 'cd'.repeat(32))).toBe(false);
+    expect(readFileSync(keyPathFor(path), 'utf8')).toBe(hex);
+    expect(readdirSync(folder)).toHaveLength(1);
   });
 
   test('is never made anew beside data or a waiting log, and both stay as they are', () => {

@@ -3,7 +3,7 @@ import { CUSTOMER_BALANCES } from './customer-balances.ts';
 import type { Connection } from './db.ts';
 import { loadOrCreateEncryptionKey } from './encryption-key.ts';
 import { ensureTotals } from './kept-totals.ts';
-import { ensureLotTotals } from './lot-totals.ts';
+import { LOT_TOTALS } from './lot-totals.ts';
 import { runMigrations } from './migrations/run-migrations.ts';
 import { ensureSpeedIndexes } from './speed-indexes.ts';
 
@@ -26,7 +26,7 @@ export function openDatabase(path: string): Connection {
     db.exec(SETTINGS);
     runMigrations(db, path);
     ensureSpeedIndexes(db);
-    ensureLotTotals(db);
+    ensureTotals(db, LOT_TOTALS);
     ensureTotals(db, CUSTOMER_BALANCES);
     return db;
   } catch (error) {

@@ -1,6 +1,9 @@
 import type { Connection } from './db.ts';
 import { isDiskFull } from './transaction.ts';
 
+/** The events that tell the cloud about a customer. A query with this very condition finds them by the index below. */
+export const TELLS_OF_CUSTOMER = "event_type IN ('customer.upserted', 'customer.ledger_entry')";
+
 /**
  * Indexes that change no result, only how fast it comes. They carry no schema version: every file gets
  * them when it is opened, and one that lacks them works all the same.
@@ -12,7 +15,7 @@ const SPEED_INDEXES = [
   `idx_stock_movement_delivery ON stock_movement (tenant_id, outlet_id, product_id, occurred_at)
     WHERE reason = 'receipt' AND supplier_id IS NOT NULL`,
   // What the shop holds about one customer, when they ask for it or for its removal.
-  "idx_outbox_customer ON outbox (aggregate_id) WHERE event_type IN ('customer.upserted', 'customer.ledger_entry')",
+  `idx_outbox_customer ON outbox (aggregate_id) WHERE ${TELLS_OF_CUSTOMER}`,
   'idx_sale_draft_customer ON sale_draft (customer_id) WHERE customer_id IS NOT NULL',
 ];
 

@@ -58,7 +58,7 @@ describe('opening the data of a shop', () => {
 
   beforeEach(() => {
     shop = openTestDatabase();
-    files = () => readdirSync(dirname(shop.path)).filter((name) => name.endsWith('.bak'));
+    files = () => readdirSync(dirname(shop.path)).filter((name) => name.includes('.pre-migration-'));
   });
 
   test('changes nothing when the schema is up to date, and refuses that of a newer version', () => {
@@ -68,7 +68,10 @@ describe('opening the data of a shop', () => {
     expect(files()).toEqual([]);
   });
 
-  test('copies it before an upgrade and keeps the three newest copies', () => {
+  test('copies it before an upgrade and keeps the three newest whole copies', () => {
+    const brokenOff = `${shop.path}.pre-migration-v9.bak.7.unfinished`;
+    writeFileSync(brokenOff, 'as far as it came before the power cut');
+    utimesSync(brokenOff, 9, 9);
     for (const day of [1, 2, 3, 4, 5]) {
       const old = `${shop.path}.pre-migration-v${day}.bak`;
       writeFileSync(old, '');
@@ -82,6 +85,7 @@ describe('opening the data of a shop', () => {
       `${shop.path}.pre-migration-v5.bak`,
       `${shop.path}.pre-migration-v4.bak`,
     ]);
+    expect(files()).toHaveLength(3);
 
     const size = statSync(backupPath!).size;
     shop.db.exec('PRAGMA user_version = 79');

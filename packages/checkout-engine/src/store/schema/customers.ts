@@ -23,7 +23,7 @@ export const tables = [
     },
   ),
 
-  // Every change of what a customer owes. The balance is never stored: it is the sum of these entries.
+  // Every change of what a customer owes, never deleted. The balance is nothing but the sum of these entries.
   table(
     'customer_ledger_entry',
     {

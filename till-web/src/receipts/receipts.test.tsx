@@ -1,0 +1,131 @@
+import { describe, expect, it, vi } from 'vitest';
+import type { Receipt } from '../api/records/sales.ts';
+import { creditNoteOf, receiptLine, receiptOf } from '../testing/documents.ts';
+import { scriptedTill, testScreen } from '../testing/screen.ts';
+import { CreditNoteDialog, CreditNoteView } from './credit-note.tsx';
+import { ReprintButton, SaleReceiptPreview } from './receipt-preview.tsx';
+import { ReceiptView } from './receipt-view.tsx';
+
+const screen = testScreen();
+const combo = { instanceId: 'a', nameFr: 'Midi', nameAr: null, quantity: '2' };
+const phone = { ...receiptLine, serialKind: 'imei' } as const;
+const serials = (serial: string) => [{ serial, warrantyEndsOn: '2026-03-30' }];
+
+describe('the receipt on the screen says what the customer reads on paper', () => {
+  it.each<[string, Partial<Receipt>, string | RegExp]>([
+    ['the shop’s clock at the sale', {}, 'N° T-00012330/03/2025 11:04'],
+    ['the tax at its rate', {}, 'TVA 20 % (base 30,83)6,17'],
+    ['a copy, in both scripts', { copy: 'duplicate' }, 'DUPLICATA / نسخة'],
+    ['the shop’s numbers', {}, 'ICE 001234567000089'],
+    [
+      'the order number with its till',
+      { order: { number: 12, ref: 'A-012', mode: 'emporter', label: null } },
+      /COMMANDE N° A.012À EMPORTER/,
+    ],
+    [
+      'one price for a formule',
+      {
+        lines: [
+          { ...receiptLine, combo },
+          { ...receiptLine, nameFr: 'Eau', lineTotal: '5.10', combo },
+        ],
+      },
+      '2 × Formule Midi42,10Thé vertEau',
+    ],
+    [
+      'an IMEI that may be mistyped',
+      { lines: [{ ...phone, serials: serials('356938035643800') }] },
+      "IMEI : 356938035643800(IMEI non vérifié)Garantie jusqu'au 30/03/2026",
+    ],
+    [
+      'an IMEI that is right',
+      { lines: [{ ...phone, serials: serials('356938035643809') }] },
+      'IMEI : 356938035643809Garantie',
+    ],
+    [
+      'options for each unit',
+      {
+        lines: [
+          { ...receiptLine, modifiers: [{ nameFr: 'Lait', nameAr: null, priceDelta: '2.50', quantity: 2 }] },
+        ],
+      },
+      'dont Lait ×2 +5,00/u',
+    ],
+    [
+      'when a cheque may be cashed',
+      {
+        tenders: [
+          { method: 'cheque', amount: '37.00', reference: '778899', bank: 'BP', dueDate: '2024-05-31' },
+        ],
+      },
+      'Chèque37,00N° 778899 · BP · à encaisser le 31/05/2024',
+    ],
+    [
+      'a tip beside the total',
+      { tip: { method: 'external_terminal', amount: '5.00', totalPaid: '42.00' } },
+      'Pourboire carte (hors TVA)5,00Total payé42,00',
+    ],
+    ['thanks without a footer', {}, /Merci de votre visite !$/],
+  ])('%s', async (_case, changes, text) => {
+    await screen.draw(<ReceiptView receipt={receiptOf(changes)} />);
+    expect(screen.text()).toMatch(text);
+  });
+});
+
+it.each([
+  [{ reasonCode: 'other', reason: 'boîte abîmée' } as const, 'Motif : Autre — boîte abîmée'],
+  [{ reasonCode: 'expired', reason: '' } as const, 'Motif : Produit périmé'],
+  [{ exchangeId: 'e1' }, 'Échange (retour + nouvel achat)'],
+  [{ refundToPoints: { amount: '5.00', points: 50 } }, 'Rendu en points fidélité5,0050 points recrédités'],
+])('the credit note explains itself: %o', async (changes, text) => {
+  await screen.draw(<CreditNoteView creditNote={creditNoteOf(changes)} />);
+  expect(screen.text()).toContain(text);
+});
+
+const printer = { configured: true, paperWidth: 58 };
+const waits = { printed: false, status: 'failed' };
+
+it('a credit note just posted goes out once as the original', async () => {
+  const asked = scriptedTill({ 'GET /api/printer': printer, 'POST /api/returns/r1/print': waits });
+  const announced = vi.fn();
+  window.addEventListener('kavru:print-jobs', announced);
+  await screen.draw(<CreditNoteDialog returnId="r1" note={creditNoteOf()} onClose={() => {}} />);
+  await screen.press("Imprimer l'avoir");
+  expect(asked.at(-1)?.body).toMatchObject({ copy: 'original', jobId: expect.any(String) });
+  expect(announced).toHaveBeenCalledOnce();
+});
+
+it('without a receipt printer the browser prints', async () => {
+  const print = vi.fn();
+  vi.stubGlobal('print', print);
+  const asked = scriptedTill({ 'GET /api/printer': { ...printer, configured: false } });
+  await screen.draw(<ReprintButton saleId="s1" />);
+  await screen.press('Réimprimer');
+  expect(print).toHaveBeenCalledOnce();
+  expect(asked).toHaveLength(1);
+});
+
+it('the browser prints the credit note alone, although the receipt below arrived later', async () => {
+  let answerReceipt = (_receipt: Receipt) => {};
+  scriptedTill({
+    'GET /api/printer': printer,
+    'GET /api/sales/s1/receipt': () => new Promise((done) => (answerReceipt = done)),
+  });
+  const page = (
+    <>
+      <SaleReceiptPreview saleId="s1" />
+      <CreditNoteDialog returnId="r1" note={creditNoteOf()} onClose={() => {}} />
+    </>
+  );
+  await screen.draw(page);
+  answerReceipt(receiptOf());
+  await screen.draw(page);
+  expect(screen.text()).toContain('Reçu de caisse');
+
+  window.dispatchEvent(new Event('beforeprint'));
+  const sheet = document.getElementById('print-sheet');
+  expect(sheet?.textContent).toContain('REMBOURSÉ');
+  expect(sheet?.textContent).not.toContain('Reçu de caisse');
+  expect(sheet?.textContent).toContain('size: 58mm');
+  window.dispatchEvent(new Event('afterprint'));
+});

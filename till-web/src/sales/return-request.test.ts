@@ -1,0 +1,115 @@
+import { describe, expect, it } from 'vitest';
+import type { PostedReturn, Tender } from '../api/records/sales.ts';
+import { ApiError } from '../api/request.ts';
+import { EMPTY_RETURN, newReturnId, type ReturnDraft, returnRequest, returnToast } from './return-request.ts';
+
+const sale = {
+  saleId: 's1',
+  lines: [{ lineId: 'tea' }, { lineId: 'cake', hasRecipe: true }, { lineId: 'phone' }],
+  tenders: [{ method: 'mobile_money', amount: '50', reference: 'A1', provider: 'wave' }] satisfies Tender[],
+};
+const draft = (quantities: Record<string, string>, more: Partial<ReturnDraft> = {}): ReturnDraft => ({
+  ...EMPTY_RETURN,
+  reasonCode: 'defective',
+  quantities: new Map(Object.entries(quantities)),
+  ...more,
+});
+
+describe('goods come back only with a quantity and a reason', () => {
+  it.each<[string, ReturnDraft, boolean]>([
+    ['nothing typed', draft({ tea: ' ' }), false],
+    ['a zero beside a quantity', draft({ tea: '1', cake: '0,000' }), false],
+    ['four decimals', draft({ tea: '0,1234' }), false],
+    ['a known reason', draft({ tea: '1' }), true],
+    ['no reason', draft({ tea: '1' }, { reasonCode: null, reason: ' ' }), false],
+    ['a reason in words', draft({ tea: '1' }, { reasonCode: null, reason: 'trop petit' }), true],
+    ['"other" without words', draft({ tea: '1' }, { reasonCode: 'other' }), false],
+    ['money sent by telephone without reference', draft({ tea: '1' }, { byTelephone: true }), false],
+  ])('%s', (_case, typed, complete) => {
+    expect(returnRequest(sale, typed) !== null).toBe(complete);
+  });
+
+  it('sends what the engine reads, and nothing that was not chosen', () => {
+    expect(returnRequest(sale, draft({ tea: '1,5' }, { reasonCode: null, reason: ' sec ' }))).toEqual({
+      originalSaleId: 's1',
+      reason: 'sec',
+      lines: [{ originalLineId: 'tea', quantity: '1.5' }],
+    });
+    const everything = draft(
+      { phone: '2', cake: '1,', tea: '' },
+      {
+        serials: new Map([['phone', ['A', 'B']]]),
+        notPrepared: new Map([['cake', true]]),
+        byTelephone: true,
+        telephoneReference: ' TX  9 ',
+      },
+    );
+    expect(returnRequest(sale, everything)).toEqual({
+      originalSaleId: 's1',
+      reason: '',
+      reasonCode: 'defective',
+      lines: [
+        { originalLineId: 'cake', quantity: '1' },
+        { originalLineId: 'phone', quantity: '2', serials: ['A', 'B'] },
+      ],
+      notPreparedLineIds: ['cake'],
+      refundMobileMoney: { provider: 'wave', reference: 'TX 9' },
+    });
+  });
+});
+
+describe('the cashier hands out what is due in cash, and not more', () => {
+  const refund = (amounts: Partial<PostedReturn>) =>
+    returnToast({ refundTotal: '100.00', ...amounts } as PostedReturn);
+  it.each<[string, Partial<PostedReturn>, string]>([
+    ['a sale paid in cash', { refundCash: '100.00', refundToCredit: '0.00' }, '100,00 MAD à rembourser'],
+    [
+      'a sale paid partly with points',
+      { refundCash: '60.00', refundToPoints: '40.00' },
+      '60,00 MAD à rembourser',
+    ],
+    ['an answer that does not split the refund', {}, '100,00 MAD à rembourser'],
+    [
+      'a sale on credit',
+      { refundCash: '0.00', refundToCredit: '100.00' },
+      '0,00 MAD à rendre en espèces, 100,00 MAD déduits du carnet du client',
+    ],
+    [
+      'a sale paid by telephone',
+      {
+        refundCash: '20.00',
+        refundToMobileMoney: '80.00',
+        mobileMoneyRefund: { provider: 'orange_money', reference: 'X' },
+      },
+      '80,00 MAD remboursés par Orange Money, 20,00 MAD à rendre en espèces',
+    ],
+  ])('%s', (_case, amounts, words) => {
+    expect(refund(amounts)).toBe(`Retour enregistré — ${words}`);
+  });
+});
+
+describe('one return is paid out once', () => {
+  const lines = [{ originalLineId: 'tea', quantity: '1' }];
+  const more = [{ originalLineId: 'tea', quantity: '2' }];
+
+  it('keeps its id until an answer came, whatever is changed meanwhile', () => {
+    const returnId = newReturnId();
+    const first = returnId.idFor(lines);
+    returnId.sent();
+    returnId.refused(new ApiError(0, 'server_unreachable', ''));
+    expect(returnId.idFor(more)).toBe(first);
+    returnId.refused(new ApiError(500, 'internal', ''));
+    expect(returnId.idFor(more)).toBe(first);
+  });
+
+  it('takes a new id for other lines after a refusal: the cloud holds the first ones under the old id', () => {
+    const returnId = newReturnId();
+    const first = returnId.idFor(lines);
+    returnId.sent();
+    returnId.refused(new ApiError(409, 'cross_till_return_requires_cloud', ''));
+    expect(returnId.idFor(lines)).toBe(first);
+    const second = returnId.idFor(more);
+    expect(second).not.toBe(first);
+    expect(returnId.idFor(more)).toBe(second);
+  });
+});

@@ -1,0 +1,138 @@
+import { act } from 'react';
+import { describe, expect, it } from 'vitest';
+import type { SaleDetail, SaleSummary } from '../api/records/sales.ts';
+import type { SessionSummary } from '../api/records/session.ts';
+import { SessionContext } from '../shell/session.ts';
+import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { ToastProvider } from '../ui/toasts.tsx';
+import SalesPage from './sales-page.tsx';
+
+const screen = testScreen();
+const AT = '2026-03-02T10:00:00Z';
+
+const listed = {
+  saleId: 'abcdef12-0000',
+  receiptNumber: 'T-000123',
+  postedAt: AT,
+  staffName: 'Salma',
+  total: '25.00',
+  receivableAmount: '0.00',
+  lineCount: 1,
+} as SaleSummary;
+
+const detail = {
+  sale: {
+    ...listed,
+    subtotal: '20.83',
+    taxTotal: '4.17',
+    cashTendered: '25.00',
+    changeGiven: '0.00',
+    tenders: [],
+    lines: [
+      {
+        lineId: 'l1',
+        productId: 'tea',
+        nameFr: 'Thé',
+        unit: 'piece',
+        quantity: '2.000',
+        unitPrice: '12.50',
+        lineTotal: '25.00',
+      },
+    ],
+  },
+  staffName: 'Salma',
+  returnedByLine: [],
+  returns: [],
+} as unknown as SaleDetail;
+
+const day = 'GET /api/sales?date=2026-03-02&limit=300';
+const found = (text: string) => `GET /api/sales?q=${text}&limit=50`;
+
+async function openPage(role: 'admin' | 'cashier', answers: Answers) {
+  const asked = scriptedTill({
+    [day]: [listed],
+    [`GET /api/sales/${listed.saleId}`]: detail,
+    'GET /api/catalogue?all=1': { products: [] },
+    ...answers,
+  });
+  const me = { staff: { staffId: 'me', role }, businessDate: '2026-03-02', locale: {} } as SessionSummary;
+  await screen.draw(
+    <ToastProvider>
+      <SessionContext value={{ me, refresh: async () => {}, logout: async () => {} }}>
+        <SalesPage />
+      </SessionContext>
+    </ToastProvider>,
+  );
+  return asked;
+}
+
+const search = (text: string) => screen.write('Rechercher par n° de ticket', text);
+
+describe('a ticket of another till can be found', () => {
+  const remoteButton = 'Chercher sur les autres caisses';
+
+  it('although this till has a ticket with the same number', async () => {
+    const asked = await openPage('admin', {
+      [found('T-000123')]: [listed],
+      [found('T-0001234')]: [],
+      'GET /api/multi/remote-sales?q=T-000123': { sales: [] },
+    });
+    await search(' T-000123 ');
+    expect(screen.text()).toContain('T-000123');
+    await screen.press(remoteButton);
+    expect(asked.at(-1)?.request).toBe('GET /api/multi/remote-sales?q=T-000123');
+    expect(screen.text()).toContain("Aucun ticket d'une autre caisse ne correspond.");
+    await search('T-0001234');
+    expect(screen.text()).toContain('Aucun ticket ne correspond à « T-0001234 »');
+    expect(screen.text()).not.toContain("Aucun ticket d'une autre caisse ne correspond.");
+  });
+
+  it('once four characters are typed', async () => {
+    await openPage('admin', { [found('123')]: [] });
+    await search('123');
+    expect(screen.text()).not.toContain(remoteButton);
+  });
+});
+
+describe('a return', () => {
+  const posted = { returnId: 'r', refundTotal: '12.50', refundCash: '12.50', creditNote: undefined };
+
+  async function takeBackOne() {
+    await act(async () => document.querySelector<HTMLElement>('tbody tr')?.click());
+    await screen.press('Retour');
+    await screen.write('Quantité retournée — Thé', '1');
+    await screen.write('Motif du retour', 'trop fort');
+  }
+
+  it('is posted once when its answer got lost', async () => {
+    const answers = [undefined, posted];
+    const asked = await openPage('admin', { 'POST /api/returns': () => answers.shift() });
+    await takeBackOne();
+    await screen.press('Enregistrer le retour');
+    await screen.press('Enregistrer le retour');
+    const [first, second] = asked.filter(({ request }) => request === 'POST /api/returns');
+    expect(first?.body).toEqual(second?.body);
+    expect(screen.text()).toContain('Retour enregistré — 12,50 MAD à rembourser');
+  });
+
+  it('of a cashier is posted exactly as the manager saw it', async () => {
+    const asked = await openPage('cashier', {
+      'GET /api/device': {
+        staff: [{ staffId: 'boss', displayName: 'Salma', role: 'admin', mfaEnrolled: false }],
+      },
+      'POST /api/approvals': { approvalId: 'a1', approverName: 'Salma' },
+      'POST /api/returns': new Refusal(422, 'return_allowance_exceeded'),
+    });
+    await takeBackOne();
+    await screen.press('Demander la validation');
+    await screen.press('SalmaGérant');
+    await screen.write('Code PIN du gérant', '1111');
+    await screen.press('Valider');
+    const seen = asked.find(({ request }) => request === 'POST /api/approvals')?.body as { request: object };
+    expect(asked.at(-1)).toEqual({
+      request: 'POST /api/returns',
+      body: { ...seen.request, approvalId: 'a1' },
+    });
+    expect(screen.text()).toContain('Quantité supérieure à ce qui reste retournable.');
+  });
+});

@@ -1,0 +1,109 @@
+import { useState } from 'react';
+import { describe, expect, it } from 'vitest';
+import type { SessionSummary } from '../api/records/session.ts';
+import { SessionContext } from '../shell/session.ts';
+import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { ToastProvider } from '../ui/toasts.tsx';
+import ShiftPage from './shift-page.tsx';
+
+const screen = testScreen();
+
+const openShift = { shiftId: 's1', openedAt: '2026-03-02T08:00:00Z', openingFloat: '100.00' };
+const closedShift = {
+  ...openShift,
+  closedAt: '2026-03-02T20:00:00Z',
+  countedCash: '300.50',
+  expectedCash: '313.00',
+};
+
+function Till({ role, open }: { role: string; open: boolean }) {
+  const [shift, setShift] = useState(open ? openShift : null);
+  const me = { staff: { staffId: 'me', role }, locale: {}, shift } as unknown as SessionSummary;
+  return (
+    <ToastProvider>
+      <SessionContext
+        value={{ me, refresh: async () => setShift(shift ? null : openShift), logout: async () => {} }}
+      >
+        <ShiftPage />
+      </SessionContext>
+    </ToastProvider>
+  );
+}
+
+async function openPage(answers: Answers, { role = 'owner', open = true } = {}) {
+  const asked = scriptedTill(answers);
+  await screen.draw(<Till role={role} open={open} />);
+  return asked;
+}
+
+describe('the drawer is counted blind', () => {
+  it('a cashier is told nothing of it before the count', async () => {
+    const asked = await openPage({}, { role: 'cashier' });
+    expect(asked).toEqual([]);
+    expect(screen.text()).toContain('Réservé au gérant ou au propriétaire.');
+    expect(screen.button("Sortie d'espècesDépense payée depuis le tiroir").disabled).toBe(true);
+  });
+
+  it.each([
+    ['-12.50', '\u221212,50 MAD (manquant)'],
+    ['5.00', '+5,00 MAD (excédent)'],
+    ['0', 'Aucun écart'],
+  ])('a difference of %s reads %s', async (variance, words) => {
+    await openPage({ 'POST /api/shift/close': { shift: { ...closedShift, variance } } });
+    await screen.press('Compter et clôturer');
+    await screen.write('Espèces comptées', '300,5');
+    await screen.press('Valider le comptage et clôturer');
+    expect(screen.text()).toContain(words);
+    expect(screen.text()).toContain('Saisissez le fond de caisse présent dans le tiroir.');
+  });
+
+  it('once, also when orders are still unpaid', async () => {
+    const answers = [
+      new Refusal(409, 'cafe_open_orders', { count: 1, numbers: [7] }),
+      new Refusal(409, 'cafe_open_orders', { count: 1, numbers: [7] }),
+      { shift: { ...closedShift, variance: '0.00' } },
+    ];
+    const asked = await openPage({ 'POST /api/shift/close': () => answers.shift() });
+    await screen.press('Compter et clôturer');
+    await screen.write('Espèces comptées', '300,5');
+    await screen.press('Valider le comptage et clôturer');
+    expect(screen.text()).toContain('N° 7');
+    await screen.press('Retour');
+    await screen.press('Valider le comptage et clôturer');
+    await screen.press('Clôturer quand même');
+    expect(asked.at(-1)?.body).toEqual({ countedCash: '300.5', acknowledgeOpenOrders: true });
+    expect(screen.text()).toContain('Caisse clôturée');
+  });
+});
+
+it('an empty drawer opens the till too', async () => {
+  const asked = await openPage({ 'POST /api/shift/open': { shift: openShift } }, { open: false });
+  await screen.press('Ouvrir la caisse');
+  expect(asked.find(({ request }) => request === 'POST /api/shift/open')?.body).toEqual({
+    openingFloat: '0',
+  });
+  expect(screen.text()).toContain('Caisse ouverte');
+});
+
+it('cash taken to the safe is booked there, unless somebody says otherwise', async () => {
+  const account = (accountId: string, kind: string, active = true) => ({
+    accountId,
+    kind,
+    active,
+    name: accountId,
+    balance: '10.00',
+  });
+  const asked = await openPage({
+    'GET /api/accounts': {
+      accounts: [account('old', 'safe', false), account('bank', 'bank'), account('safe', 'safe')],
+    },
+    'POST /api/shift/cash': { ok: true },
+  });
+  await screen.press('Dépôt au coffreRetrait vers le coffre en cours de journée');
+  await screen.write('Montant', '0,00');
+  await screen.write('Motif', ' soir ');
+  expect(screen.button('Enregistrer').disabled).toBe(true);
+  await screen.write('Montant', '200,');
+  await screen.press('Enregistrer');
+  expect(asked.at(-1)?.body).toEqual({ kind: 'cash_drop', amount: '200', note: 'soir', accountId: 'safe' });
+});
