@@ -5,7 +5,7 @@ import { productImageUrl } from '../selling/product-photo.ts';
 export function ProductImage({
   productId,
   imageHash,
-  className = 'mx-auto h-21 w-full object-contain',
+  className = 'mx-auto size-21 object-contain',
 }: {
   productId: string;
   imageHash: string;

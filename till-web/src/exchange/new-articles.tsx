@@ -114,7 +114,7 @@ function takenSerials(articles: readonly NewArticle[], product: Product): Readon
 }
 
 /** Units of one product stand together; their number is the quantity. */
-export function withSerial(
+function withSerial(
   articles: readonly NewArticle[],
   product: Product,
   serial: string,
@@ -181,10 +181,7 @@ function bringIntoView(list: HTMLElement | null): void {
   list?.scrollIntoView({ block: 'nearest' });
 }
 
-export function searchProducts<P extends Pick<Product, 'nameFr' | 'nameAr' | 'sku' | 'barcode'>>(
-  products: readonly P[],
-  text: string,
-): P[] {
+function searchProducts(products: readonly Product[], text: string): Product[] {
   const lower = text.toLowerCase();
   return products
     .filter(

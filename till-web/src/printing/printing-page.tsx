@@ -196,6 +196,7 @@ function HeaderCard({ form, change }: FormProps) {
       <div className="grid gap-4 sm:grid-cols-2">
         <Field label={translate('Adresse')} className="sm:col-span-2">
           <Input
+            dir={directionOf(header.address)}
             value={header.address ?? ''}
             onChange={({ target }) => edit({ address: target.value || null })}
           />
@@ -221,8 +222,7 @@ function HeaderCard({ form, change }: FormProps) {
         ))}
         <Field label={translate('Message de bas de reçu')} className="sm:col-span-2">
           <Input
-            // An empty field has no direction of its own, and its hint has that of the page.
-            dir={header.footer ? 'auto' : undefined}
+            dir={directionOf(header.footer)}
             placeholder={translate('Merci de votre visite !')}
             value={header.footer ?? ''}
             onChange={({ target }) => edit({ footer: target.value || null })}
@@ -231,4 +231,9 @@ function HeaderCard({ form, change }: FormProps) {
       </div>
     </Card>
   );
+}
+
+/** What is typed has its own direction; the hint of an empty field has that of the page. */
+function directionOf(text: string | null): 'auto' | undefined {
+  return text ? 'auto' : undefined;
 }

@@ -8,9 +8,6 @@ import { storeIdLines } from '../rules/identity-numbers.ts';
 import { Money } from '../ui/money.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
 
-/** The two rolls that receipt printers take, in millimetres. */
-export type PaperWidth = 80 | 58;
-
 /**
  * A document as it comes out of the receipt printer: as wide on screen as on paper. The browser prints it too, without
  * the edge that makes it look like paper on the screen.
@@ -28,7 +25,8 @@ export function Paper({
   children: ReactNode;
 }) {
   const paper = useRef<HTMLElement>(null);
-  const rollMm: PaperWidth = paperWidth === 80 ? 80 : 58;
+  // Receipt printers take one of two rolls.
+  const rollMm = paperWidth === 80 ? 80 : 58;
   usePrintArea(paper, { rollMm });
   return (
     <section

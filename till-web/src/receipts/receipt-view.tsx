@@ -16,7 +16,7 @@ import {
 import { ReceiptLines } from './receipt-lines.tsx';
 import { tenderDetailText } from './tender-details.ts';
 
-export const RECEIPT_ORDER_MODE_LABELS = markTranslatable({
+const ORDER_MODE_LABELS = markTranslatable({
   sur_place: 'SUR PLACE',
   emporter: 'À EMPORTER',
   livraison: 'LIVRAISON',
@@ -76,7 +76,7 @@ function CafeOrder({ order }: { order: NonNullable<Receipt['order']> }) {
   return (
     <div className="py-2 text-center">
       <p className="text-balance font-bold text-2xl">{translate('COMMANDE N° {n}', { n: unbroken })}</p>
-      <p className="font-bold">{translate(RECEIPT_ORDER_MODE_LABELS[mode])}</p>
+      <p className="font-bold">{translate(ORDER_MODE_LABELS[mode])}</p>
       {label && (
         <p>
           <bdi>{label}</bdi>

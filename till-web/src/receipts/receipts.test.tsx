@@ -1,10 +1,13 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { Receipt } from '../api/records/sales.ts';
+import type { SessionSummary } from '../api/records/session.ts';
+import { SessionContext } from '../shell/session.ts';
 import { creditNoteOf, receiptLine, receiptOf } from '../testing/documents.ts';
 import { scriptedTill, testScreen } from '../testing/screen.ts';
 import { CreditNoteDialog, CreditNoteView } from './credit-note.tsx';
 import { ReprintButton, SaleReceiptPreview } from './receipt-preview.tsx';
 import { ReceiptView } from './receipt-view.tsx';
+import { WhatsAppReceiptButton } from './whatsapp-dialog.tsx';
 
 const screen = testScreen();
 const combo = { instanceId: 'a', nameFr: 'Midi', nameAr: null, quantity: '2' };
@@ -103,6 +106,32 @@ it('without a receipt printer the browser prints', async () => {
   await screen.press('Réimprimer');
   expect(print).toHaveBeenCalledOnce();
   expect(asked).toHaveLength(1);
+});
+
+it('opens WhatsApp with the receipt only for a number that can be reached', async () => {
+  const open = vi.fn();
+  vi.stubGlobal('open', open);
+  const asked = scriptedTill({ 'GET /api/sales/s1/receipt': receiptOf() });
+  const me = { locale: { country: 'SN', currency: 'XOF' } } as SessionSummary;
+  await screen.draw(
+    <SessionContext value={{ me, refresh: async () => {}, logout: async () => {} }}>
+      <WhatsAppReceiptButton saleId="s1" />
+    </SessionContext>,
+  );
+  await screen.press('WhatsApp');
+  await screen.write('Numéro WhatsApp du client', '77 123 45 67');
+  await screen.press('Ouvrir WhatsApp');
+  expect(screen.text()).toContain('Numéro invalide.');
+  expect(asked).toEqual([]);
+
+  await screen.write('Numéro WhatsApp du client', '+221 77 123 45 67');
+  await screen.press('Ouvrir WhatsApp');
+  expect(open).toHaveBeenCalledWith(
+    expect.stringMatching(/^https:\/\/wa\.me\/221771234567\?text=.*T-000123/),
+    '_blank',
+    'noopener',
+  );
+  expect(screen.text()).toBe('WhatsApp');
 });
 
 it('the browser prints the credit note alone, although the receipt below arrived later', async () => {

@@ -134,7 +134,7 @@ export function ReasonFields({ form }: { form: Return }) {
         hint={draft.reasonCode === 'other' ? translate('Obligatoire pour « Autre ».') : undefined}
       >
         <Input
-          dir="auto"
+          dir={draft.reason ? 'auto' : undefined}
           autoComplete="off"
           className="h-11!"
           placeholder={translate('Produit défectueux, erreur de caisse…')}

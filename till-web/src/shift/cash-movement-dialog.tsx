@@ -70,7 +70,7 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
         </Field>
         <Field label={translate('Motif')}>
           <Input
-            dir="auto"
+            dir={note ? 'auto' : undefined}
             autoComplete="off"
             placeholder={kind === 'paid_out' ? translate('Achat de sacs, livraison…') : undefined}
             value={note}

@@ -1,4 +1,5 @@
 import { addProduct, addPromotion, addTax, NOON, of, openPricedShop } from '@kavru/tests/support/priced-shop';
+import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { insertRow } from '@kavru/tests/support/rows';
 import { describe, expect, it } from 'vitest';
 import { ProductSoldOutError } from '../cafe/pricing-plan.ts';
@@ -11,6 +12,7 @@ import {
 } from '../errors.ts';
 import type { SaleLineRequest } from '../sales/sale-types.ts';
 import type { PricedLine } from './priced-line.ts';
+import { livePromotions } from './promotion-record.ts';
 
 const group = (prices: Record<string, string>, percentOff: string | null = null) => ({
   groupId: 'g1',
@@ -291,5 +293,12 @@ describe('promotions in force', () => {
     addPromotion(shop, { outlet_ids: JSON.stringify([outletId.toUpperCase()]) });
     expect(shop.engine.livePromotions(shop.tenantId, NOON, outletId)).toHaveLength(1);
     expect(shop.engine.livePromotions(shop.tenantId, NOON, null)).toHaveLength(0);
+  });
+
+  it('are found without reading those of all past years', () => {
+    const { engine, tenantId } = openPricedShop();
+    expect(queryPlansOf(engine, (db) => livePromotions(db, tenantId, NOON, null))).toContain(
+      'SEARCH promotion USING INDEX idx_promotion_end (tenant_id=? AND active=? AND <expr>>?)',
+    );
   });
 });

@@ -7,6 +7,7 @@ import {
 import { localDateTimeIn } from '@kavru/domain/time/local-time';
 import { getLocaleSettings } from '../locale/settings.ts';
 import type { Db } from '../store/db.ts';
+import { PROMOTION_END } from '../store/speed-indexes.ts';
 
 /** A promotion of this till, or one that the owner manages centrally for every till. */
 export interface Promotion extends PromotionDefinition {
@@ -76,13 +77,14 @@ export function hydratePromotion(row: PromotionRow): Promotion {
   };
 }
 
-const ACTIVE_PROMOTIONS = `SELECT ${PROMOTION_COLUMNS} FROM promotion WHERE tenant_id = ? AND active = 1`;
+const NOT_ENDED = `SELECT ${PROMOTION_COLUMNS} FROM promotion
+  WHERE tenant_id = ? AND active = 1 AND ${PROMOTION_END} > ?`;
 
 /** The promotions that run at an instant, by the clock on the shop's wall, in one outlet. */
 export function livePromotions(db: Db, tenantId: string, at: number, outletId: string | null): Promotion[] {
   const localNow = localDateTimeIn(getLocaleSettings(db, tenantId).timeZone, at);
   return db
-    .all<PromotionRow>(ACTIVE_PROMOTIONS, tenantId)
+    .all<PromotionRow>(NOT_ENDED, tenantId, localNow)
     .map(hydratePromotion)
     .filter(
       (promotion) => isPromotionLiveAt(promotion, localNow) && promotionAppliesAtOutlet(promotion, outletId),

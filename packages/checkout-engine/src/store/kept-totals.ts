@@ -18,7 +18,10 @@ const HAS_TRIGGER = "SELECT 1 FROM sqlite_master WHERE type = 'trigger' AND name
 export function ensureTotals(db: Connection, { trigger, make }: KeptTotals): void {
   if (db.get(HAS_TRIGGER, trigger)) return;
   try {
-    withTransaction(db, () => db.exec(make('')));
+    withTransaction(db, () => {
+      // Another process may have opened the file at the same time and been first.
+      if (!db.get(HAS_TRIGGER, trigger)) db.exec(make(''));
+    });
   } catch (error) {
     // A full disk must not keep the till from opening, nor from selling once there is room again.
     if (!(error instanceof StorageFullError)) throw error;

@@ -4,6 +4,9 @@ import { isDiskFull } from './transaction.ts';
 /** The events that tell the cloud about a customer. A query with this very condition finds them by the index below. */
 export const TELLS_OF_CUSTOMER = "event_type IN ('customer.upserted', 'customer.ledger_entry')";
 
+/** When a promotion ends, or far in the future. A query with this very text finds those that run by the index below. */
+export const PROMOTION_END = "coalesce(ends_at, '9999')";
+
 /**
  * Indexes that change no result, only how fast it comes. They carry no schema version: every file gets
  * them when it is opened, and one that lacks them works all the same.
@@ -16,6 +19,8 @@ const SPEED_INDEXES = [
     WHERE reason = 'receipt' AND supplier_id IS NOT NULL`,
   // What the shop holds about one customer, when they ask for it or for its removal.
   `idx_outbox_customer ON outbox (aggregate_id) WHERE ${TELLS_OF_CUSTOMER}`,
+  // Promotions that ended stay active for ever, and every basket asks for those that run.
+  `idx_promotion_end ON promotion (tenant_id, active, ${PROMOTION_END})`,
   'idx_sale_draft_customer ON sale_draft (customer_id) WHERE customer_id IS NOT NULL',
 ];
 
