@@ -15,6 +15,9 @@ const MAX_PUSH_ROUNDS = 20;
 const MAX_PULL_PAGES = 50;
 const MAX_IMAGE_DOWNLOADS = 100;
 
+/** When each picture was last asked for: those that the cloud does not have let the others pass. */
+const askedAt = new Map<string, number>();
+
 export interface CatalogueSyncResult {
   /** Everything was exchanged. The counts also hold what went well before a failure. */
   ok: boolean;
@@ -240,7 +243,11 @@ async function pullChanges({ engine, cloud, config, authorization, result }: Exc
 async function fetchMissingImages(exchange: Exchange): Promise<void> {
   const { engine, cloud, config, authorization, result } = exchange;
   if (!exchange.withImages) return;
-  for (const hash of engine.listMissingProductImages(config.tenantId).slice(0, MAX_IMAGE_DOWNLOADS)) {
+  const lastTurn = (hash: string): number => askedAt.get(hash) ?? 0;
+  const missing = engine.listMissingProductImages(config.tenantId);
+  const byTurn = missing.toSorted((a, b) => lastTurn(a) - lastTurn(b));
+  for (const hash of byTurn.slice(0, MAX_IMAGE_DOWNLOADS)) {
+    askedAt.set(hash, performance.now());
     try {
       const bytes = await cloud.downloadProductImage(hash, authorization);
       if (!bytes) continue;

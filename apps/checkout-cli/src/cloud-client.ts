@@ -12,6 +12,9 @@ import {
 const REQUEST_TIMEOUT_MS = 30_000;
 const LONGEST_RETRY_AFTER_S = 3600;
 const APP_VERSION_LENGTH = 64;
+/** The cloud read the push and does not want what is in it. */
+const FAULTY_PUSH = [400, 413, 422];
+const SMALLEST_PUSH_SHARE = 1 / 64;
 
 export const CLIENT_APP_VERSION = (
   process.env.KAVRU_APP_VERSION || `checkout-cli/${packageFile.version || 'unknown'}`
@@ -40,7 +43,8 @@ export interface PushReport {
 export interface PushOutcome {
   eventId: string;
   status: 'accepted' | 'already_accepted' | 'quarantined' | (string & {});
-  reason?: string;
+  /** As it came: a text, if anything. */
+  reason?: unknown;
 }
 
 /** Who the new device is. It mints every id itself, so that a repeated request is the same request. */
@@ -98,8 +102,12 @@ export class CloudClient {
   lastRetryAfterMs: number | null = null;
   /** The cloud refused the till's credential. */
   lastRejection: { status: number; error: string } | null = null;
+  /** The status with which the cloud refused what the push held: the same events would be refused again. */
+  lastFault: number | null = null;
   /** The highest event schema that the cloud reads; null until it first said so. */
   eventSchemaMax: number | null = null;
+  /** The part of a full push that the line carries in time: half as much after each that it did not. */
+  pushShare = 1;
 
   constructor(baseUrl: string, requestTimeoutMs: number = REQUEST_TIMEOUT_MS) {
     this.baseUrl = baseUrl;
@@ -239,7 +247,7 @@ export class CloudClient {
 
   /**
    * Sends events and brings back the cloud's verdict on each, or null when they all stay pending. Never throws:
-   * why nothing got through stands in `lastRetryAfterMs` and `lastRejection`.
+   * why nothing got through stands in `lastRetryAfterMs`, `lastRejection` and `lastFault`.
    */
   async pushEvents(
     events: readonly unknown[],
@@ -248,6 +256,7 @@ export class CloudClient {
   ): Promise<PushOutcome[] | null> {
     this.lastRetryAfterMs = null;
     this.lastRejection = null;
+    this.lastFault = null;
     const headers = {
       authorization,
       'x-kavru-app-version': CLIENT_APP_VERSION,
@@ -264,9 +273,13 @@ export class CloudClient {
       const answer: unknown = await response.json();
       const { eventSchemaMax, outcomes } = isRecord(answer) ? answer : {};
       this.eventSchemaMax = Number.isInteger(eventSchemaMax) ? Number(eventSchemaMax) : 1;
+      this.pushShare = Math.min(1, this.pushShare * 2);
       // An event without a verdict stays pending, so an answer that gives none is one without outcomes.
       return Array.isArray(outcomes) ? outcomes.filter(isOutcome) : [];
-    } catch {
+    } catch (error) {
+      if (error instanceof Error && error.name === 'TimeoutError') {
+        this.pushShare = Math.max(SMALLEST_PUSH_SHARE, this.pushShare / 2);
+      }
       return null;
     }
   }
@@ -280,6 +293,7 @@ export class CloudClient {
     if (status === 429 || status === 503) {
       this.lastRetryAfterMs = retryAfterMs(response.headers.get('retry-after'));
     }
+    if (FAULTY_PUSH.includes(status)) this.lastFault = status;
     await response.body?.cancel();
   }
 

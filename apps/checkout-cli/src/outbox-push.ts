@@ -10,6 +10,11 @@ const EVENTS_PER_PUSH = 100;
 export const PUSH_BODY_BUDGET = 1_200_000;
 /** What the envelope adds to an event's payload, at most. */
 const ENVELOPE_BYTES = 1000;
+/** How many postponed events the till looks past to find others. */
+const MOST_PASSED = 1000;
+
+/** When each event that the cloud left waiting was last offered. After a restart all of them are new again. */
+const offeredAt = new Map<string, number>();
 
 /** What became of one push. */
 export interface PushSummary {
@@ -48,39 +53,76 @@ export async function pushPendingOutbox(
   engine.backfillCustomerSync(config.tenantId, config.deviceId);
   engine.backfillLocaleSync(config.tenantId, config.deviceId);
 
-  const events = withinBodyBudget(engine.listPendingOutbox(EVENTS_PER_PUSH).filter(pushableTo(cloud)));
-  const summary: PushSummary = {
-    pushed: events.length,
-    accepted: 0,
-    alreadyAccepted: 0,
-    quarantined: 0,
-    retryable: 0,
-    cafeDeferred: 0,
-    delivered: false,
-  };
-  if (events.length === 0) return summary;
+  const limit = EVENTS_PER_PUSH + Math.min(offeredAt.size, MOST_PASSED);
+  const pending = engine.listPendingOutbox(limit).filter(pushableTo(cloud));
+  let events = chooseEvents(pending, EVENTS_PER_PUSH, cloud);
+  if (events.length === 0) return NOTHING_PUSHED;
 
   let credential: DeviceCredential | null;
   try {
     credential = loadDeviceCredential(config.dbPath);
   } catch {
     const retryableReason = 'credential_unavailable';
-    return { ...summary, retryable: events.length, transport: 'answered', retryableReason };
+    return { ...nothingTaken(events), transport: 'answered', retryableReason };
   }
   // Without a credential the cloud itself says what it thinks of that.
   const authorization = credential ? deviceAuthorization(credential) : undefined;
   const staff = engine.listStaff(config.tenantId);
-  const envelopes = events.map((event) => toEnvelope(event, config, staff));
-  const report = { pending: engine.countPendingOutbox() };
-  const outcomes = await cloud.pushEvents(envelopes, authorization, report);
-  if (outcomes === null) return { ...summary, retryable: events.length, ...whyNothingGotThrough(cloud) };
-  return { ...summary, delivered: true, transport: 'answered', ...recordOutcomes(engine, events, outcomes) };
+  const send = (): Promise<PushOutcome[] | null> => {
+    const envelopes = events.map((event) => toEnvelope(event, config, staff));
+    return cloud.pushEvents(envelopes, authorization, { pending: engine.countPendingOutbox() });
+  };
+
+  let outcomes = await send();
+  while (cloud.lastFault !== null && events.length > 1) {
+    // One event may be at fault, or all together too large. Fewer and fewer go, until the others are through.
+    events = chooseEvents(pending, Math.ceil(events.length / 2), cloud);
+    outcomes = await send();
+  }
+  if (cloud.lastFault !== null) outcomes = refusedAlone(events, cloud.lastFault);
+  if (outcomes === null) return { ...nothingTaken(events), ...whyNothingGotThrough(cloud) };
+  const verdicts = recordOutcomes(engine, events, outcomes);
+  return { pushed: events.length, delivered: true, transport: 'answered', ...verdicts };
+}
+
+const NOTHING_PUSHED: PushSummary = {
+  pushed: 0,
+  accepted: 0,
+  alreadyAccepted: 0,
+  quarantined: 0,
+  retryable: 0,
+  cafeDeferred: 0,
+  delivered: false,
+};
+
+function nothingTaken({ length }: readonly PendingEvent[]): PushSummary {
+  return { ...NOTHING_PUSHED, pushed: length, retryable: length };
+}
+
+/** It waits like an event that the cloud postponed. */
+function refusedAlone(events: readonly PendingEvent[], status: number): PushOutcome[] {
+  return events.map(({ eventId }) => ({ eventId, status: 'refused', reason: `http_${status}` }));
 }
 
 /** Older clouds do not read every café event; until the cloud has said what it reads, they all wait. */
 export function pushableTo(cloud: CloudClient): (event: PendingEvent) => boolean {
   const readable = cloud.eventSchemaMax ?? 0;
   return ({ eventType }) => !isCafeFact(eventType) || schemaVersionOf(eventType) <= readable;
+}
+
+/**
+ * At most `count` events, in the order in which they happened. When there is no room for all that wait, those that the
+ * cloud left waiting before let the others pass and take turns in what is left: so they never hold the outbox up.
+ */
+function chooseEvents(
+  pending: readonly PendingEvent[],
+  count: number,
+  { pushShare }: CloudClient,
+): PendingEvent[] {
+  const lastTurn = ({ eventId }: PendingEvent): number => offeredAt.get(eventId) ?? 0;
+  const byTurn = pending.toSorted((a, b) => lastTurn(a) - lastTurn(b));
+  const chosen = new Set(withinBodyBudget(byTurn.slice(0, count), PUSH_BODY_BUDGET * pushShare));
+  return pending.filter((event) => chosen.has(event));
 }
 
 /** The longest run from the first event on that fits one push. An event that is too large for any goes alone. */
@@ -126,6 +168,8 @@ function recordOutcomes(
     retryable: 0,
     cafeDeferred: 0,
   };
+  const now = performance.now();
+  for (const { eventId } of events) offeredAt.set(eventId, now);
   withTransaction(engine.db, () => {
     for (const { eventId, status, reason } of outcomes) {
       const event = unanswered.get(eventId);
@@ -135,11 +179,12 @@ function recordOutcomes(
       if (final) {
         verdicts[final] += 1;
         engine.markOutboxOutcome(eventId, status as OutboxOutcome);
+        offeredAt.delete(eventId);
       } else if (isCafeFact(event.eventType)) {
         verdicts.cafeDeferred += 1;
       } else {
         verdicts.retryable += 1;
-        verdicts.retryableReason ??= reason;
+        if (typeof reason === 'string') verdicts.retryableReason ??= reason;
       }
     }
   });

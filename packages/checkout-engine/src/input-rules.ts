@@ -157,6 +157,11 @@ function shortName(value: unknown, limit: number, what: string): string | null {
   return name === '' ? null : name;
 }
 
+/** The beginning of a text. It never ends in half an emoji, which is no valid text for the cloud. */
+export function cutText(text: string, limit: number): string {
+  return text.slice(0, limit).replace(/[\uD800-\uDBFF]$/, '');
+}
+
 /** For a stored country that this build may no longer have a pack for. */
 export function countryPackOrNull(code: string): CountryPack | null {
   return COUNTRY_PACKS.get(code) ?? null;

@@ -1,15 +1,28 @@
-import { expect, it } from 'vitest';
-import { loyaltyPointsFor, parsePointsRate } from './promotions-api.ts';
+import { expect, it, vi } from 'vitest';
+import { scriptedTill } from '../testing/screen.ts';
+import { loyaltyPointsFor, promotionsApi } from './promotions-api.ts';
 
-it('asks for as many points as the engine will book', () => {
-  expect(loyaltyPointsFor(1234n, '10', 2)).toBe(124n);
-  expect(loyaltyPointsFor(301n, '0,5', 2)).toBe(2n);
-  expect(loyaltyPointsFor(500n, '10', 0)).toBe(5000n);
-  expect(loyaltyPointsFor(1n, '0.0001', 2)).toBe(1n);
-  expect([loyaltyPointsFor(100n, '0', 2), loyaltyPointsFor(0n, '10', 2)]).toEqual([0n, 0n]);
+it.each<[bigint, string, number, bigint]>([
+  [1234n, '10', 2, 124n],
+  [301n, '0,5', 2, 2n],
+  [500n, '10', 0, 5000n],
+  [500n, '0', 2, 0n],
+  [500n, '1.00001', 2, 0n],
+  [-500n, '10', 2, 0n],
+])('asks for the points that the engine will take: %s at %s', (amount, rate, scale, points) => {
+  expect(loyaltyPointsFor(amount, rate, scale)).toBe(points);
 });
 
-it('takes no rate that the engine would refuse', () => {
-  expect(parsePointsRate(' 7,5 ')).toBe(75_000n);
-  for (const text of ['', '0.0', '1234567', '1.23456', '-1']) expect(parsePointsRate(text)).toBeNull();
+it('tells other screens of what was saved, and of nothing else', async () => {
+  const settings = { enabled: true, pointsPerMad: '1' };
+  scriptedTill({ 'POST /api/loyalty': settings, 'POST /api/customers/a%2Fb/loyalty/prepare': {} });
+  const changed = vi.fn();
+  window.addEventListener('kavru:changed', changed);
+  await promotionsApi.prepareLoyalty('a/b', '10.00');
+  await expect(promotionsApi.create({} as never)).rejects.toMatchObject({ code: 'server_unreachable' });
+  expect(changed).not.toHaveBeenCalled();
+  await promotionsApi.setLoyalty(settings);
+  expect(changed).toHaveBeenCalledOnce();
+  window.removeEventListener('kavru:changed', changed);
+  vi.unstubAllGlobals();
 });

@@ -45,7 +45,7 @@ export function CashFields({
           <Button
             key={String(amount)}
             size="touch"
-            className="h-12! flex-1 whitespace-normal! text-balance px-1! text-sm leading-tight"
+            className="h-12! min-w-min! flex-1 whitespace-normal! text-balance px-1! text-sm leading-tight"
             onClick={() => change({ received: fieldAmount(amount, scale) })}
           >
             {amount === exact ? (

@@ -148,7 +148,7 @@ function PartDetails({ payment, part, place }: PartProps): ReactNode {
           autoComplete="off"
           aria-label={translate('Référence TPE du paiement {n}', { n })}
           placeholder={translate('Référence du ticket TPE (facultatif)')}
-          className="h-11"
+          className="h-11 placeholder:text-sm"
           value={part.reference}
           onChange={(event) => changePart(part.key, { reference: event.target.value })}
         />
@@ -161,7 +161,7 @@ function PartDetails({ payment, part, place }: PartProps): ReactNode {
           maxLength={TRANSFER_REFERENCE_MAX}
           aria-label={translate('Référence du virement {n}', { n })}
           placeholder={translate('Référence du virement (facultatif)')}
-          className="h-11"
+          className="h-11 placeholder:text-sm"
           value={part.reference}
           onChange={(event) => changePart(part.key, { reference: event.target.value })}
         />

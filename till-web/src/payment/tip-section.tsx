@@ -39,7 +39,7 @@ export function TipSection({ payment }: { payment: Payment }) {
           onChange={(event) => setTip(event.target.value)}
         />
       </div>
-      <div className={`grid gap-2 ${tip.method === 'cash' ? 'grid-cols-4' : 'grid-cols-3'}`}>
+      <div className={`grid gap-2 ${tip.method === 'cash' ? 'grid-cols-2 sm:grid-cols-4' : 'grid-cols-3'}`}>
         {tip.method === 'cash' && (
           <TipButton
             disabled={tip.keepChange === null}

@@ -123,7 +123,7 @@ async function exchangeStaff(pass: Pass): Promise<void> {
     deviceId,
     records: listIn(feed, 'records'),
     version: Number(feed.version),
-    roles: feed.roles === undefined ? undefined : listIn(feed, 'roles'),
+    roles: listIn(feed, 'roles', []),
   });
   result.staffApplied += applied;
   engine.setTenantDeviceCount(tenantId, Number(feed.deviceCount));

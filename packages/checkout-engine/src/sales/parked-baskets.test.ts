@@ -75,6 +75,10 @@ it('is cancelled once, with the reason', () => {
   expect(() => engine.cancelDraft(act())).toThrow(new DraftClosedError('draft draft is already cancelled'));
 });
 
+it('cuts a long label without leaving half an emoji, which the cloud would refuse', () => {
+  expect(park({ label: `${'x'.repeat(79)}🎂` }).label).toBe('x'.repeat(79));
+});
+
 it('stays on its till, and is marked as forgotten after a day', () => {
   park();
   const { engine, tenantId, db } = shop;

@@ -6,7 +6,7 @@ import { getCustomerRow } from '../customers/customer-records.ts';
 import { groupPricingCustomer } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
 import { DraftClosedError, DraftNotFoundError } from '../errors.ts';
-import { DRAFT_STALE_MS } from '../input-rules.ts';
+import { cutText, DRAFT_STALE_MS } from '../input-rules.ts';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import type { PricingContext } from '../pricing/context.ts';
 import { quote } from '../pricing/quotes.ts';
@@ -211,7 +211,7 @@ function totalNow(ctx: PricingContext, params: ParkBasket, staffId: string): str
 }
 
 function shortText(text: string | null | undefined, limit: number): string | null {
-  return text?.trim().slice(0, limit) || null;
+  return cutText(text?.trim() ?? '', limit) || null;
 }
 
 // What becomes of a parked basket

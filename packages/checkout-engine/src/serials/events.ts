@@ -1,5 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext } from '../context-types.ts';
+import { cutText } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 
 /** What can happen to a unit. */
@@ -99,9 +100,8 @@ export function writeEvent(
   return event;
 }
 
-/** Never ends in half an emoji, which is no valid text for the cloud. */
 function shortText(text: string | null | undefined, limit: number): string | null {
-  return text ? text.slice(0, limit).replace(/[\uD800-\uDBFF]$/, '') : null;
+  return text ? cutText(text, limit) : null;
 }
 
 const SERIAL_EVENTS_PER_OUTBOX = 200;

@@ -1,0 +1,163 @@
+import { describe, expect, it, vi } from 'vitest';
+import type { CheckoutRequest } from '../api/records/sales.ts';
+import type { SessionSummary } from '../api/records/session.ts';
+import type { PaymentDialogProps } from '../selling/neighbours.ts';
+import { SessionContext } from '../shell/session.ts';
+import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { PaymentDialog } from './payment-dialog.tsx';
+
+const screen = testScreen();
+const CONFIRM = 'Valider le paiement';
+const CHECKOUT = 'POST /api/checkout';
+
+const me = {
+  staff: { staffId: 'Karim', role: 'cashier' },
+  businessDate: '2026-03-02',
+  locale: { currency: 'MAD' },
+} as SessionSummary;
+
+async function openPayment(answers: Answers, props: Partial<PaymentDialogProps> = {}) {
+  const asked = scriptedTill(answers);
+  const paid = vi.fn();
+  const closed = vi.fn();
+  const dialog = (
+    <SessionContext value={{ me, refresh: async () => {}, logout: async () => {} }}>
+      <PaymentDialog
+        ticketKey="ticket"
+        total="48.50"
+        lines={[{ productId: 'tea', quantity: '1' }]}
+        basketDiscount={null}
+        draftId={null}
+        loyaltyCustomerId={null}
+        priceCustomerId={null}
+        cafe={null}
+        onClose={closed}
+        onPaid={paid}
+        {...props}
+      />
+    </SessionContext>
+  );
+  await screen.draw(dialog);
+  const sent = () =>
+    asked.filter(({ request }) => request === CHECKOUT).map(({ body }) => body as CheckoutRequest);
+  const reopen = async () => {
+    await screen.draw(null);
+    await screen.draw(dialog);
+  };
+  return { sent, paid, closed, reopen };
+}
+
+describe('a sale is booked once', () => {
+  it('however often it is sent', async () => {
+    const answers: unknown[] = [undefined, new Refusal(422, 'no_open_shift'), { sale: {} }];
+    const { sent, paid } = await openPayment({ [CHECKOUT]: () => answers.shift() });
+    await screen.press('50,00');
+    await screen.press(CONFIRM);
+    expect(screen.text()).toContain("réessayez, elle ne sera enregistrée qu'une fois.");
+    await screen.press(CONFIRM);
+    await screen.press(CONFIRM);
+    expect(new Set(sent().map((request) => request.checkoutId)).size).toBe(1);
+    expect(sent()[2]).toMatchObject({ tenders: [{ method: 'cash', amount: '50.00' }], customerId: null });
+    expect(paid).toHaveBeenCalledOnce();
+  });
+
+  it.each([
+    ['although the dialog was closed before any answer came', undefined, 1],
+    ['while an answered refusal leaves nothing behind', new Refusal(422, 'no_open_shift'), 2],
+  ])('%s', async (_case, answer, ids) => {
+    const { sent, reopen } = await openPayment({ [CHECKOUT]: () => answer });
+    await screen.press(CONFIRM);
+    await reopen();
+    await screen.press(CONFIRM);
+    expect(new Set(sent().map((request) => request.checkoutId)).size).toBe(ids);
+  });
+
+  it('and the next customer who buys the same pays a sale of their own', async () => {
+    const first = await openPayment({});
+    await screen.press(CONFIRM);
+    await screen.draw(null);
+    const next = await openPayment({ [CHECKOUT]: { sale: {} } }, { ticketKey: 'next' });
+    await screen.press(CONFIRM);
+    expect(next.sent()[0]?.checkoutId).not.toBe(first.sent()[0]?.checkoutId);
+  });
+
+  it('and cannot be left while the engine books it', async () => {
+    const { sent, closed } = await openPayment({ [CHECKOUT]: () => new Promise(() => {}) });
+    await screen.press(CONFIRM);
+    await screen.press(CONFIRM);
+    await screen.key('Escape');
+    expect([sent().length, closed.mock.calls.length]).toEqual([1, 0]);
+  });
+});
+
+it('asks a manager about a large payment with points, and again about another amount', async () => {
+  const redemption = {
+    enabled: true,
+    pointsPerMad: '10',
+    minPoints: 0,
+    maxPerSale: null,
+    approvalAbove: '10',
+  };
+  const { sent } = await openPayment(
+    {
+      'GET /api/loyalty/redemption': redemption,
+      'POST /api/customers/awa/loyalty/prepare': { redemption, maxAmount: '20.00' },
+      'GET /api/device': { staff: [{ staffId: 'Salma', displayName: 'Salma', role: 'owner' }] },
+      'POST /api/approvals/manager': { approvalId: 'a1', approverName: 'Salma' },
+      [CHECKOUT]: new Refusal(403, 'approval_required'),
+    },
+    { loyaltyCustomerId: 'awa' },
+  );
+  await screen.press('Points fidélité');
+  await screen.press(CONFIRM);
+  await screen.press('SalmaPropriétaire');
+  await screen.write('Code PIN du gérant', '1111');
+  await screen.press('Valider');
+  await screen.press('Annuler');
+  await screen.write('Montant du paiement 1', '15');
+  await screen.press(CONFIRM);
+  expect(sent().map((request) => request.loyaltyApprovalId)).toEqual([undefined, 'a1', undefined]);
+  expect(sent()[1]?.tenders).toEqual([
+    { method: 'loyalty', amount: '20.00' },
+    { method: 'cash', amount: '28.50' },
+  ]);
+});
+
+it('offers a customer with special prices no other account to buy on', async () => {
+  const customer = (customerId: string) => ({
+    customerId,
+    displayName: customerId,
+    active: true,
+    balance: '0',
+  });
+  const { sent } = await openPayment(
+    { 'GET /api/customers': [customer('Awa'), customer('Ali')], [CHECKOUT]: { sale: {} } },
+    { priceCustomerId: 'Awa' },
+  );
+  await screen.press('Crédit client');
+  expect([...document.querySelectorAll('option')].map((option) => option.value)).toEqual(['', 'Awa']);
+  await screen.press(CONFIRM);
+  expect(sent()[0]).toMatchObject({ customerId: 'Awa', priceCustomerId: 'Awa' });
+});
+
+it.each<[string, PaymentDialogProps['cafe'], object]>([
+  [
+    'a new order',
+    { kind: 'now', mode: 'emporter', label: null },
+    { cafeOrder: { mode: 'emporter', label: null, requestId: expect.any(String) } },
+  ],
+  [
+    'an order that the kitchen has',
+    { kind: 'pickup', orderId: 'o1', revision: 2, orderNumber: 7 },
+    { lines: [], draftId: null, cafeOrderId: 'o1', cafeOrderRevision: 2 },
+  ],
+  [
+    'more of a paid order',
+    { kind: 'addition', orderId: 'o1', baseRevision: 2 },
+    { lines: [{ productId: 'tea' }], draftId: null, cafeAddition: { orderId: 'o1', baseRevision: 2 } },
+  ],
+])('pays %s of the café', async (_case, cafe, fields) => {
+  const { sent } = await openPayment({ [CHECKOUT]: { sale: {} } }, { cafe, draftId: 'd1' });
+  await screen.press(CONFIRM);
+  expect(sent()[0]).toMatchObject(fields);
+});
