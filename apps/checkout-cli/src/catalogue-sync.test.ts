@@ -169,6 +169,19 @@ describe('pictures', () => {
     expect(shop.cloud.requests.filter(({ url }) => url.includes('/images/'))).toHaveLength(5);
     expect(shop.engine.getImageBlob(shop.tenantId, hash)?.bytes).toEqual(bytes);
   });
+
+  it('come although the cloud never has a hundred others', async () => {
+    const hashes = Array.from({ length: 100 }, (_, number) => `0${sha256Hex(`lost ${number}`).slice(1)}`);
+    const products = [...hashes, hash].map((imageHash, index) =>
+      cloudState(`p${index}`, 1, { sku: `P${index}`, imageHash }),
+    );
+    shop.cloud.next(PULL, { body: { products, version: 1 } });
+    shop.cloud.answer(DOWNLOAD, ({ url }) =>
+      url.endsWith(hash) ? { body: bytes } : refusal(404, 'not_found'),
+    );
+    expect(await sync()).toMatchObject({ ok: true, imagesDownloaded: 0 });
+    expect(await sync()).toMatchObject({ ok: true, imagesDownloaded: 1 });
+  });
 });
 
 describe('the cloud’s catalogue', () => {

@@ -15,8 +15,8 @@ const MAX_PUSH_ROUNDS = 20;
 const MAX_PULL_PAGES = 50;
 const MAX_IMAGE_DOWNLOADS = 100;
 
-/** When each picture was last asked for: those that the cloud does not have let the others pass. */
-const askedAt = new Map<string, number>();
+/** How often each missing picture was asked for in vain, since the start of the process. */
+const triesInVain = new Map<string, number>();
 
 export interface CatalogueSyncResult {
   /** Everything was exchanged. The counts also hold what went well before a failure. */
@@ -243,15 +243,18 @@ async function pullChanges({ engine, cloud, config, authorization, result }: Exc
 async function fetchMissingImages(exchange: Exchange): Promise<void> {
   const { engine, cloud, config, authorization, result } = exchange;
   if (!exchange.withImages) return;
-  const lastTurn = (hash: string): number => askedAt.get(hash) ?? 0;
-  const missing = engine.listMissingProductImages(config.tenantId);
-  const byTurn = missing.toSorted((a, b) => lastTurn(a) - lastTurn(b));
+  const triesFor = (hash: string): number => triesInVain.get(hash) ?? 0;
+  // Pictures that the cloud never has would otherwise keep those behind them from being fetched.
+  const byTurn = engine
+    .listMissingProductImages(config.tenantId)
+    .toSorted((a, b) => triesFor(a) - triesFor(b));
   for (const hash of byTurn.slice(0, MAX_IMAGE_DOWNLOADS)) {
-    askedAt.set(hash, performance.now());
+    triesInVain.set(hash, triesFor(hash) + 1);
     try {
       const bytes = await cloud.downloadProductImage(hash, authorization);
       if (!bytes) continue;
       engine.storeProductImage(config.tenantId, hash, bytes);
+      triesInVain.delete(hash);
       result.imagesDownloaded += 1;
     } catch (error) {
       if (error instanceof CatalogueHttpError) {

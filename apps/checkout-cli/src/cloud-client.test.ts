@@ -71,13 +71,12 @@ describe('a push', () => {
   });
 
   it('is null and no error when the answer is lost, late or unreadable', async () => {
-    client = new CloudClient(cloud.url, 150);
     client.eventSchemaMax = 2;
-    cloud.next(PUSH, { lost: 'answer' }, { delayMs: 300 }, { lost: 'rest' }, { body: 'no JSON' });
-    for (let turn = 0; turn < 4; turn += 1) {
+    cloud.next(PUSH, { lost: 'answer' }, { body: 'no JSON' });
+    for (let turn = 0; turn < 2; turn += 1) {
       expect(await client.pushEvents([event], authorization)).toBeNull();
     }
-    expect(client.eventSchemaMax).toBe(2);
+    expect([client.eventSchemaMax, client.pushShare]).toEqual([2, 1]);
     // The cloud had taken it in the first time.
     expect(await client.pushEvents([event], authorization)).toEqual([
       { eventId: 'e1', status: 'already_accepted' },
@@ -85,6 +84,15 @@ describe('a push', () => {
     expect(cloud.events).toEqual([event]);
     await cloud.turnOff();
     expect(await client.pushEvents([event], authorization)).toBeNull();
+  });
+
+  it('is given up after a while, and the next one is smaller', async () => {
+    const impatient = new CloudClient(cloud.url, 50);
+    cloud.next(PUSH, { delayMs: 1000 }, { lost: 'rest' });
+    for (const pushShare of [1 / 2, 1 / 4]) {
+      expect(await impatient.pushEvents([event], authorization)).toBeNull();
+      expect(impatient.pushShare).toBe(pushShare);
+    }
   });
 });
 

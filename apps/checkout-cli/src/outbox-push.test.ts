@@ -2,11 +2,11 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import type { JsonRecord } from '@kavru/domain/json-values';
 import { configOf, type LinkedTill, openLinkedShop } from '@kavru/tests/support/linked-till';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { CloudClient } from './cloud-client.ts';
 import { credentialPathFor } from './device-credential.ts';
 import { pushPendingOutbox } from './outbox-push.ts';
 
@@ -37,8 +37,7 @@ const arrived = () => shop.cloud.events.map((event) => event.aggregateId);
 describe('every event reaches the cloud once and in order', () => {
   it('when the answers are lost after the cloud took them in', async () => {
     for (const name of ['a', 'b', 'c']) record(name);
-    shop.cloud.next(PUSH, { lost: 'answer' }, { lost: 'rest', body: '{"outcomes":' });
-    shop.client = new CloudClient(shop.cloud.url, 200);
+    shop.cloud.next(PUSH, { lost: 'answer' }, { body: '{"outcomes":' });
     expect(await push()).toMatchObject({
       pushed: 3,
       retryable: 3,
@@ -82,9 +81,11 @@ describe('every event reaches the cloud once and in order', () => {
       const outcomes = [
         { eventId: a, status: 'accepted' },
         { eventId: b, status: 'quarantined' },
-        { eventId: c, status: 'later', reason: 'order_unknown' },
+        { eventId: c, status: 'later', reason: { text: 'no text' } },
+        { eventId: c, status: 'accepted' },
+        null,
         { eventId: e, status: 'accepted' },
-        { eventId: d, status: 'constructor', reason: 'second reason' },
+        { eventId: d, status: 'constructor', reason: 'order_unknown' },
       ];
       return { body: { outcomes } };
     });
@@ -134,6 +135,81 @@ describe('a push that does not get through says why', () => {
     }
     expect(shop.cloud.requests[0]?.headers).not.toHaveProperty('authorization');
   });
+});
+
+describe('what the cloud never takes holds nothing else up:', () => {
+  /** The cloud takes every push whose events it can read, but postpones some of them. */
+  function cloudThat(finds: { fault?: (names: unknown[]) => number | undefined; postpones?: RegExp }): void {
+    shop.cloud.answer(PUSH, ({ body }) => {
+      const events = body.events as JsonRecord[];
+      const status = finds.fault?.(events.map((event) => event.aggregateId));
+      if (status) return { status };
+      const outcomes = events.map(({ eventId, aggregateId }) => {
+        const isPostponed = finds.postpones?.test(String(aggregateId));
+        if (!isPostponed) taken.push(aggregateId);
+        return { eventId, status: isPostponed ? 'later' : 'accepted' };
+      });
+      return { body: { outcomes } };
+    });
+  }
+  let taken: unknown[];
+  beforeEach(() => {
+    taken = [];
+  });
+  const sales = Array.from({ length: 150 }, (_, number) => `sale ${number}`);
+  const pushTimes = async (times: number) => {
+    for (let time = 0; time < times; time += 1) await push();
+  };
+
+  it.each([400, 413, 422])('an event for which it refuses the whole push with %d', async (status) => {
+    cloudThat({ fault: (names) => (names.includes('unreadable') ? status : undefined) });
+    for (const name of sales.slice(0, 70)) record(name);
+    record('unreadable');
+    for (const name of sales.slice(70)) record(name);
+    await pushTimes(20);
+    expect(taken).toEqual(sales);
+    expect(pending()).toEqual(['unreadable']);
+    const reason = `http_${status}`;
+    expect(await push()).toMatchObject({ pushed: 1, retryable: 1, retryableReason: reason, delivered: true });
+
+    record('next');
+    await push();
+    expect(pending()).toEqual(['unreadable']);
+  });
+
+  it('pushes that are larger than it allows', async () => {
+    cloudThat({ fault: (names) => (names.length > 30 ? 413 : undefined) });
+    for (const name of sales) record(name);
+    await pushTimes(6);
+    expect(taken).toEqual(sales);
+  });
+
+  it('more events than go into one push', async () => {
+    cloudThat({ postpones: /stuck/ });
+    for (let number = 0; number < 250; number += 1) record(`stuck ${number}`);
+    for (const name of sales) record(name);
+    await pushTimes(12);
+    expect(taken).toEqual(sales);
+
+    // Each of them still gets its turn.
+    shop.cloud.requests.length = 0;
+    record('next');
+    await pushTimes(3);
+    expect(taken.at(-1)).toBe('next');
+    const offered = shop.cloud.requests.flatMap(({ body }) => body.events as JsonRecord[]);
+    expect(new Set(offered.map((event) => event.aggregateId)).size).toBe(251);
+    cloudThat({});
+    await pushTimes(3);
+    expect(pending()).toEqual([]);
+  });
+});
+
+it('sends less at a time over a slow line', async () => {
+  for (let sale = 0; sale < 20; sale += 1) record(`sale ${sale}`, { text: 'x'.repeat(9000) });
+  shop.client.pushShare = 1 / 32;
+  const sizes: number[] = [];
+  while (shop.engine.countPendingOutbox() > 0) sizes.push((await push()).pushed);
+  expect(sizes).toEqual([3, 7, 10]);
 });
 
 it('never lets a large event stop the others, nor a small one pass it', async () => {

@@ -10,11 +10,13 @@ const EVENTS_PER_PUSH = 100;
 export const PUSH_BODY_BUDGET = 1_200_000;
 /** What the envelope adds to an event's payload, at most. */
 const ENVELOPE_BYTES = 1000;
-/** How many postponed events the till looks past to find others. */
+/** An event that the cloud left waiting so many times keeps its place only while there is room for all. */
+const PATIENCE = 3;
+/** How many such events the till looks past to find others. */
 const MOST_PASSED = 1000;
 
-/** When each event that the cloud left waiting was last offered. After a restart all of them are new again. */
-const offeredAt = new Map<string, number>();
+/** How often each waiting event was offered in vain, since the start of the process. */
+const triesInVain = new Map<string, number>();
 
 /** What became of one push. */
 export interface PushSummary {
@@ -53,10 +55,10 @@ export async function pushPendingOutbox(
   engine.backfillCustomerSync(config.tenantId, config.deviceId);
   engine.backfillLocaleSync(config.tenantId, config.deviceId);
 
-  const limit = EVENTS_PER_PUSH + Math.min(offeredAt.size, MOST_PASSED);
+  const limit = EVENTS_PER_PUSH + Math.min(triesInVain.size, MOST_PASSED);
   const pending = engine.listPendingOutbox(limit).filter(pushableTo(cloud));
   let events = chooseEvents(pending, EVENTS_PER_PUSH, cloud);
-  if (events.length === 0) return NOTHING_PUSHED;
+  if (events.length === 0) return nothingTaken(events);
 
   let credential: DeviceCredential | null;
   try {
@@ -68,16 +70,16 @@ export async function pushPendingOutbox(
   // Without a credential the cloud itself says what it thinks of that.
   const authorization = credential ? deviceAuthorization(credential) : undefined;
   const staff = engine.listStaff(config.tenantId);
-  const send = (): Promise<PushOutcome[] | null> => {
-    const envelopes = events.map((event) => toEnvelope(event, config, staff));
+  const send = (next: readonly PendingEvent[]): Promise<PushOutcome[] | null> => {
+    const envelopes = next.map((event) => toEnvelope(event, config, staff));
     return cloud.pushEvents(envelopes, authorization, { pending: engine.countPendingOutbox() });
   };
 
-  let outcomes = await send();
+  let outcomes = await send(events);
   while (cloud.lastFault !== null && events.length > 1) {
-    // One event may be at fault, or all together too large. Fewer and fewer go, until the others are through.
+    // One event is at fault, or all together are too large. Half as many go, until some get through or one is left.
     events = chooseEvents(pending, Math.ceil(events.length / 2), cloud);
-    outcomes = await send();
+    outcomes = await send(events);
   }
   if (cloud.lastFault !== null) outcomes = refusedAlone(events, cloud.lastFault);
   if (outcomes === null) return { ...nothingTaken(events), ...whyNothingGotThrough(cloud) };
@@ -85,18 +87,16 @@ export async function pushPendingOutbox(
   return { pushed: events.length, delivered: true, transport: 'answered', ...verdicts };
 }
 
-const NOTHING_PUSHED: PushSummary = {
-  pushed: 0,
-  accepted: 0,
-  alreadyAccepted: 0,
-  quarantined: 0,
-  retryable: 0,
-  cafeDeferred: 0,
-  delivered: false,
-};
-
 function nothingTaken({ length }: readonly PendingEvent[]): PushSummary {
-  return { ...NOTHING_PUSHED, pushed: length, retryable: length };
+  return {
+    pushed: length,
+    accepted: 0,
+    alreadyAccepted: 0,
+    quarantined: 0,
+    retryable: length,
+    cafeDeferred: 0,
+    delivered: false,
+  };
 }
 
 /** It waits like an event that the cloud postponed. */
@@ -111,16 +111,19 @@ export function pushableTo(cloud: CloudClient): (event: PendingEvent) => boolean
 }
 
 /**
- * At most `count` events, in the order in which they happened. When there is no room for all that wait, those that the
- * cloud left waiting before let the others pass and take turns in what is left: so they never hold the outbox up.
+ * At most `count` events, in the order in which they happened. When one push cannot hold all that wait, those that the
+ * cloud keeps postponing let the others pass and take turns in the room that is left, so that they hold nothing up.
  */
 function chooseEvents(
   pending: readonly PendingEvent[],
   count: number,
   { pushShare }: CloudClient,
 ): PendingEvent[] {
-  const lastTurn = ({ eventId }: PendingEvent): number => offeredAt.get(eventId) ?? 0;
-  const byTurn = pending.toSorted((a, b) => lastTurn(a) - lastTurn(b));
+  const turnOf = ({ eventId }: PendingEvent): number => {
+    const tries = triesInVain.get(eventId) ?? 0;
+    return tries < PATIENCE ? 0 : tries;
+  };
+  const byTurn = pending.toSorted((a, b) => turnOf(a) - turnOf(b));
   const chosen = new Set(withinBodyBudget(byTurn.slice(0, count), PUSH_BODY_BUDGET * pushShare));
   return pending.filter((event) => chosen.has(event));
 }
@@ -168,8 +171,7 @@ function recordOutcomes(
     retryable: 0,
     cafeDeferred: 0,
   };
-  const now = performance.now();
-  for (const { eventId } of events) offeredAt.set(eventId, now);
+  for (const { eventId } of events) triesInVain.set(eventId, (triesInVain.get(eventId) ?? 0) + 1);
   withTransaction(engine.db, () => {
     for (const { eventId, status, reason } of outcomes) {
       const event = unanswered.get(eventId);
@@ -179,7 +181,7 @@ function recordOutcomes(
       if (final) {
         verdicts[final] += 1;
         engine.markOutboxOutcome(eventId, status as OutboxOutcome);
-        offeredAt.delete(eventId);
+        triesInVain.delete(eventId);
       } else if (isCafeFact(event.eventType)) {
         verdicts.cafeDeferred += 1;
       } else {

@@ -72,20 +72,26 @@ const postponeAll: Answering = ({ body }) => ({
   },
 });
 
-it('one event that the cloud postpones for ever holds neither catalogue, staff nor new sales up', async () => {
-  record();
-  shop.cloud.answer(PUSH, postponeAll);
-  start();
-  await shop.cloud.waitForRequests(CATALOGUE, 1);
-  await shop.cloud.waitForRequests(STAFF, 1);
-  await pause(A_WHILE);
-  expect(ticks).toMatchObject([{ pushed: 1, retryable: 1, transport: 'answered' }]);
+it.each<[string, Answering, number]>([
+  ['postpones', postponeAll, 2],
+  ['refuses', () => ({ status: 413 }), 1],
+])(
+  'one event that the cloud %s for ever holds neither catalogue, staff nor new sales up',
+  async (_, answering, next) => {
+    record();
+    shop.cloud.answer(PUSH, answering);
+    start();
+    await shop.cloud.waitForRequests(CATALOGUE, 1);
+    await shop.cloud.waitForRequests(STAFF, 1);
+    await pause(A_WHILE);
+    expect(ticks).toMatchObject([{ pushed: 1, retryable: 1, transport: 'answered' }]);
 
-  record();
-  wake();
-  await shop.cloud.waitForRequests(STAFF, 2);
-  expect(ticks[1]).toMatchObject({ pushed: 2, retryable: 2 });
-});
+    record();
+    wake();
+    await shop.cloud.waitForRequests(STAFF, 2);
+    expect(ticks[1]).toMatchObject({ pushed: next, retryable: next });
+  },
+);
 
 it('offers a postponed event again ever more rarely', async () => {
   record();
@@ -239,12 +245,11 @@ it('survives what goes wrong around it', async () => {
   // The store fails for a moment: the next push finds it sound again.
   shop.db.run('ALTER TABLE outbox RENAME TO outbox_away');
   wake();
-  await pause(50);
+  await until(() => shown.mock.calls.some(([message]) => message === '[sync] push failed:'));
   shop.db.run('ALTER TABLE outbox_away RENAME TO outbox');
   record();
   await shop.cloud.waitForRequests(PUSH, 1);
   await until(() => shop.engine.countPendingOutbox() === 0);
-  expect(shown.mock.calls.map(([message]) => message)).toContain('[sync] push failed:');
 });
 
 it.each([

@@ -88,7 +88,7 @@ const reportOperations = {
   },
   audit: (limit = 200) => apiGet<readonly AuditEvent[]>(`/api/audit${queryString({ limit })}`),
   sync: () => apiGet<SyncView>('/api/sync'),
-  syncNow: () => apiPost<{ ok: true }>('/api/sync/now'),
+  syncNow: () => apiPost<{ ok: true }>('/api/sync/now', {}, { silent: true }),
 };
 
 const printOperations = {

@@ -14,25 +14,26 @@ import { METHOD_LABELS, TRANSFER_REFERENCE_MAX } from './tender-labels.ts';
 import type { PartMethod, PaymentPart } from './tenders.ts';
 import type { Payment } from './use-payment.ts';
 
-/** Several payments for one ticket; what they leave is paid in cash. */
+/**
+ * Several payments for one ticket; what they leave is paid in cash. The newest part comes first, right below the
+ * buttons: it is in sight at once, and the buttons stay where they are.
+ */
 export function SplitPayment({ payment }: { payment: Payment }) {
   const { entry, state } = payment;
   return (
     <>
       <LeftToPay payment={payment} />
       <AddButtons payment={payment} />
-      <ol className="space-y-3">
-        {entry.parts?.map((part, place) => (
-          <PartFields key={part.key} payment={payment} part={part} place={place} />
-        ))}
-      </ol>
-      {state.usesCredit && <CreditCustomer payment={payment} label={translate('Client (crédit)')} />}
+      <ul className="space-y-3">
+        {entry.parts
+          ?.map((part, place) => <PartFields key={part.key} payment={payment} part={part} place={place} />)
+          .reverse()}
+      </ul>
       {state.takesCash && <CashFields payment={payment} exact={state.cashDue} />}
     </>
   );
 }
 
-/** Above the parts, so that the buttons stay where they are while parts come and go. */
 function AddButtons({ payment }: { payment: Payment }) {
   const { me, state, points, addPaymentPart, addLoyaltyPart, cancelSplit } = payment;
   const add = (method: PartMethod, text: string, disabled = false) => (
@@ -187,7 +188,7 @@ function PartDetails({ payment, part, place }: PartProps): ReactNode {
     case 'loyalty':
       return <PointsLine payment={payment} />;
     case 'credit':
-      return null;
+      return <CreditCustomer payment={payment} label={translate('Client (crédit)')} />;
   }
 }
 

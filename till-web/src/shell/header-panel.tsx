@@ -1,6 +1,6 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 
-/** A button in the header with the panel that it opens below. A press anywhere else closes the panel. */
+/** A button in the header with the panel that it opens below. Escape or a press anywhere else closes the panel. */
 export function HeaderPanel({
   trigger,
   open,
@@ -13,18 +13,24 @@ export function HeaderPanel({
   children: ReactNode;
 }) {
   const place = useRef<HTMLDivElement>(null);
-  const latestClose = useRef(onClose);
-  useEffect(() => {
-    latestClose.current = onClose;
+
+  const onPress = useEffectEvent((event: PointerEvent) => {
+    if (!place.current?.contains(event.target as Node)) onClose();
+  });
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    place.current?.querySelector('button')?.focus();
+    onClose();
   });
 
   useEffect(() => {
     if (!open) return;
-    function onPress(event: PointerEvent): void {
-      if (!place.current?.contains(event.target as Node)) latestClose.current();
-    }
     document.addEventListener('pointerdown', onPress);
-    return () => document.removeEventListener('pointerdown', onPress);
+    document.addEventListener('keydown', onKeyDown);
+    return () => {
+      document.removeEventListener('pointerdown', onPress);
+      document.removeEventListener('keydown', onKeyDown);
+    };
   }, [open]);
 
   return (

@@ -22,8 +22,10 @@ else void startTill();
 
 async function startTill(): Promise<void> {
   showBrandOnDocument();
-  const device = await tillApi.device().catch(() => undefined);
-  if (device) applyDeviceLanguages(device.languages, device.defaultLanguage);
+  await tillApi
+    .device()
+    .then((device) => applyDeviceLanguages(device.languages, device.defaultLanguage))
+    .catch(() => {});
   // Without its texts the till starts in French words.
   await loadLanguage(currentLanguage()).catch(() => {});
   root.render(

@@ -42,9 +42,16 @@ export function syncState({ storageOk, pending: n, connection }: SyncView): Sync
 /** Whether every sale has reached the cloud. Shows nothing rather than something old. */
 export function SyncBadge() {
   const { view, load } = useSyncView();
-  const [open, setOpen] = useState(false);
-  if (!view) return null;
+  return view && <SyncPill view={view} load={load} />;
+}
 
+interface SyncProps {
+  view: SyncView;
+  load: () => Promise<void>;
+}
+
+function SyncPill({ view, load }: SyncProps) {
+  const [open, setOpen] = useState(false);
   const { name, text, tone } = syncState(view);
   return (
     <HeaderPanel
@@ -106,15 +113,7 @@ function useSyncView() {
   return { view, load };
 }
 
-function SyncDetails({
-  view,
-  rejected,
-  load,
-}: {
-  view: SyncView;
-  rejected: boolean;
-  load: () => Promise<void>;
-}) {
+function SyncDetails({ view, rejected, load }: SyncProps & { rejected: boolean }) {
   const [sending, setSending] = useState(false);
   const { catalogue } = view;
 

@@ -153,11 +153,12 @@ function SignIn({ person, onLogin, onBack }: { person: StaffTile; onLogin: OnLog
   );
 
   const entry = { pin, setPin, busy, onSubmit: submit };
-  usePinKeyboard({ ...entry, onEscape: onBack, active: !askingCode });
+  // While the PIN is being checked there is no way back: its owner would still be signed in, before the next person.
+  usePinKeyboard({ ...entry, onEscape: () => !busy && onBack(), active: !askingCode });
 
   return (
     <div className="mx-auto w-full max-w-88">
-      <Button variant="ghost" size="touch" className="-ms-4" onClick={onBack}>
+      <Button variant="ghost" size="touch" className="-ms-4" disabled={busy} onClick={onBack}>
         <IconArrowLeft aria-hidden size={20} className="rtl:rotate-180" />
         {translate('Changer de personne')}
       </Button>

@@ -1,13 +1,14 @@
 import type { Role } from '../api/records/session.ts';
 import { ROLE_LABELS } from '../rules/kitchen-labels.ts';
 
-/** "SE" for Salma El Idrissi. */
+/** "SE" for Salma El Idrissi. Arabic letters are kept apart: joined, they could read as a word. */
 export function initialsOf(name: string): string {
   const words = name.trim().split(/\s+/).slice(0, 2);
   return words
     .map((word) => [...word][0] ?? '')
     .join('')
-    .toUpperCase();
+    .toUpperCase()
+    .replace(/^\p{Script=Arabic}(?=.)/u, '$&\u200c');
 }
 
 export function InitialsBadge({ name, large = false }: { name: string; large?: boolean }) {

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import type { SecondFactorEnrolment, SessionSummary } from '../api/records/session.ts';
 import { tillApi } from '../api/till-api.ts';
 import { LanguageSwitcher } from '../language/language-switcher.tsx';
@@ -82,6 +82,15 @@ export function MfaEnrollment({
 function EnrolledFactor({ enrolled, onDone }: { enrolled: Enrolled; onDone: () => void }) {
   const { qrCode, secret, backupCodes } = enrolled;
   const [saved, setSaved] = useState(false);
+
+  // The engine counts the factor as enrolled already: after a reload nobody could ever read its key or codes again.
+  useEffect(() => {
+    if (saved) return;
+    const askFirst = (event: BeforeUnloadEvent) => event.preventDefault();
+    window.addEventListener('beforeunload', askFirst);
+    return () => window.removeEventListener('beforeunload', askFirst);
+  }, [saved]);
+
   return (
     <div className="grid gap-4">
       <div className="flex flex-col gap-4 sm:flex-row">

@@ -124,12 +124,13 @@ describe('an activation that is refused leaves nothing behind', () => {
 
   it('without the internet, after three attempts', async () => {
     cloud.next(ACTIVATE, { lost: 'request' }, { status: 502 });
-    setTimeout(() => void cloud.turnOff(), 1500);
+    const gone = cloud.waitForRequests(ACTIVATE, 1).then(() => cloud.turnOff());
     expect(await refusal()).toMatchObject({
       status: 0,
       code: 'unreachable',
       message: 'the cloud is unreachable: activating a till needs the internet',
     });
+    await gone;
     expect(cloud.requests).toHaveLength(1);
     expect(readdirSync(dirname(path))).toEqual([]);
   });

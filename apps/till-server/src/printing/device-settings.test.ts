@@ -144,6 +144,12 @@ test('adds stations, keeps those that a change does not name, and stops at 24', 
   );
 });
 
+test('a station with a long id costs no station its printer', () => {
+  const id = 'grillades_et_plats_en_sauce';
+  saveKitchenSettings(dbPath, kitchen({ stations: { [id]: {}, bar: { host: 'bar', enabled: true } } }));
+  expect(loadKitchenSettings(dbPath).stations.bar).toMatchObject({ host: 'bar', enabled: true });
+});
+
 test('names a station by its own label, then by the one in the settings, then by its id', () => {
   const base = { labelAr: null, fallback: 'auto', archived: false, implicit: false };
   const stations: CafeStation[] = [

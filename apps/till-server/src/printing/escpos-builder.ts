@@ -1,3 +1,4 @@
+import { isWholeNumber } from '@kavru/domain/json-values';
 import { encodeCp858 } from './code-page-858.ts';
 
 export const ESC = 0x1b;
@@ -40,7 +41,9 @@ export class EscPos {
   }
 
   size(width: number, height: number): this {
-    if (!isWithin(width, 1, 8) || !isWithin(height, 1, 8)) throw new RangeError('character size must be 1-8');
+    if (!isWholeNumber(width, 1, 8) || !isWholeNumber(height, 1, 8)) {
+      throw new RangeError('character size must be 1-8');
+    }
     return this.raw(GS, 0x21, (width - 1) * 16 + (height - 1));
   }
 
@@ -51,7 +54,7 @@ export class EscPos {
 
   /** Sounds the buzzer `times` times for `duration` × 50 ms. */
   beep(times: number, duration: number): this {
-    if (!isWithin(times, 1, 9) || !isWithin(duration, 1, 9)) {
+    if (!isWholeNumber(times, 1, 9) || !isWholeNumber(duration, 1, 9)) {
       throw new RangeError('beep times and duration must be 1-9');
     }
     return this.raw(ESC, 0x42, times, duration);
@@ -93,10 +96,6 @@ export class EscPos {
   bytes(): Uint8Array {
     return Uint8Array.from(this.chunks);
   }
-}
-
-function isWithin(value: number, min: number, max: number): boolean {
-  return Number.isInteger(value) && value >= min && value <= max;
 }
 
 function clamp(value: number, min: number, max: number): number {

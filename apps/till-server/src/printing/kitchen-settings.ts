@@ -1,6 +1,7 @@
+import { isRecord, isWholeNumber } from '@kavru/domain/json-values';
 import { IMPLICIT_STATIONS, isStationIdShape, sortStationIds } from '@kavru/domain/kitchen-stations';
 import { parseHost, parsePaperWidth, parsePort } from './printer-settings.ts';
-import { isRecord, readSettingsFile, saveSettingsKey } from './settings-file.ts';
+import { readSettingsFile, saveSettingsKey } from './settings-file.ts';
 import type { PaperWidth } from './text-layout.ts';
 
 /** The printer of one kitchen station. */
@@ -23,6 +24,11 @@ export interface KitchenSettings {
   autoSendWindowMin: number;
 }
 
+const MAX_OTHER_STATIONS = 24;
+const MAX_LABEL = 24;
+const MIN_WINDOW_MIN = 2;
+const MAX_WINDOW_MIN = 120;
+
 export const DEFAULT_KITCHEN_SETTINGS: KitchenSettings = {
   stations: Object.fromEntries(IMPLICIT_STATIONS.map((id) => [id, newStationSettings(id)])),
   defaultStation: 'cuisine',
@@ -30,13 +36,10 @@ export const DEFAULT_KITCHEN_SETTINGS: KitchenSettings = {
   autoSendWindowMin: 10,
 };
 
-const MAX_OTHER_STATIONS = 24;
-const MAX_LABEL = 24;
-const MIN_WINDOW_MIN = 2;
-const MAX_WINDOW_MIN = 120;
-
+/** An id may be longer than a label: whole, it would make the stored settings unreadable. */
 export function newStationSettings(id: string): StationSettings {
-  return { enabled: false, label: id.toUpperCase(), host: null, port: 9100, paperWidth: 80 };
+  const label = id.toUpperCase().slice(0, MAX_LABEL);
+  return { enabled: false, label, host: null, port: 9100, paperWidth: 80 };
 }
 
 /** "constructor" is a lawful station id: only what the settings themselves hold counts. */
@@ -69,7 +72,7 @@ export function parseKitchenSettings(body: unknown, current: KitchenSettings): K
   if (defaultStation !== 'none' && !isStationIdShape(defaultStation)) {
     throw new RangeError('defaultStation must be a station or none');
   }
-  if (!isWindow(autoSendWindowMin)) {
+  if (!isWholeNumber(autoSendWindowMin, MIN_WINDOW_MIN, MAX_WINDOW_MIN)) {
     throw new RangeError('autoSendWindowMin must be a whole number of minutes, 2-120');
   }
   const beep = parseFlag(body.beep, current.beep, 'beep');
@@ -121,10 +124,4 @@ function parseFlag(value: unknown, current: boolean, name: string): boolean {
   if (value === undefined) return current;
   if (typeof value !== 'boolean') throw new RangeError(`${name} must be true or false`);
   return value;
-}
-
-function isWindow(value: unknown): value is number {
-  return (
-    Number.isInteger(value) && (value as number) >= MIN_WINDOW_MIN && (value as number) <= MAX_WINDOW_MIN
-  );
 }

@@ -1,5 +1,6 @@
 import { type CountryPack, countryPack, DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
-import { isRecord, type JsonRecord, readSettingsFile, saveSettingsKey } from './settings-file.ts';
+import { isRecord, isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
+import { readSettingsFile, saveSettingsKey } from './settings-file.ts';
 import { type HeaderSettings, receiptSellerIds, type SellerIds } from './store-header.ts';
 import type { PaperWidth } from './text-layout.ts';
 
@@ -117,8 +118,7 @@ export function parseHost(value: unknown, current: string | null): string | null
 
 export function parsePort(value: unknown, current: number): number {
   const port = toNumber(value === undefined ? current : value);
-  if (!Number.isInteger(port) || port < 1 || port > 65535)
-    throw new RangeError('printer port must be 1-65535');
+  if (!isWholeNumber(port, 1, 65535)) throw new RangeError('printer port must be 1-65535');
   return port;
 }
 

@@ -1,12 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { writePrivateFile } from '@kavru/checkout-engine/store/private-file';
-
-export type JsonRecord = Readonly<Record<string, unknown>>;
-
-export function isRecord(value: unknown): value is JsonRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
+import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
 
 /** The device's own settings stand beside its database, not in it: they stay when the data moves. */
 export function settingsPathFor(dbPath: string): string {

@@ -1,6 +1,7 @@
 import type { OrderMode } from '@kavru/checkout-engine/cafe/order-modes';
 import type { ProductUnit } from '@kavru/checkout-engine/catalogue/product-record';
 import { pow10 } from '@kavru/decimal/fixed';
+import { groupThousands } from '@kavru/domain/money';
 
 /** Paper widths in millimetres. */
 export type PaperWidth = 80 | 58;
@@ -64,7 +65,7 @@ export function twoCols(left: string, right: string, width: number): string {
 /** An amount as printed: "1 234,50". Surplus decimals are cut, never rounded. */
 export function frAmount(value: string, scale = 2): string {
   const { sign, whole, fraction } = splitDecimal(value);
-  const grouped = whole.replace(/\B(?=(?:\d{3})+$)/g, ' ');
+  const grouped = groupThousands(whole, ' ');
   if (scale === 0) return sign + grouped;
   return `${sign}${grouped},${fraction.padEnd(scale, '0').slice(0, scale)}`;
 }

@@ -78,9 +78,7 @@ const JOBS_IN_PRINT = `SELECT ${COLUMNS} FROM print_queue WHERE tenant_id = ? AN
 
 // The plus leaves SQLite only the index that has the jobs of one state in the order of their time.
 const LATEST_JOBS = `SELECT ${COLUMNS} FROM print_queue
-  WHERE status = @status AND +tenant_id = @tenantId
-    AND (@kind IS NULL OR document_kind = @kind) AND (@destination IS NULL OR destination = @destination)
-  ORDER BY next_attempt_at DESC LIMIT @limit`;
+  WHERE status = ? AND +tenant_id = ? ORDER BY next_attempt_at DESC LIMIT ?`;
 
 const CLAIM = `UPDATE print_queue SET status = 'printing', attempts = attempts + 1
   WHERE job_id = ? AND status = 'queued'`;
@@ -102,6 +100,8 @@ const PAGE_SIZE = 20;
 
 /** Jobs to read for each one that is listed: a job that was put back stands before newer ones in the index. */
 const LOOK_BACK = 5;
+/** The same for a filtered list: a rare kind of document is not searched for through years of receipts. */
+const FILTERED_LOOK_BACK = 25;
 
 /**
  * The rows of the print queue of one tenant. Every change names the state that it expects and tells whether it found
@@ -183,17 +183,12 @@ export class JobTable {
 
   /** What still needs a printer or a person, then the rest; the newest first in both. */
   list(limit: number, { kind, destination }: JobFilter): PrintJob[] {
+    const searched = limit * (kind || destination ? FILTERED_LOOK_BACK : LOOK_BACK);
     const newest = (...statuses: PrintJobStatus[]): JobRow[] =>
       statuses
-        .flatMap((status) =>
-          this.db.all<JobRow>(LATEST_JOBS, {
-            status,
-            tenantId: this.tenantId,
-            kind: kind ?? null,
-            destination: destination ?? null,
-            limit: limit * LOOK_BACK,
-          }),
-        )
+        .flatMap((status) => this.db.all<JobRow>(LATEST_JOBS, status, this.tenantId, searched))
+        .filter((row) => !kind || row.document_kind === kind)
+        .filter((row) => !destination || row.destination === destination)
         .sort(newestFirst);
     const rows = [...newest('queued', 'printing', 'failed'), ...newest('printed', 'cancelled')];
     return rows.slice(0, limit).map(toPrintJob);
