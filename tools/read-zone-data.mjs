@@ -1,9 +1,9 @@
 // Takes the rules of the built-in time zones from this machine's zone database and writes them into the
 // source. Run it again after a new release of the database (package tzdata on Debian), and commit the result:
-// node tools/read-zone-data.mjs
+// node tools/read-zone-data.mjs. A release that is only unpacked, not installed, is given by its folder.
 import { readFileSync, writeFileSync } from 'node:fs';
 
-const DATABASE = '/usr/share/zoneinfo';
+const DATABASE = process.argv[2] ?? '/usr/share/zoneinfo';
 const TARGET = new URL('../packages/domain/src/time/zone-data.generated.ts', import.meta.url);
 
 const ZONES = [

@@ -2,8 +2,7 @@ import { createServer, type Server } from 'node:http';
 import { dirname, join } from 'node:path';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
-import { integrityCheck } from '@kavru/checkout-engine/store/backup';
-import type { Db } from '@kavru/checkout-engine/store/db';
+import { integrityCheck } from '@kavru/checkout-engine/store/integrity-check';
 import type { Brand } from '@kavru/domain/brands';
 import { backgroundServices, createPrintQueue, runWhileOpen } from './background-services.ts';
 import { requestGate } from './http/request-gate.ts';
@@ -52,7 +51,7 @@ export function createTillServer(options: TillServerOptions): TillServer {
 }
 
 function buildTill(options: TillServerOptions): Till {
-  const { engine, config, storeName, brand, sync, cloudUrl } = options;
+  const { engine, config, storeName, brand, sync, cloudUrl, recordError } = options;
   const { tenantId, legalEntityId, outletId, registerId, dbPath } = config;
   return {
     engine,
@@ -62,24 +61,31 @@ function buildTill(options: TillServerOptions): Till {
     brand,
     cloudUrl,
     sync,
-    nudge: () => sync.nudge.dispatchEvent(new Event('nudge')),
+    nudge: () => {
+      sync.nudge.dispatchEvent(new Event('nudge'));
+    },
     businessDate: () => engine.businessDateNow(tenantId),
     backupsFolder: join(dirname(dbPath), 'backups'),
-    storageHealth: storageHealthOf(engine.db),
+    storageHealth: storageHealthOf(dbPath, recordError),
     printQueue: createPrintQueue(options),
     sharedTills: sharedTillHooks(options),
   };
 }
 
-/** The check reads the whole database and nothing else runs meanwhile, so its result counts for a while. */
-function storageHealthOf(db: Db): () => boolean {
+/** What the last check found. Whoever asks does not wait for a new one: it reads the whole database. */
+function storageHealthOf(dbPath: string, recordError: TillServerOptions['recordError']): () => boolean {
   let ok = true;
   let checkedAt = 0;
   return () => {
     const now = Date.now();
     if (now - checkedAt > STORAGE_CHECK_MS) {
-      ok = integrityCheck(db).ok;
       checkedAt = now;
+      integrityCheck(dbPath).then(
+        (found) => {
+          ok = found.ok;
+        },
+        (error) => recordError('storage check', error),
+      );
     }
     return ok;
   };

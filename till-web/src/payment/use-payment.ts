@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { cafeApi } from '../api/cafe-api.ts';
 import { errorMessage } from '../api/error-text.ts';
-import type { CheckoutRequest, TenderRequest } from '../api/records/sales.ts';
+import type { TenderRequest } from '../api/records/sales.ts';
 import { ApiError, isRefusal } from '../api/request.ts';
 import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
@@ -12,7 +12,7 @@ import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
 import { announce } from '../shell/window-events.ts';
 import { useSubmit } from '../ui/use-submit.ts';
-import { cafeCheckoutFields, checkoutIdsFor, keepUntilAnswered, markAnswered } from './checkout-request.ts';
+import { checkoutIdsFor, checkoutRequest, keepUntilAnswered, markAnswered } from './checkout-request.ts';
 import {
   newEntry,
   type PaymentEntry,
@@ -50,7 +50,7 @@ export function usePayment(props: PaymentDialogProps) {
   const { scale } = useLocale();
   // The same ids on every attempt: a sale whose answer got lost is not booked again.
   const [ids] = useState(() => checkoutIdsFor(ticketKey));
-  const [entry, setEntry] = useState(() => newEntry(priceCustomerId));
+  const { entry, ...changes } = useEntry(priceCustomerId, scale);
   const [division, setDivision] = useState<Division | null>(null);
   /** The amount in points that waits for a manager. */
   const [awaiting, setAwaiting] = useState<string | null>(null);
@@ -70,7 +70,14 @@ export function usePayment(props: PaymentDialogProps) {
   const checkout = useSubmit(
     async () => {
       if (!tenders) return false;
-      const request = checkoutRequest(tenders);
+      const request = checkoutRequest({
+        ids,
+        ticket: props,
+        tenders,
+        creditCustomerId: entry.creditCustomerId,
+        tip: division ? undefined : tipOf(state, scale),
+        approval: points.approval,
+      });
       keepUntilAnswered(ticketKey, ids);
       const answer = await (cafe ? cafeApi : tillApi).checkout(request);
       markAnswered();
@@ -78,24 +85,6 @@ export function usePayment(props: PaymentDialogProps) {
     },
     { onRefused },
   );
-
-  function checkoutRequest(paid: readonly TenderRequest[]): CheckoutRequest {
-    const tip = division ? undefined : tipOf(state, scale);
-    const { approval } = points;
-    return {
-      checkoutId: ids.checkoutId,
-      lines: props.lines,
-      tenders: paid,
-      customerId: paid.some((tender) => tender.method === 'credit') ? entry.creditCustomerId : null,
-      basketDiscount: props.basketDiscount,
-      draftId: props.draftId,
-      loyaltyCustomerId,
-      ...(priceCustomerId && { priceCustomerId }),
-      ...(tip && { tip }),
-      ...(approval && approval.amount === pointsAmount && { loyaltyApprovalId: approval.approvalId }),
-      ...(cafe && cafeCheckoutFields(cafe, ids.requestId)),
-    };
-  }
 
   function onRefused(error: unknown): string | null | undefined {
     if (!(error instanceof ApiError)) return undefined;
@@ -131,7 +120,7 @@ export function usePayment(props: PaymentDialogProps) {
     if (state.points) return;
     checkout.refuse(null);
     const amount = await points.prepare(state.left > 0n ? state.left : 0n, checkout.refuse);
-    if (amount !== null) setEntry((now) => withPart(now, 'loyalty', amount, scale));
+    if (amount !== null) changes.addPart('loyalty', amount);
   }
 
   return {
@@ -139,21 +128,13 @@ export function usePayment(props: PaymentDialogProps) {
     terms,
     entry,
     state,
-    change: (changed: Partial<PaymentEntry>) => setEntry((now) => ({ ...now, ...changed })),
-    changePart: (key: string, changed: Partial<PaymentPart>) =>
-      setEntry((now) => ({
-        ...now,
-        parts: now.parts?.map((part) => (part.key === key ? { ...part, ...changed } : part)) ?? null,
-      })),
-    removePart: (key: string) =>
-      setEntry((now) => ({ ...now, parts: now.parts?.filter((part) => part.key !== key) ?? null })),
-    addPaymentPart: (method: PartMethod) => setEntry((now) => withPart(now, method, state.left, scale)),
-    cancelSplit: () => setEntry(withoutParts),
+    ...changes,
+    addPaymentPart: (method: PartMethod) => changes.addPart(method, state.left),
 
     division,
     divide(divided: boolean) {
       setDivision(divided ? { tenders: null } : null);
-      setEntry(withoutParts);
+      changes.cancelSplit();
     },
     setShares: (paid: readonly TenderRequest[] | null) => setDivision({ tenders: paid }),
 
@@ -175,6 +156,22 @@ export function usePayment(props: PaymentDialogProps) {
     busy: checkout.busy,
     refusal: checkout.refusal ?? (customers.error === undefined ? null : errorMessage(customers.error)),
     submit: checkout.submit,
+  };
+}
+
+/** What the cashier types and chooses. */
+function useEntry(priceCustomerId: string | null, scale: number) {
+  const [entry, setEntry] = useState(() => newEntry(priceCustomerId));
+  const changeParts = (changed: (parts: readonly PaymentPart[]) => PaymentPart[]) =>
+    setEntry((now) => (now.parts ? { ...now, parts: changed(now.parts) } : now));
+  return {
+    entry,
+    change: (changed: Partial<PaymentEntry>) => setEntry((now) => ({ ...now, ...changed })),
+    addPart: (method: PartMethod, amount: bigint) => setEntry((now) => withPart(now, method, amount, scale)),
+    changePart: (key: string, changed: Partial<PaymentPart>) =>
+      changeParts((parts) => parts.map((part) => (part.key === key ? { ...part, ...changed } : part))),
+    removePart: (key: string) => changeParts((parts) => parts.filter((part) => part.key !== key)),
+    cancelSplit: () => setEntry(withoutParts),
   };
 }
 

@@ -4,15 +4,8 @@ import { type CustomerLoyalty, promotionsApi } from '../api/promotions-api.ts';
 import { fromMinorUnits, toMinorUnits } from '../format/money.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
+import type { PointsApproval } from './checkout-request.ts';
 import { noPointsText } from './loyalty-part.ts';
-
-/** A manager's word for a large payment with points. It holds for this amount only. */
-export interface PointsApproval {
-  approvalId: string;
-  /** As the request names it. */
-  amount: string;
-  approverName: string;
-}
 
 /** Paying with the points of the ticket's customer. */
 export function usePoints(customerId: string | null, scale: number) {

@@ -69,7 +69,7 @@ function SyncPill({ view, load }: SyncProps) {
             <Badge
               tone={tone}
               dot={name !== 'offline'}
-              className="py-1 text-start max-sm:max-w-46 max-sm:whitespace-normal max-sm:rounded-panel max-sm:text-[0.75rem] max-sm:leading-4"
+              className="py-1 text-start max-sm:max-w-46 max-sm:whitespace-normal max-sm:rounded-panel max-sm:text-[0.75rem] max-sm:leading-3.5"
             >
               {name === 'offline' && <IconWifiOff aria-hidden size={16} className="shrink-0" />}
               {text}
@@ -176,7 +176,7 @@ function SyncDetails({ view, rejected, load }: SyncProps & { rejected: boolean }
 function Row({ label, children }: { label: string; children: ReactNode }) {
   return (
     <div className="flex justify-between gap-4">
-      <dt className="text-ink-soft">{label}</dt>
+      <dt className="shrink-0 text-ink-soft">{label}</dt>
       <dd className="numeric text-end font-semibold">{children}</dd>
     </div>
   );

@@ -20,7 +20,14 @@ export function required<Name extends string>(body: JsonRecord, ...names: Name[]
 
 /** A text that may be missing: then it is undefined, and so are null and the empty text. */
 export function opt(value: unknown): string | undefined {
-  return isEmpty(value) ? undefined : String(value);
+  if (isEmpty(value)) return undefined;
+  // An object would be asked for its text by a member that came with the request too.
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
+
+/** The same where false and 0 mean nothing too. */
+export function textIfSet(value: unknown): string | undefined {
+  return isSet(value) ? opt(value) : undefined;
 }
 
 /** A field of an edit: undefined leaves what is stored, null (sent as null or as an empty text) clears it. */

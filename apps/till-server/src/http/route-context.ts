@@ -111,7 +111,7 @@ export interface Till {
   /** Today in the shop, YYYY-MM-DD. */
   businessDate(): string;
   backupsFolder: string;
-  /** Whether the database is sound; looked at again after ten minutes. */
+  /** Whether the database was sound when it was last looked at; that happens again after ten minutes. */
   storageHealth(): boolean;
   printQueue: PrintQueue;
   sharedTills: SharedTillHooks;

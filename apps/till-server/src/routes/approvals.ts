@@ -1,7 +1,7 @@
 import type { ReturnApprovalSubject } from '@kavru/checkout-engine/approvals/fingerprints';
 import type { ApprovalGrant } from '@kavru/checkout-engine/approvals/granting';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { badField, isSet, recordOf, required, str } from '../http/fields.ts';
+import { badField, recordOf, required, str, textIfSet } from '../http/fields.ts';
 import type { PostingSession, RouteModule, Till } from '../http/route-context.ts';
 import { staffNames } from '../printing/documents.ts';
 import { buildExchangeRequest, buildReturnRequest } from './returns.ts';
@@ -42,10 +42,7 @@ function requestOf(till: Till, poster: PostingSession, { kind, request }: JsonRe
 }
 
 function approverOf(body: JsonRecord) {
-  return {
-    ...required(body, 'approverStaffId', 'pin'),
-    totpCode: isSet(body.totpCode) ? String(body.totpCode) : undefined,
-  };
+  return { ...required(body, 'approverStaffId', 'pin'), totpCode: textIfSet(body.totpCode) };
 }
 
 function imeiOverrideOf({ reason, serials }: JsonRecord) {

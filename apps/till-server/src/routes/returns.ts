@@ -2,7 +2,7 @@ import type { ExchangeRequest } from '@kavru/checkout-engine/returns/exchange';
 import type { ReturnRequest } from '@kavru/checkout-engine/returns/return-request';
 import { renderReceiptText } from '@kavru/checkout-engine/sales/receipt-text';
 import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
-import { isSet, opt, required, str } from '../http/fields.ts';
+import { opt, required, str, textIfSet } from '../http/fields.ts';
 import type { PostingSession, RouteModule, Till } from '../http/route-context.ts';
 import { creditNoteFor, receiptFor, returnOr404 } from '../printing/documents.ts';
 import { parseLines } from '../requests/basket-lines.ts';
@@ -22,7 +22,7 @@ export const returnRoutes: RouteModule = (route, till) => {
     const request = buildReturnRequest(till, poster, body);
     const { returnId, originalSaleId, lines } = request;
     await sharedTills.beforeReturn({ returnId, originalSaleId, lines });
-    const posted = engine.returnSale({ ...request, ...approvalOf(body) });
+    const posted = engine.returnSale({ ...request, approvalId: textIfSet(body.approvalId) });
     return { ...posted, creditNote: creditNoteFor(till, posted, 'original') };
   });
 
@@ -44,7 +44,7 @@ export const returnRoutes: RouteModule = (route, till) => {
 
   route('POST', '/api/exchanges', 'auth', ({ poster, body }) => {
     const request = buildExchangeRequest(till, poster, body);
-    const exchanged = engine.exchange({ ...request, ...approvalOf(body) });
+    const exchanged = engine.exchange({ ...request, approvalId: textIfSet(body.approvalId) });
     return {
       ...exchanged,
       receiptText: renderReceiptText(exchanged.sale),
@@ -68,10 +68,6 @@ export const returnRoutes: RouteModule = (route, till) => {
     }),
   );
 };
-
-function approvalOf({ approvalId }: JsonRecord): { approvalId?: string } {
-  return isSet(approvalId) ? { approvalId: String(approvalId) } : {};
-}
 
 // A manager approves a request before it is posted, and the approval is good for that request alone. So whoever asks and
 // whoever posts reads the body with the same function.
@@ -99,7 +95,7 @@ export function buildExchangeRequest(till: Till, poster: PostingSession, body: J
     returnLines: parseReturnLines(body.returnLines),
     newLines: parseLines(body.newLines),
     tenders: parseTenders(body.tenders, pack),
-    ...(isSet(body.customerId) && { customerId: String(body.customerId) }),
+    customerId: textIfSet(body.customerId),
     ...parseNotPrepared(body),
   };
 }

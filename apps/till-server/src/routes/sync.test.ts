@@ -27,10 +27,11 @@ test('a till tells what still waits for the cloud, and why', async () => {
     catalogue: { appliedVersion: 0, lastPulledAt: null, lastRound: null },
   });
 
-  const queue = (created_at: string, status: string) => insertRow(shop.db, 'outbox', { created_at, status });
-  queue('2026-01-01', 'accepted');
-  queue('2026-01-03', 'pending');
-  queue('2026-01-02', 'pending');
+  const queue = (local_sequence: number, status: string) =>
+    insertRow(shop.db, 'outbox', { local_sequence, created_at: `2026-01-0${local_sequence}`, status });
+  queue(1, 'accepted');
+  queue(3, 'pending');
+  queue(2, 'pending');
   Object.assign(sync, { connection: 'rejected', rejectedReason: 'clock' });
   expect(await state()).toMatchObject({ pending: 2, oldestPendingAt: '2026-01-02', rejectedReason: 'clock' });
   sync.connection = 'offline';

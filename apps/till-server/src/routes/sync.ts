@@ -1,6 +1,8 @@
 import type { RouteModule } from '../http/route-context.ts';
 
-const OLDEST_PENDING = "SELECT MIN(created_at) AS oldest FROM outbox WHERE status = 'pending'";
+/** In the order of the index: the smallest of all times would have to be searched for, and screens ask every 10 s. */
+const OLDEST_PENDING =
+  "SELECT created_at AS createdAt FROM outbox WHERE status = 'pending' ORDER BY local_sequence LIMIT 1";
 
 /** How far the cloud has heard of what happened here. Nothing on this page waits for the cloud. */
 export const syncRoutes: RouteModule = (route, { engine, sync, storageHealth, nudge }) => {
@@ -8,7 +10,7 @@ export const syncRoutes: RouteModule = (route, { engine, sync, storageHealth, nu
     const { connection, rejectedReason, lastAttemptAt, lastSuccessAt, catalogue } = sync;
     return {
       pending: engine.countPendingOutbox(),
-      oldestPendingAt: engine.db.get<{ oldest: string | null }>(OLDEST_PENDING)!.oldest,
+      oldestPendingAt: engine.db.get<{ createdAt: string }>(OLDEST_PENDING)?.createdAt ?? null,
       connection,
       // The record keeps the reason of an earlier refusal.
       rejectedReason: connection === 'rejected' ? rejectedReason : null,

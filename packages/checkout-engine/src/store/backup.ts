@@ -85,12 +85,6 @@ function removeUnfinished(path: string): void {
   for (const part of ['', '-journal']) rmSync(path + part, { force: true });
 }
 
-export function integrityCheck(db: Db): { ok: boolean; detail: string } {
-  const lines = db.all<{ integrity_check: string }>('PRAGMA integrity_check');
-  const detail = lines.map((line) => line.integrity_check).join('; ');
-  return { ok: detail === 'ok', detail };
-}
-
 /** In pieces, since a shop's database may be larger than the memory that is free. */
 function sizeAndDigest(path: string): { sizeBytes: number; sha256: string } {
   const hash = createHash('sha256');

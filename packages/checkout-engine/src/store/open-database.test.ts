@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { openTestDatabase } from '@kavru/tests/support/database';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { createBackup, integrityCheck } from './backup.ts';
+import { createBackup } from './backup.ts';
 import { EncryptionKeyUnavailableError, keyPathFor, loadOrCreateEncryptionKey } from './encryption-key.ts';
 import { moneyScaleIn } from './money-scale.ts';
 import { openDatabase } from './open-database.ts';
@@ -107,7 +107,7 @@ describe('a backup', () => {
     expect(() => createBackup(db, shop, copy)).toThrow('already exists');
     const restored = openDatabase(copy);
     expect(restored.get('SELECT next_sequence FROM device_sequence')).toEqual({ next_sequence: 7 });
-    expect(integrityCheck(restored)).toEqual({ ok: true, detail: 'ok' });
+    expect(restored.get('PRAGMA integrity_check')).toEqual({ integrity_check: 'ok' });
     restored.close();
   });
 

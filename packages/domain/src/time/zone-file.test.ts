@@ -20,10 +20,11 @@ describe('every device of the shop reads the same clock', () => {
     ['Europe/Paris', '2024-10-27T01:00:00Z', 60],
     ['Europe/Paris', '2090-07-01T00:00:00Z', 120],
     ['Asia/Kolkata', '2026-01-01T00:00:00Z', 330],
-    // Morocco goes back by an hour for Ramadan, every year at another date.
+    // Morocco went back by an hour for Ramadan, every year at another date, and in September 2026 for good.
     ['Africa/Casablanca', '2026-02-01T00:00:00Z', 60],
     ['Africa/Casablanca', '2026-03-01T00:00:00Z', 0],
     ['Africa/Casablanca', '2026-04-01T00:00:00Z', 60],
+    ['Africa/Casablanca', '2026-12-01T00:00:00Z', 0],
     // Local mean time from before the first transition, although the footer says otherwise.
     ['Africa/Abidjan', '1900-01-01T00:00:00Z', -16],
     ['Etc/UTC', '2026-01-01T00:00:00Z', 0],
