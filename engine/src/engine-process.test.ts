@@ -158,6 +158,14 @@ describe('on a device that is no till yet', () => {
     expect(await elsewhere.ask('POST /join', { code })).toEqual({ status: 400, error: 'unreachable' });
   });
 
+  it('lives on when the host stops reading what it writes', async () => {
+    const unheard = new Host();
+    (await unheard.start({ cloudUrl: 'http://127.0.0.1:9' })).stopReading();
+    for (let attempt = 0; attempt < 5; attempt += 1) {
+      expect(await unheard.ask('POST /join', { code })).toEqual({ status: 400, error: 'unreachable' });
+    }
+  });
+
   it('becomes a till once, while a second request is turned away', async () => {
     const activation = { code: ` ${cloud.issueActivationCode()} `, pin: PIN };
     cloud.next(ACTIVATE, { delayMs: 300 });

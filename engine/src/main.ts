@@ -13,6 +13,9 @@ import { readStoreName } from './store-name.ts';
 // The engine's process. The host application starts it with the path of engine-config.json, and ends it.
 
 installCrashRecorder();
+// The host may stop reading what is written here, which must not end the till.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
+
 const config = readHostConfig(process.argv[2]);
 const { dataDir, cloudUrl } = config;
 process.env.KAVRU_BRAND = config.brand;

@@ -10,6 +10,8 @@ export interface RunningProcess {
   pid: number | undefined;
   /** Everything that it has written so far. */
   output(): string;
+  /** From now on nobody takes what it writes. */
+  stopReading(): void;
   /** Its exit code; null when a signal ended it. */
   ended: Promise<number | null>;
   /** Resolves when the process is gone. */
@@ -43,6 +45,10 @@ export function startProcess(script: 'main' | 'dev/run-till', ...args: string[])
   const started: RunningProcess = {
     pid: child.pid,
     output: () => output,
+    stopReading() {
+      child.stdout.destroy();
+      child.stderr.destroy();
+    },
     ended,
     kill(signal) {
       child.kill(signal);

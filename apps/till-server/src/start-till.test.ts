@@ -26,7 +26,7 @@ const start = (port: number, portFallback = true) =>
     portFallback,
     cloudUrl: cloud.url,
     storeName: 'Épicerie du Port',
-    staticDir: '/nowhere',
+    staticDir: '',
     kdsStaticDir: '/nowhere',
   });
 
@@ -43,7 +43,7 @@ it('opens beside another program on its port, unless it must not, and without it
   const till = await start(port);
   other.close();
   expect(till.port).not.toBe(port);
-  const page = await fetch(`${till.url}/`);
+  const page = await fetch(`${till.url}/package.json`);
   expect([page.status, await page.json()]).toEqual([404, { error: 'not_found' }]);
   await till.stop();
 });

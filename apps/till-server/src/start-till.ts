@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { CloudClient } from '@kavru/checkout-cli/cloud-client';
 import { runSyncLoop } from '@kavru/checkout-cli/sync-loop';
 import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
@@ -59,7 +60,8 @@ export async function startTill(options: StartTillOptions): Promise<TillHandle> 
     brand,
     sync,
     cloudUrl,
-    staticDir,
+    // An empty path would be the folder in which the process was started.
+    staticDir: existsSync(staticDir) ? staticDir : undefined,
     routes: ROUTE_MODULES,
     recordError,
   });

@@ -31,6 +31,10 @@ export interface TillServer extends Server {
   readonly backgroundStopped: Promise<void>;
 }
 
+/** A browser needs a handful. Idle ones must not take the files and the memory that selling needs. */
+const MAX_CONNECTIONS = 1000;
+/** For a request from this very device to come in. Connections without one are looked for at the interval. */
+const TIME_LIMITS = { headersTimeout: 10_000, requestTimeout: 30_000, connectionsCheckingInterval: 5000 };
 const STORAGE_CHECK_MS = 10 * 60 * 1000;
 
 /**
@@ -43,9 +47,12 @@ export function createTillServer(options: TillServerOptions): TillServer {
   const routes = buildRoutes(options.routes, till);
   // A request that names no host gets the till's own refusal.
   const server = createServer(
-    { requireHostHeader: false },
+    { requireHostHeader: false, ...TIME_LIMITS },
     requestGate({ till, routes, staticDir, recordError }),
   );
+  server.maxConnections = MAX_CONNECTIONS;
+  // A connection that the system cannot take in is lost, but not the till.
+  server.once('listening', () => server.on('error', (error) => recordError('connections', error)));
   const backgroundStopped = runWhileOpen(server, backgroundServices(till), recordError);
   return Object.assign(server, { backgroundStopped });
 }

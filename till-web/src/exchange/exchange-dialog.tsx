@@ -113,7 +113,7 @@ function ExchangeForm({
       footer={
         <>
           {quote && !hasReason(draft) && (
-            <p className="min-w-48 grow basis-0 text-sm">
+            <p className="w-full text-balance text-sm sm:w-0 sm:grow">
               {translate('Choisissez la raison du retour (et précisez-la pour « Autre »).')}
             </p>
           )}

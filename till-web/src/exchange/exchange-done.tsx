@@ -1,9 +1,10 @@
 import { IconPrinter } from '@tabler/icons-react';
 import { useRef } from 'react';
 import type { ExchangeAmounts, ExchangeAnswer } from '../api/records/sales.ts';
-import { currencyUnitMark } from '../format/locale.ts';
-import { isZeroDecimal } from '../format/money.ts';
+import { currencyUnitMark, useLocale } from '../format/locale.ts';
+import { isZeroDecimal, toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
+import { ChangeBox } from '../payment/cash-fields.tsx';
 import { CreditNoteView } from '../receipts/credit-note.tsx';
 import { PaperTray } from '../receipts/paper.tsx';
 import { ReceiptView } from '../receipts/receipt-view.tsx';
@@ -14,6 +15,7 @@ import { usePrintArea } from '../ui/print-area.ts';
 
 /** The recorded exchange: what changes hands now, and the two documents that the customer takes along. */
 export function ExchangeDone({ exchange, onClose }: { exchange: ExchangeAnswer; onClose: () => void }) {
+  const { scale } = useLocale();
   const documents = useRef<HTMLDivElement>(null);
   usePrintArea(documents, { rollMm: 80 });
   const givesBack = !isZeroDecimal(exchange.netRefund);
@@ -39,6 +41,11 @@ export function ExchangeDone({ exchange, onClose }: { exchange: ExchangeAnswer; 
         label={givesBack ? translate('À rendre au client') : translate('Payé par le client')}
         result={givesBack ? exchange.netRefund : exchange.netDue}
       />
+      {!isZeroDecimal(exchange.receipt.changeGiven) && (
+        <div className="mt-3">
+          <ChangeBox change={toMinorUnits(exchange.receipt.changeGiven, scale)} scale={scale} />
+        </div>
+      )}
       <PaperTray className="mt-4 max-h-[50vh]">
         <div ref={documents} className="max-w-full space-y-4">
           <ReceiptView receipt={exchange.receipt} />

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { errorMessage } from '../api/error-text.ts';
 import type { Product } from '../api/records/catalogue.ts';
 import type { ExchangeQuote } from '../api/records/sales.ts';
@@ -12,6 +12,7 @@ import {
   optionGroupsOf,
   selectionToModifiers,
 } from '../selling/options.ts';
+import { isTouchOnlyDevice } from '../selling/selling-keys.ts';
 import { SerialPickerDialog } from '../selling/serial-picker.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { Input } from '../ui/fields.tsx';
@@ -135,11 +136,13 @@ function allergensOf(menu: ReturnType<typeof useOptionMenu>['data'], product: Pr
 
 function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product: Product) => void }) {
   const [typed, setTyped] = useState('');
+  const field = useRef<HTMLInputElement>(null);
   const { data, error } = useApiData(() => tillApi.catalogue());
   const found = typed.trim() === '' ? [] : searchProducts(data?.products ?? [], typed.trim());
   return (
     <>
       <Input
+        ref={field}
         type="search"
         autoComplete="off"
         className="h-11!"
@@ -158,6 +161,8 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
                 type="button"
                 disabled={waiting}
                 onClick={() => {
+                  // The touched entry goes away; whoever works with keys or a scanner gives the next article at once.
+                  if (!isTouchOnlyDevice()) field.current?.focus();
                   setTyped('');
                   onPick(product);
                 }}

@@ -1,7 +1,6 @@
-import type { KeyboardEvent } from 'react';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { isScannedCode } from '../selling/typed-values.ts';
+import { ignoreScannedCode } from '../selling/typed-values.ts';
 import { Button } from '../ui/button.tsx';
 import { Field } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
@@ -58,11 +57,6 @@ export function CashFields({
       </div>
     </div>
   );
-}
-
-/** One more article held under the scanner is no payment of some billions. */
-function ignoreScannedCode(event: KeyboardEvent<HTMLInputElement>): void {
-  if (event.key === 'Enter' && isScannedCode(event.currentTarget.value)) event.preventDefault();
 }
 
 export function ChangeBox({ change, scale }: { change: bigint | null; scale: number }) {

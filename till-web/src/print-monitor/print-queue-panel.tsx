@@ -126,7 +126,7 @@ function JobRow({
   ];
   return (
     <li className="flex flex-wrap items-center justify-end gap-2 py-3">
-      <div className="min-w-48 grow basis-0">
+      <div className="w-full">
         <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-semibold">
           {printJobKindText(job.documentKind)}
           {isKitchenTicket(job) && station && (

@@ -106,11 +106,14 @@ function Origin({ creditNote }: { creditNote: CreditNote }) {
 export function CreditNoteDialog({
   returnId,
   note,
+  notice,
   onClose,
 }: {
   returnId: string;
   /** The answer of a return that was just posted; without it the credit note is loaded. */
   note?: CreditNote | null;
+  /** What the cashier has to do now: the total of the credit note may not be what is handed out. */
+  notice?: string | undefined;
   onClose: () => void;
 }) {
   const { data, error } = useApiData(
@@ -141,6 +144,11 @@ export function CreditNoteDialog({
         </>
       }
     >
+      {notice && (
+        <Alert tone="ok" className="mb-3 text-base!">
+          {notice}
+        </Alert>
+      )}
       {error ? <Alert>{errorMessage(error)}</Alert> : !creditNote && <Loading />}
       {creditNote && (
         <PaperTray>

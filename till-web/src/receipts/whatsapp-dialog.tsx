@@ -1,5 +1,5 @@
 import { IconMessageCircle } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import type { Receipt } from '../api/records/sales.ts';
 import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
@@ -64,6 +64,7 @@ export function WhatsAppPhoneDialog({
   onClose,
 }: Message & { onClose: () => void }) {
   const { country } = useLocale();
+  const formId = useId();
   const [phone, setPhone] = useState(initialPhone);
   const { busy, refusal, refuse, submit } = useSubmit(
     async () => {
@@ -79,8 +80,30 @@ export function WhatsAppPhoneDialog({
   );
 
   return (
-    <Modal title={title} onClose={onClose}>
-      <form onSubmit={submit} className="grid gap-4">
+    <Modal
+      title={title}
+      onClose={() => !busy && onClose()}
+      footer={
+        <>
+          <Button size="touch" className="max-sm:grow" disabled={busy} onClick={onClose}>
+            {translate('Annuler')}
+          </Button>
+          <Button
+            type="submit"
+            form={formId}
+            size="touch"
+            className="max-sm:grow"
+            variant="primary"
+            loading={busy}
+            disabled={phone.trim() === ''}
+          >
+            {!busy && <IconMessageCircle aria-hidden size={20} />}
+            {translate('Ouvrir WhatsApp')}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} onSubmit={submit} className="grid gap-4">
         <Field label={translate('Numéro WhatsApp du client')} hint={hint}>
           <Input
             mono
@@ -98,15 +121,6 @@ export function WhatsAppPhoneDialog({
           />
         </Field>
         {refusal && <Alert>{refusal}</Alert>}
-        <div className="flex flex-wrap justify-end gap-2">
-          <Button size="touch" className="max-sm:grow" onClick={onClose}>
-            {translate('Annuler')}
-          </Button>
-          <Button type="submit" size="touch" variant="primary" loading={busy} disabled={phone.trim() === ''}>
-            {!busy && <IconMessageCircle aria-hidden size={20} />}
-            {translate('Ouvrir WhatsApp')}
-          </Button>
-        </div>
       </form>
     </Modal>
   );

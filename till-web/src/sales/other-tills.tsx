@@ -21,11 +21,12 @@ import { type PostedCreditNote, useReturn } from './use-return.ts';
 /** Finds a ticket that another till of the shop sold. To be keyed by the text: other results belong to another text. */
 export function RemoteSalesSearch({ text }: { text: string }) {
   const [sales, setSales] = useState<readonly RemoteSale[]>();
-  const [openId, setOpenId] = useState<string>();
+  const [opened, setOpened] = useState<RemoteSale>();
   const { busy, refusal, submit } = useSubmit(async () => {
     setSales((await multiOutletApi.remoteSales(text)).sales);
   });
-  const open = sales?.find((sale) => sale.saleId === openId);
+  // Newer where the cloud was asked again since. Its drawer stays even if the cloud no longer finds the ticket.
+  const open = sales?.find((sale) => sale.saleId === opened?.saleId) ?? opened;
 
   return (
     <div className="grid gap-3 border-line border-t p-4">
@@ -39,9 +40,9 @@ export function RemoteSalesSearch({ text }: { text: string }) {
           {translate("Aucun ticket d'une autre caisse ne correspond.")}
         </p>
       )}
-      {sales && sales.length > 0 && <RemoteSales sales={sales} openId={openId} onOpen={setOpenId} />}
+      {sales && sales.length > 0 && <RemoteSales sales={sales} openId={open?.saleId} onOpen={setOpened} />}
       {open && (
-        <RemoteSaleReturnDrawer sale={open} onClose={() => setOpenId(undefined)} onDone={() => submit()} />
+        <RemoteSaleReturnDrawer sale={open} onClose={() => setOpened(undefined)} onDone={() => submit()} />
       )}
     </div>
   );
@@ -54,7 +55,7 @@ function RemoteSales({
 }: {
   sales: readonly RemoteSale[];
   openId: string | undefined;
-  onOpen: (saleId: string) => void;
+  onOpen: (sale: RemoteSale) => void;
 }) {
   return (
     <Table>
@@ -72,7 +73,7 @@ function RemoteSales({
             key={sale.saleId}
             active={sale.saleId === openId}
             label={translate('Ouvrir le ticket {id}', { id: numberOf(sale) })}
-            onClick={() => onOpen(sale.saleId)}
+            onClick={() => onOpen(sale)}
           >
             <TableCell mono className="whitespace-nowrap">
               {numberOf(sale)}

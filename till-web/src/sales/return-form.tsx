@@ -26,7 +26,7 @@ export function ReturnForm({
   const { draft, change, mayRefund } = form;
   const provider = telephoneProvider(detail.sale);
   return (
-    <form id={id} onSubmit={form.submit} className="grid gap-4">
+    <form ref={beginHere} id={id} tabIndex={-1} onSubmit={form.submit} className="grid gap-4 outline-none">
       <Alert tone="brand">
         {translate(
           'Indiquez la quantité rendue pour chaque article concerné. Le remboursement est calculé au centime près.',
@@ -78,6 +78,12 @@ export function ReturnForm({
       {form.refusal && <Alert>{form.refusal}</Alert>}
     </form>
   );
+}
+
+/** The drawer may be scrolled down to the receipt, and the button that was pressed is gone. */
+function beginHere(form: HTMLFormElement | null): void {
+  form?.scrollIntoView();
+  form?.focus({ preventScroll: true });
 }
 
 /** The units of a tracked article, and whether the kitchen had begun with a dish. */

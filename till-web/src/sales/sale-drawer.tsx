@@ -56,7 +56,9 @@ function LoadedSale({
 
   const [returning, setReturning] = useState(false);
   const [exchanging, setExchanging] = useState(false);
-  const [creditNote, setCreditNote] = useState<{ returnId: string; note?: PostedCreditNote['note'] }>();
+  const [creditNote, setCreditNote] = useState<
+    Pick<PostedCreditNote, 'returnId'> & Partial<PostedCreditNote>
+  >();
 
   function changed(): void {
     void reload();

@@ -37,12 +37,12 @@ export function SaleLines({
 }
 
 function LineDetails({ line, returned }: { line: SaleDetailLine; returned: boolean }) {
-  const { quantity, unit, unitPrice, discountAmount, serials, serialKind } = line;
+  const { quantity, unitPrice, discountAmount, serials, serialKind } = line;
   return (
     <>
       <SoldQuantity
         quantity={quantity}
-        unit={unit ? unitAbbreviation({ unit }) : undefined}
+        unit={line.unit ? unitAbbreviation(line) : undefined}
         unitPrice={unitPrice}
       />
       {discountAmount && (

@@ -42,22 +42,20 @@ export default function SalesPage() {
         actions={
           <>
             <SearchField
-              className="w-44 sm:w-56"
+              className="w-[calc(100%-10.5rem)] sm:w-56"
               aria-label={translate('Rechercher par n° de ticket')}
               placeholder={translate('N° de ticket')}
               value={typed}
               onText={setTyped}
             />
-            {/* A number is looked for among all days; the chosen one holds again afterwards. */}
-            {search === '' && (
-              <DateField
-                className="w-40"
-                aria-label={translate('Date')}
-                max={me.businessDate}
-                value={date}
-                onChange={(chosen) => setDate(chosen || me.businessDate)}
-              />
-            )}
+            {/* A number is looked for among all days. The date keeps its place, or the search would move while it is typed. */}
+            <DateField
+              className={`w-40 ${search === '' ? '' : 'invisible'}`}
+              aria-label={translate('Date')}
+              max={me.businessDate}
+              value={date}
+              onChange={(chosen) => setDate(chosen || me.businessDate)}
+            />
           </>
         }
       />

@@ -15,6 +15,8 @@ import {
 export interface PostedCreditNote {
   returnId: string;
   note: CreditNote;
+  /** What to hand out. It stays in sight after the toast has gone. */
+  notice: string;
 }
 
 export type Return = ReturnType<typeof useReturn>;
@@ -55,7 +57,7 @@ export function useReturn({
       toast.current = returnToast(posted);
       setDraft(EMPTY_RETURN);
       setReturnId(newReturnId);
-      onPosted({ returnId: posted.returnId, note: posted.creditNote });
+      onPosted({ returnId: posted.returnId, note: posted.creditNote, notice: toast.current });
     },
     {
       success: () => toast.current,

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Discount, PricedLine } from '../api/records/sales.ts';
 import { decimalForField, formatDecimal, formatQuantity, NO_AMOUNT } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
-import { localizedName, translate } from '../language/translate.ts';
+import { leftToRight, localizedName, translate } from '../language/translate.ts';
 import { stepPieceQuantity } from '../rules/quantities.ts';
 import { Button } from '../ui/button.tsx';
 import { Input } from '../ui/fields.tsx';
@@ -66,7 +66,12 @@ export function BasketLineRow(props: BasketLineRowProps) {
       >
         <QuantityBadge key={increase} quantity={line.quantity} latest={increase > 0} flash={!open} />
         <span className="min-w-0 grow">
-          <span className="block break-words font-semibold leading-snug">{localizedName(line.product)}</span>
+          <span
+            dir="auto"
+            className={`break-words font-semibold leading-snug ${open ? 'block' : 'line-clamp-2'}`}
+          >
+            {localizedName(line.product)}
+          </span>
           <UnitPrice line={line} priced={priced} />
           {options}
           {line.serials && (
@@ -127,8 +132,8 @@ function LineTags({ line, priced, priceGroupName }: BasketLineRowProps) {
   if (priced?.listUnitPrice && priceGroupName) tags.push(translate('Tarif {name}', { name: priceGroupName }));
   if (comp) tags.push(`${translate('Offert')} · ${comp.reason}`);
   if (priced?.promotionName) {
-    const amount = priced.promotionDiscount ? ` −${formatDecimal(priced.promotionDiscount)}` : '';
-    tags.push(`${priced.promotionName}${amount}`);
+    const amount = priced.promotionDiscount && leftToRight(`−${formatDecimal(priced.promotionDiscount)}`);
+    tags.push([priced.promotionName, amount].filter(Boolean).join(' '));
   }
   if (fromLabel) tags.push(labelPrice ? translate('Étiquette prix') : translate('Étiquette poids'));
   if (override) tags.push(translate('Prix modifié'));

@@ -61,7 +61,7 @@ export function WeighedQuantityDialog({
             <Button
               key={usual}
               size="touch"
-              className="px-1"
+              className="px-1 text-sm sm:text-base"
               onClick={() => setTyped(decimalForField(usual))}
             >
               <span className="numeric">

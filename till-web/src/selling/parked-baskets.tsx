@@ -130,18 +130,18 @@ function DraftSummary({ draft }: { draft: ParkedBasket }) {
   const { label, stale, status, lineCount, updatedAt, createdByName, totalSnapshot } = draft;
   const details = [translate('{n} article(s)', { n: lineCount }), formatTime(updatedAt), createdByName];
   return (
-    <div className="min-w-0 grow basis-52">
-      <p className="flex flex-wrap items-center gap-x-2 gap-y-1">
-        <strong className="min-w-0 break-words" dir="auto">
-          {label || translate('Sans nom')}
-        </strong>
-        {stale && <Badge tone="warn">{translate('plus de 24 h')}</Badge>}
-        {status === 'open' && <Badge>{translate('en cours')}</Badge>}
-      </p>
-      <p className="flex flex-wrap justify-between gap-x-3 text-ink-soft text-sm">
-        {details.filter(Boolean).join(' · ')}
-        {totalSnapshot && <Money value={totalSnapshot} currency={false} className="font-semibold text-ink" />}
-      </p>
+    <div className="flex min-w-0 grow basis-52 items-baseline gap-3">
+      <div className="min-w-0 grow">
+        <p className="flex flex-wrap items-center gap-x-2 gap-y-1">
+          <strong className="min-w-0 break-words" dir="auto">
+            {label || translate('Sans nom')}
+          </strong>
+          {stale && <Badge tone="warn">{translate('plus de 24 h')}</Badge>}
+          {status === 'open' && <Badge>{translate('en cours')}</Badge>}
+        </p>
+        <p className="text-ink-soft text-sm">{details.filter(Boolean).join(' · ')}</p>
+      </div>
+      {totalSnapshot && <Money value={totalSnapshot} currency={false} className="font-semibold" />}
     </div>
   );
 }

@@ -67,7 +67,7 @@ export function ProductGrid(props: ProductGridProps) {
 
 /** One row that is moved sideways when it holds more than its width. */
 const ROW =
-  'flex min-w-0 gap-2 overflow-x-auto overscroll-x-contain px-3 py-1.5 [scrollbar-width:thin] pointer-coarse:[scrollbar-width:none]';
+  'fading-end flex min-w-0 gap-2 overflow-x-auto overscroll-x-contain ps-3 pe-6 py-1.5 [scrollbar-width:thin] pointer-coarse:[scrollbar-width:none]';
 
 function QuickKeys({
   products,
@@ -90,7 +90,9 @@ function QuickKeys({
           onClick={() => onTap(product)}
           className="h-13 max-w-38 flex-col items-stretch gap-0 text-start text-sm leading-tight"
         >
-          <span className="truncate">{localizedName(product)}</span>
+          <span dir="auto" className="truncate">
+            {localizedName(product)}
+          </span>
           <bdi dir="ltr" className="numeric font-normal opacity-85">
             {formatDecimal(product.unitPrice)}
           </bdi>
@@ -145,7 +147,7 @@ function CategoryChips({
   return (
     <>
       <div className="flex items-center">
-        <div className={`me-1 grow ${ROW}`}>
+        <div className={`grow ${ROW}`}>
           <FilterChip active={filters.category === null && !cafe.showCombos} onClick={() => choose(null)}>
             {translate('Tout')}
           </FilterChip>
@@ -165,7 +167,7 @@ function CategoryChips({
             aria-label={translate('Marque')}
             value={filters.brand ?? ''}
             onChange={(event) => onFilters({ ...filters, brand: event.target.value || null })}
-            className="me-3 h-11 w-36 shrink-0 md:w-42"
+            className="me-3 h-11 w-36 shrink-0 md:w-48"
           >
             <option value="">{translate('Toutes les marques')}</option>
             {brands.map((brand) => (

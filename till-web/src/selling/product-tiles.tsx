@@ -59,7 +59,11 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
 /** Tiles keep one size: the name takes the room that a photo leaves. The badge in the corner covers no letter. */
 function TileName({ name, pictured, badge = false }: { name: string; pictured: boolean; badge?: boolean }) {
   const room = pictured ? 'line-clamp-2' : `line-clamp-4 ${badge ? 'pe-7' : ''}`;
-  return <span className={`break-words font-semibold text-sm ${room}`}>{name}</span>;
+  return (
+    <span dir="auto" className={`break-words font-semibold text-sm ${room}`}>
+      {name}
+    </span>
+  );
 }
 
 function StockTag({ onHand }: { onHand: string }) {

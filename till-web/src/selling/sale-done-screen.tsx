@@ -16,8 +16,9 @@ import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { useToast } from '../ui/toasts.tsx';
 import { PaperFeed } from './paper-feed.tsx';
+import { shouldCaptureKey } from './selling-keys.ts';
 
-/** Between two sales: what to hand back, and the receipt. Enter starts the next sale. */
+/** Between two sales: what to hand back, and the receipt. Enter starts the next sale, and so does a scanned article. */
 export function SaleDoneScreen({
   answer,
   orderDone,
@@ -25,7 +26,8 @@ export function SaleDoneScreen({
 }: {
   answer: CheckoutAnswer;
   orderDone: CafeSlots['orderDone'];
-  onNextSale: () => void;
+  /** Given what was scanned while this screen was shown. */
+  onNextSale: (scanned?: string) => void;
 }) {
   const { sale, receipt, order } = answer;
   const { printer, message, action, print, openDrawer } = useReceiptPrinter(sale.saleId);
@@ -59,7 +61,7 @@ export function SaleDoneScreen({
             </Alert>
           )}
           <div className="grid gap-2 sm:grid-cols-2">
-            <Button variant="primary" size="xl" className="sm:col-span-2" autoFocus onClick={onNextSale}>
+            <Button variant="primary" size="xl" className="sm:col-span-2" autoFocus onClick={() => onNextSale()}>
               {translate('Nouvelle vente')}
             </Button>
             <Button
@@ -133,12 +135,17 @@ function Amount({ label, value }: { label: ReactNode; value: string }) {
   );
 }
 
-/** A held key repeats: the Enter that took the payment must not skip this screen. */
-function useEnter(onEnter: () => void): void {
+/**
+ * A scanner ends its code with Enter: the article is handed on, or it would leave the shop unpaid. A held key
+ * repeats: the Enter that took the payment must not skip this screen.
+ */
+function useEnter(onEnter: (typed: string) => void): void {
+  const typed = useRef('');
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (shouldCaptureKey(event)) typed.current += event.key;
     if (event.key !== 'Enter' || isDialogOpen()) return;
     event.preventDefault();
-    if (!event.repeat) onEnter();
+    if (!event.repeat) onEnter(typed.current);
   });
   useEffect(() => {
     window.addEventListener('keydown', onKeyDown);

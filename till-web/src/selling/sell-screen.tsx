@@ -1,5 +1,5 @@
 import './selling.css';
-import { useDeferredValue, useState } from 'react';
+import { startTransition, useEffect, useState } from 'react';
 import { PrintQueuePanel } from '../print-monitor/print-queue-panel.tsx';
 import { sessionHas } from '../shell/session.ts';
 import { IssueQuoteDialog, KitchenAttentionBanner } from './neighbours.ts';
@@ -33,8 +33,7 @@ export default function SellScreen() {
 
 function CatalogueSide({ selling }: { selling: Selling }) {
   const { me, data, index, filters, setFilters, cafe, entry, searchField, ticket } = selling;
-  // Typing stays quick; the grid follows when there is time.
-  const search = useDeferredValue(entry.search);
+  const search = useQuietText(entry.search);
   return (
     <div className="flex min-h-0 min-w-0 grow flex-col">
       {KitchenAttentionBanner && <KitchenAttentionBanner />}
@@ -62,6 +61,22 @@ function CatalogueSide({ selling }: { selling: Selling }) {
       />
     </div>
   );
+}
+
+/** Shorter than the pause between two typed letters, longer than that between two scanned digits. */
+const QUIET_MS = 80;
+
+/**
+ * The text once its typing paused, drawn when there is time. The code of a scanner is gone by then: the products
+ * neither vanish for a moment nor lose their place with each scanned article.
+ */
+function useQuietText(text: string): string {
+  const [quiet, setQuiet] = useState(text);
+  useEffect(() => {
+    const timer = setTimeout(() => startTransition(() => setQuiet(text)), QUIET_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+  return quiet;
 }
 
 function TicketSide({ selling, onDialog }: { selling: Selling; onDialog: (dialog: OpenDialog) => void }) {

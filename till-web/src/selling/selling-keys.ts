@@ -49,7 +49,11 @@ export function useSellingKeys(
   }, [touchOnly, searchField]);
 
   return () => {
-    if (!touchOnly) setTimeout(() => searchField.current?.focus(), FOCUS_DELAY_MS);
+    if (touchOnly) return;
+    setTimeout(() => {
+      searchField.current?.focus();
+      searchField.current?.select();
+    }, FOCUS_DELAY_MS);
   };
 }
 

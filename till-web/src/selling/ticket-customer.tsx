@@ -38,11 +38,20 @@ export function CustomerRow({
   return (
     <div className="flex min-h-11 items-center gap-2">
       <Icon aria-hidden size={20} className="shrink-0 text-ink-soft" />
-      <span className={`min-w-0 truncate text-sm ${customer ? 'font-semibold' : 'text-ink-soft'}`}>
-        {customer?.displayName ?? nobody}
+      <span className="min-w-0 grow leading-tight">
+        <span
+          dir="auto"
+          className={`block truncate text-sm ${customer ? 'font-semibold' : 'text-ink-soft'}`}
+        >
+          {customer?.displayName ?? nobody}
+        </span>
+        {priceGroupName && (
+          <span className="block truncate">
+            <LineTag>{translate('Tarif {name}', { name: priceGroupName })}</LineTag>
+          </span>
+        )}
       </span>
-      {priceGroupName && <LineTag>{translate('Tarif {name}', { name: priceGroupName })}</LineTag>}
-      <span className="ms-auto flex shrink-0">
+      <span className="flex shrink-0">
         {customer && (
           <Button
             variant="ghost"
@@ -109,10 +118,13 @@ export function CustomerPickerDialog({
               ))}
             </Select>
           </Field>
-          {chosen && groupName(chosen) && (
-            <p>{translate('Le ticket passe au tarif {name}.', { name: groupName(chosen)! })}</p>
-          )}
-          {chosen && <LoyaltyPoints customerId={chosen.customerId} />}
+          {/* Keeps its place free, so that the button below does not move away from the finger. */}
+          <div className={`text-sm ${groups.length > 0 ? 'min-h-16' : 'min-h-6'}`}>
+            {chosen && groupName(chosen) && (
+              <p>{translate('Le ticket passe au tarif {name}.', { name: groupName(chosen)! })}</p>
+            )}
+            {chosen && <LoyaltyPoints customerId={chosen.customerId} />}
+          </div>
           <Button type="submit" variant="primary" size="xl" className="w-full" disabled={!chosen}>
             {translate('Valider')}
           </Button>

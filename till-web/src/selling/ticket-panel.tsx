@@ -35,7 +35,7 @@ export function TicketPanel(props: TicketPanelProps) {
   return (
     <section
       aria-label={translate('Ticket')}
-      className="flex h-[50dvh] min-h-0 shrink-0 flex-col border-line-strong bg-paper max-lg:border-t lg:h-full lg:w-100 lg:border-s"
+      className="flex h-[55dvh] min-h-0 shrink-0 flex-col border-line-strong bg-paper max-lg:border-t lg:h-full lg:w-100 lg:border-s"
     >
       <TicketHead {...props} />
       {cafe.slots.order}
@@ -91,7 +91,7 @@ function TicketHead(props: TicketPanelProps) {
           </Button>
         )}
         {filled && (
-          <Button variant="ghost" size="touch" className="px-2 text-bad text-sm" onClick={onClear}>
+          <Button variant="ghost" size="touch" className="ms-2 px-2 text-bad text-sm" onClick={onClear}>
             {translate('Vider')}
           </Button>
         )}

@@ -47,8 +47,9 @@ export function TicketTotals(props: TicketTotalsProps) {
       )}
       {customerRow}
       <Sums {...props} />
-      <div className="flex flex-wrap items-baseline justify-between gap-x-3 py-1">
-        <span className="font-semibold">{translate('Total TTC')}</span>
+      <div className="flex flex-wrap items-baseline gap-x-3 py-1">
+        {/* On two lines before the amount has to go below it. */}
+        <span className="grow basis-[min-content] font-semibold leading-tight">{translate('Total TTC')}</span>
         <Money value={total} className={`ms-auto font-bold text-amount ${quote.error ? 'opacity-50' : ''}`} />
       </div>
       {send}
@@ -122,7 +123,7 @@ function Sums({ ticket, quote }: Pick<TicketTotalsProps, 'ticket' | 'quote'>) {
   const promotion = answer?.promotionBasket;
   return (
     <dl className="text-sm">
-      <div className="flex flex-wrap justify-between gap-x-4">
+      <div className="flex flex-wrap justify-between gap-x-4 *:grow-0">
         <Sum label={translate('Sous-total HT')}>{formatDecimal(answer?.subtotal)}</Sum>
         <Sum label={translate('TVA')}>{formatDecimal(answer?.taxTotal)}</Sum>
       </div>

@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from 'react';
 import type { ProductUnit } from '../api/records/catalogue.ts';
 import type { Discount } from '../api/records/sales.ts';
 import { parseScaled } from '../format/exact-numbers.ts';
@@ -14,13 +15,18 @@ const SCANNED_CODE = /^[0-9]{8,}$/;
 
 export function readQuantity(text: string, unit: ProductUnit): string | null {
   const decimals = unit === 'piece' ? 0 : WEIGHT_DECIMALS;
-  if (!isDecimalInput(text, decimals)) return null;
+  if (isScannedCode(text) || !isDecimalInput(text, decimals)) return null;
   const quantity = decimalToSend(text);
   return isZeroDecimal(quantity) ? null : quantity;
 }
 
 export function isScannedCode(text: string): boolean {
   return SCANNED_CODE.test(text.trim());
+}
+
+/** One more article held under the scanner is no amount of some billions. */
+export function ignoreScannedCode(event: KeyboardEvent<HTMLInputElement>): void {
+  if (event.key === 'Enter' && isScannedCode(event.currentTarget.value)) event.preventDefault();
 }
 
 export function readPrice(text: string, scale: number): string | null {

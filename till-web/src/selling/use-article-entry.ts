@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { errorMessage } from '../api/error-text.ts';
 import type { Catalogue, Product } from '../api/records/catalogue.ts';
 import { ApiError } from '../api/request.ts';
@@ -9,7 +10,7 @@ import { useToast } from '../ui/toasts.tsx';
 import { addLine, newLine } from './basket.ts';
 import type { CatalogueIndex, GridFilters } from './catalogue-filters.ts';
 import { findTypedCode } from './code-lookup.ts';
-import { addSerialLine } from './serials.ts';
+import { addSerialLine, serialsOnTicket } from './serials.ts';
 import type { Ticket } from './use-ticket.ts';
 
 export interface ArticleEntryInputs {
@@ -48,9 +49,9 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
   const toast = useToast();
   const [search, setSearch] = useState('');
   const [question, setQuestion] = useState<OpenQuestion | null>(null);
-  /** What the engine is being asked about. It stands in the field until the answer, and a next scan behind it. */
-  const asked = useRef('');
 
+  const latestBasket = useRef(ticket.basket);
+  latestBasket.current = ticket.basket;
   const latestTap = useRef<(product: Product) => void>(undefined);
   latestTap.current = (product) => {
     if (!cafe.onTap(product)) addProduct(product);
@@ -73,19 +74,22 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
   }
 
   function addSerialUnit(product: Product, serial: string): void {
-    const basket = addSerialLine(ticket.basket, newLine(product), serial);
-    if (basket) ticket.setBasket(basket);
-    else toast(translate('Ce numéro est déjà sur le ticket.'), 'bad');
+    // Other articles may have come onto the ticket while the engine looked for this unit.
+    if (serialsOnTicket(latestBasket.current, product.productId).has(serial)) {
+      toast(translate('Ce numéro est déjà sur le ticket.'), 'bad');
+    }
+    ticket.setBasket((basket) => addSerialLine(basket, newLine(product), serial) ?? basket);
   }
 
   async function lookupSearchCode(typed: string): Promise<void> {
-    const entered = withoutStart(typed, asked.current);
-    const code = entered.trim();
+    const code = typed.trim();
     if (code === '') return;
     const finding = findTypedCode(code, catalogue?.products ?? [], index, filters);
-    if (finding.kind === 'ask') return askEngine(entered, code, finding.serialLike);
     // What stays in the field is replaced by the next scan, not continued.
     if (finding.kind === 'none') return searchField.current?.select();
+    // A next scan must find the field empty, however long the engine takes to answer.
+    setSearch('');
+    if (finding.kind === 'ask') return askEngine(code, finding.serialLike);
     if (finding.kind === 'product') tapProduct(finding.product);
     else if (finding.kind === 'ingredient') {
       toast(translate('Cet article est un ingrédient : il ne se vend pas à la caisse.'), 'bad');
@@ -93,26 +97,26 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
       const name = localizedName(finding.product);
       toast(translate("« {name} » n'est pas vendu dans ce magasin.", { name }), 'bad');
     }
-    setSearch(asked.current);
   }
 
-  async function askEngine(entered: string, code: string, serialLike: boolean): Promise<void> {
-    asked.current += entered;
+  async function askEngine(code: string, serialLike: boolean): Promise<void> {
     try {
       const found = await tillApi.scan(code);
       if (found.kind === 'product') tapProduct(found.product);
       else if (found.kind === 'serial') addSerialUnit(found.product, found.serial);
       else addProduct(found.product, found.quantity, found);
-      setSearch((text) => withoutStart(text, entered));
     } catch (error) {
       const unknown = error instanceof ApiError && error.code === 'unknown_code';
       if (!unknown) toast(errorMessage(error), 'bad');
       else if (!serialLike) toast(translate('Code inconnu : {code}', { code }), 'bad');
-      setSearch((text) => (text === entered ? text : withoutStart(text, entered)));
-      searchField.current?.select();
-    } finally {
-      asked.current = withoutStart(asked.current, entered);
+      bringBack(code);
     }
+  }
+
+  /** Shows a code that led to nothing, to be read and mended, unless the next one is being entered. */
+  function bringBack(code: string): void {
+    flushSync(() => setSearch((text) => text || code));
+    if (searchField.current?.value === code) searchField.current.select();
   }
 
   return {
@@ -125,8 +129,4 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
     question,
     setQuestion,
   };
-}
-
-function withoutStart(text: string, start: string): string {
-  return text.startsWith(start) ? text.slice(start.length) : text;
 }

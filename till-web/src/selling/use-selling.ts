@@ -106,9 +106,14 @@ export function useSelling() {
     );
   }
 
-  function nextSale(): void {
+  /** What was scanned over the last sale is the first article of the next one. */
+  function nextSale(scanned = ''): void {
     setResult(null);
-    if (!floor.returnNow()) focusSearch();
+    if (floor.returnNow()) return;
+    focusSearch();
+    if (scanned === '') return;
+    entry.setSearch(scanned);
+    void entry.lookupSearchCode(scanned);
   }
 
   return {

@@ -1,4 +1,5 @@
 import { useLocale } from '../format/locale.ts';
+import { ignoreScannedCode } from '../selling/typed-values.ts';
 import { Input, type InputProps } from '../ui/fields.tsx';
 
 /** Counted money, in figures that can be read from where the drawer stands. */
@@ -16,6 +17,7 @@ export function CashInput({
       placeholder={scale === 0 ? '0' : `0,${'0'.repeat(scale)}`}
       className="h-14! text-2xl"
       value={value}
+      onKeyDown={ignoreScannedCode}
       onChange={(event) => onChange(event.target.value)}
       {...native}
     />

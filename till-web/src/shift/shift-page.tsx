@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { CashMovementKind, Shift } from '../api/records/shift.ts';
 import { tillApi } from '../api/till-api.ts';
-import { formatDateTime } from '../format/dates.ts';
+import { formatShortDateTime } from '../format/dates.ts';
 import { leftToRight, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
@@ -96,7 +96,7 @@ function OpenShift({ shift, onClosed }: { shift: Shift; onClosed: (closed: Close
         />
         <div className="grid gap-5">
           <Figures>
-            <Figure label={translate('Ouverte le')}>{formatDateTime(shift.openedAt)}</Figure>
+            <Figure label={translate('Ouverte le')}>{formatShortDateTime(shift.openedAt)}</Figure>
             <Figure label={translate('Fond de caisse')}>
               <Money value={shift.openingFloat} />
             </Figure>

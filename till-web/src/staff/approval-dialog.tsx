@@ -1,6 +1,6 @@
 import type { PermissionKey } from '@kavru/domain/permissions';
 import { IconShieldCheck } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import { cafeApi } from '../api/cafe-api.ts';
 import type {
   Approver,
@@ -21,6 +21,9 @@ import { Alert, Loading } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/use-submit.ts';
 import { CODE_MIN_LENGTH, CodeInput, PIN_MIN_DIGITS, PinInput } from './credential-fields.tsx';
 import { roleText } from './person.tsx';
+
+/** Room for the PIN and the code from the start: the buttons of the managers must not move when one is touched. */
+const HEIGHT = 620;
 
 type Subject<Kind> = Extract<ManagerApprovalRequest, { kind: Kind }>['subject'];
 
@@ -90,6 +93,7 @@ export function ApprovalDialog(props: ApprovalDialogProps) {
   const [pin, setPin] = useState('');
   const [code, setCode] = useState('');
   const pinField = useRef<HTMLInputElement>(null);
+  const formId = useId();
   const ready =
     approver !== undefined &&
     pin.length >= PIN_MIN_DIGITS &&
@@ -126,8 +130,23 @@ export function ApprovalDialog(props: ApprovalDialogProps) {
   }
 
   return (
-    <Modal title={translate('Validation par un gérant')} onClose={() => !busy && onClose()}>
-      <form onSubmit={submit} className="grid gap-4">
+    <Modal
+      title={translate('Validation par un gérant')}
+      onClose={() => !busy && onClose()}
+      height={HEIGHT}
+      footer={
+        <>
+          {refusal && <Alert className="w-full">{refusal}</Alert>}
+          <Button size="touch" onClick={onClose} disabled={busy}>
+            {translate('Annuler')}
+          </Button>
+          <Button type="submit" form={formId} variant="primary" size="touch" loading={busy} disabled={!ready}>
+            {translate('Valider')}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} onSubmit={submit} className="grid gap-4">
         <p className="flex gap-3 text-ink-soft text-sm">
           <IconShieldCheck aria-hidden size={24} className="shrink-0 text-brand-deep" />
           {translate(NOTICES[kind])}
@@ -152,15 +171,6 @@ export function ApprovalDialog(props: ApprovalDialogProps) {
             <CodeInput value={code} onChange={setCode} />
           </Field>
         )}
-        {refusal && <Alert>{refusal}</Alert>}
-        <div className="flex flex-wrap justify-end gap-2">
-          <Button size="touch" onClick={onClose} disabled={busy}>
-            {translate('Annuler')}
-          </Button>
-          <Button type="submit" variant="primary" size="touch" loading={busy} disabled={!ready}>
-            {translate('Valider')}
-          </Button>
-        </div>
       </form>
     </Modal>
   );

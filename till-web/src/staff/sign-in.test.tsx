@@ -112,8 +112,12 @@ it.each([
   expect(screen.text()).toContain('AAAAA-BBBBB');
   expect(document.querySelectorAll('img')).toHaveLength(fails ? 0 : 1);
 
+  // Nor may a reload lose it without a question.
+  const leave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(leave()).toBe(false);
   expect(screen.button('Continuer vers la caisse').disabled).toBe(true);
   await screen.tick("J'ai enregistré l'application et noté mes codes de secours.");
+  expect(leave()).toBe(true);
   await screen.press('Continuer vers la caisse');
   expect(done).toHaveBeenCalledOnce();
 });

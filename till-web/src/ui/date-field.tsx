@@ -25,6 +25,8 @@ export function DateField({ value, onChange, onBlur, ...native }: DateFieldProps
 
   return (
     <Input
+      // Without an end the browser takes years of six digits.
+      max="9999-12-31"
       {...native}
       ref={input}
       type="date"
@@ -36,7 +38,7 @@ export function DateField({ value, onChange, onBlur, ...native }: DateFieldProps
         if (!HALF_TYPED_YEAR.test(typed) && !event.target.validity.badInput) onChange(typed);
       }}
       onBlur={(event) => {
-        if (event.target.value !== value) event.target.value = value;
+        if (event.target.value !== value || event.target.validity.badInput) event.target.value = value;
         onBlur?.(event);
       }}
     />

@@ -43,9 +43,9 @@ function useDescription(own: string | undefined): string | undefined {
   return [own, hintId].filter(Boolean).join(' ') || undefined;
 }
 
-/** As wide as its place, unless the screen gives a width of its own. */
+/** As wide as its place and with text of the usual size, unless the screen asks for its own. */
 const CONTROL =
-  '[:where(&)]:w-full rounded-key border border-line-strong bg-paper text-base text-ink aria-invalid:border-bad aria-invalid:bg-bad-wash disabled:border-line disabled:bg-paper-dim disabled:text-ink-soft';
+  '[:where(&)]:w-full [:where(&)]:text-base rounded-key border border-line-strong bg-paper text-ink aria-invalid:border-bad aria-invalid:bg-bad-wash disabled:border-line disabled:bg-paper-dim disabled:text-ink-soft';
 const LINE_HEIGHT = 'h-9 pointer-coarse:min-h-11';
 
 export interface InputProps extends ComponentProps<'input'> {

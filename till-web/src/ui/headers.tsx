@@ -62,7 +62,7 @@ export function PageHeader({
         </div>
         {sub && <p className="text-ink-soft">{sub}</p>}
       </div>
-      {actions && <div className="flex flex-wrap gap-2">{actions}</div>}
+      {actions && <div className="flex flex-wrap gap-2 max-sm:w-full">{actions}</div>}
     </header>
   );
 }

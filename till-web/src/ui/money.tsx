@@ -17,7 +17,9 @@ export function Money({
     <span className={`numeric whitespace-nowrap ${className}`}>
       <bdi dir="ltr">{formatDecimal(value, scale)}</bdi>
       {currency && value && (
-        <span className="ms-1 font-normal text-[max(0.5em,0.75rem)] opacity-75">{currencyUnit()}</span>
+        <span className="ms-1 font-normal text-[max(0.5em,0.75rem)] leading-none opacity-75">
+          {currencyUnit()}
+        </span>
       )}
     </span>
   );

@@ -93,7 +93,7 @@ export function EmptyState({
           {icon}
         </div>
       )}
-      <p className="font-semibold text-lg">{title}</p>
+      <p className="text-balance font-semibold text-lg">{title}</p>
       {sub && <p className="mt-1 max-w-prose text-ink-soft">{sub}</p>}
       {action && <div className="mt-4">{action}</div>}
     </div>

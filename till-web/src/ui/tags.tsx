@@ -5,9 +5,9 @@ import { translate } from '../language/translate.ts';
 /** What is special about a line of the ticket: a promotion, a price group, a changed price. */
 export function LineTag({ children }: { children: ReactNode }) {
   return (
-    <span className="inline-block shrink-0 whitespace-nowrap rounded-full bg-brand-wash px-2 py-px font-semibold text-brand-deep text-xs">
+    <bdi className="inline-block max-w-full overflow-hidden text-ellipsis break-words rounded-[0.65rem] bg-brand-wash px-2 py-px font-semibold text-brand-deep text-xs">
       {children}
-    </span>
+    </bdi>
   );
 }
 

@@ -39,7 +39,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
         <div
           role="status"
           aria-live="polite"
-          className="pointer-events-none fixed inset-x-4 top-1 z-60 mx-auto flex max-w-90 flex-col gap-2"
+          className="pointer-events-none fixed inset-x-4 top-1 z-60 mx-auto flex max-w-120 flex-col gap-2"
         >
           {toasts.map(({ id, tone, text }) => (
             <div

@@ -1,10 +1,10 @@
-import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { type BackupRecord, createBackup } from '@kavru/checkout-engine/store/backup';
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { keyPathFor } from '@kavru/checkout-engine/store/encryption-key';
-import { writePrivateFile } from '@kavru/checkout-engine/store/private-file';
+import { makePrivate, writePrivateFile } from '@kavru/checkout-engine/store/private-file';
 import { isRecord } from '@kavru/domain/json-values';
 
 // A set is all that another device needs to become this till: the encrypted database, its key, and which till it was.
@@ -33,7 +33,7 @@ export function writeBackupSet(db: Db, config: DeviceConfig, dir: string): Backu
   try {
     writePrivateFile(manifestFile, JSON.stringify(manifest, null, 2));
     writePrivateFile(deviceFile, JSON.stringify(withoutSession(config), null, 2));
-    for (const path of copied) chmodSync(path, 0o600);
+    makePrivate(dbFile);
     return { name, dbFile, manifest };
   } catch (error) {
     for (const path of [...copied, manifestFile, deviceFile]) rmSync(path, { force: true });

@@ -42,9 +42,11 @@ async function answer(gate: RequestGate, req: IncomingMessage, res: ServerRespon
   if (req.method !== 'GET') refuseForeignChange(req);
 
   const { route, params } = findRoute(gate.routes, req.method, pathname);
+  refuseWithoutRight(route, callerOf(gate.till, req).session);
+  const body = req.method === 'GET' ? {} : await readBody(req);
+  // Once more: a session can end while a slow body is still coming in.
   const caller = callerOf(gate.till, req);
   refuseWithoutRight(route, caller.session);
-  const body = req.method === 'GET' ? {} : await readBody(req);
   const result = await callRoute(gate.till, route, { req, res, params, query, body, ...caller });
 
   if (result instanceof RawResponse) return maybeXlsx(result, query);

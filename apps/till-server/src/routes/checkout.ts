@@ -13,7 +13,7 @@ import type {
 import { Fixed } from '@kavru/decimal/fixed';
 import type { JsonRecord } from '@kavru/domain/json-values';
 import type { TenderMethod } from '@kavru/domain/payment-methods';
-import { badField, isPresent, isSet, opt, recordOf, str, textIfSet } from '../http/fields.ts';
+import { badField, isPresent, isSet, opt, recordOf, str, textIfSet, textOf } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import type { PostingSession, RouteModule, Till } from '../http/route-context.ts';
 import { receiptFor } from '../printing/documents.ts';
@@ -76,9 +76,8 @@ async function reserveShares(
   body: JsonRecord,
   tenders: readonly TenderRequest[],
 ): Promise<string | null> {
-  const customerId = textIfSet(body.customerId);
-  const onCredit = customerId === undefined ? null : paidBy('credit', tenders);
-  if (customerId && onCredit) await sharedTills.beforeCreditSale(customerId, onCredit.toString());
+  const onCredit = isSet(body.customerId) ? paidBy('credit', tenders) : null;
+  if (onCredit) await sharedTills.beforeCreditSale(textOf(body.customerId), onCredit.toString());
 
   const pointsCustomer = opt(body.loyaltyCustomerId);
   if (pointsCustomer === undefined) return null;

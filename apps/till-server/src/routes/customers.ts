@@ -1,6 +1,6 @@
 import type { CustomerStatement } from '@kavru/checkout-engine/customers/statements';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { opt, str, textOf } from '../http/fields.ts';
+import { edited, opt, str, textOf } from '../http/fields.ts';
 import type { RouteModule, Till } from '../http/route-context.ts';
 import { storeHeader } from '../printing/documents.ts';
 import { queuePrint } from '../printing/print-requests.ts';
@@ -45,8 +45,9 @@ export const customerRoutes: RouteModule = (route, till) => {
       ...params,
       amount: str(body.amount, 'amount'),
       cash: body.cash !== false,
-      // As they were sent: the engine knows the methods and providers.
-      method: body.method as string | null | undefined,
+      // Null is not the same as no method: it is refused.
+      method: edited(body.method),
+      // As it was sent: the engine knows the providers.
       provider: body.provider as string | null | undefined,
       reference: opt(body.reference),
       note: opt(body.note),

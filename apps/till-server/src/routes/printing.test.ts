@@ -74,6 +74,15 @@ test('the first receipt after a sale is the original and opens the drawer, the n
   expect(older.body.copy).toBe('duplicate');
 });
 
+test('the receipt of a sale of another till is a duplicate here, and its cash is not in this drawer', async () => {
+  const { till, cashier, db, sellSoap } = await openShop({ openDrawerOnCash: true });
+  const { saleId } = sellSoap();
+  db.run("UPDATE sale SET tenant_id = tenant_id || '#ref' WHERE sale_id = ?", saleId);
+  const { body } = await till.call(cashier, `POST /api/sales/${saleId}/print`, { copy: 'original' });
+  expect(body).toMatchObject({ printed: true, copy: 'duplicate', drawerOpened: false });
+  expect((await till.call(cashier, 'POST /api/drawer/open', { saleId })).status).toBe(403);
+});
+
 test('a receipt paid without cash leaves the drawer closed, in every currency', async () => {
   for (const currency of ['MAD', 'XOF']) {
     const { till, cashier, sellSoap } = await openShop({ openDrawerOnCash: true }, currency);

@@ -19,7 +19,7 @@ export const ORIGINAL_WINDOW_MS = 10 * 60 * 1000;
 export const DRAWER_WINDOW_MS = 2 * 60 * 1000;
 
 export const printingRoutes: RouteModule = (route, till) => {
-  const { config, storeName, brand } = till;
+  const { engine, config, storeName, brand } = till;
   const settings = () => loadPrinterSettings(config.dbPath);
 
   route('GET', '/api/printer', 'auth', () => {
@@ -41,11 +41,13 @@ export const printingRoutes: RouteModule = (route, till) => {
 
   route('POST', '/api/sales/:saleId/print', 'auth', ({ params, body, session }) => {
     const sale = saleOr404(till, params.saleId);
+    // The original of another till's sale came out there, and its cash lies in the drawer there.
+    const isOurs = engine.isLocalSale(config.tenantId, sale.saleId);
     return queuePrint(till, {
       jobId: opt(body.jobId),
       kind: 'receipt',
       documentId: sale.saleId,
-      wantOriginal: body.copy === 'original' && isWithin(ORIGINAL_WINDOW_MS, sale.postedAt),
+      wantOriginal: isOurs && body.copy === 'original' && isWithin(ORIGINAL_WINDOW_MS, sale.postedAt),
       staffId: session.staffId,
       render: (copy) => {
         const { paperWidth, openDrawerOnCash } = settings();

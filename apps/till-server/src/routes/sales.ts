@@ -65,6 +65,7 @@ function lineView(db: Db, line: SaleLine, product: Product | undefined): object 
     sku: product?.sku ?? null,
     nameFr: product?.nameFr ?? null,
     unit: product?.unit ?? null,
+    ...(product?.unitLabel && { unitLabel: product.unitLabel }),
     // Its return asks whether the kitchen had made it.
     ...(getSaleLineRecipe(db, line.lineId) && { hasRecipe: true }),
     ...(line.serials && {

@@ -21,7 +21,5 @@ export const syncRoutes: RouteModule = (route, { engine, sync, storageHealth, nu
     };
   });
 
-  route('POST', '/api/sync/now', 'auth', () => {
-    nudge();
-  });
+  route('POST', '/api/sync/now', 'auth', () => nudge());
 };

@@ -11,5 +11,8 @@ it('finds out that the disk lost a part of the shop, while the till has it open'
   const file = openSync(path, 'r+');
   writeSync(file, Buffer.alloc(4096), 0, 4096, Math.floor(statSync(path).size / 2));
   closeSync(file);
-  expect(await integrityCheck(path)).toMatchObject({ ok: false, detail: expect.stringMatching(/malformed|Tree/) });
+  expect(await integrityCheck(path)).toMatchObject({
+    ok: false,
+    detail: expect.stringMatching(/malformed|Tree/),
+  });
 });

@@ -25,13 +25,18 @@ export function writePrivateFile(path: string, text: string): void {
     rmSync(unfinished, { force: true });
     throw error;
   }
+  // A file left over from an interrupted write has kept the mode it had.
+  makePrivate(path);
+  syncFolder(dirname(path));
+}
+
+/** Some file systems know no modes: there a file is as private as its folder. */
+export function makePrivate(path: string): void {
   try {
-    // A file left over from an interrupted write has kept the mode it had.
     chmodSync(path, OWNER_ONLY);
   } catch {
-    // Some file systems know no modes.
+    // Nothing better can be done.
   }
-  syncFolder(dirname(path));
 }
 
 /**

@@ -190,6 +190,7 @@ export interface SaleDetailLine extends SaleLine {
   sku: string | null;
   nameFr: string | null;
   unit: ProductUnit | null;
+  unitLabel?: string;
   hasRecipe?: true;
   returnableSerials?: readonly string[];
   serialKind?: SerialKind;
