@@ -15,6 +15,7 @@ import {
 import { isTouchOnlyDevice } from '../selling/selling-keys.ts';
 import { SerialPickerDialog } from '../selling/serial-picker.tsx';
 import { useApiData } from '../shell/api-data.ts';
+import { bringIntoView } from '../ui/bring-into-view.ts';
 import { Input } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import { Alert, Loading } from '../ui/notices.tsx';
@@ -179,11 +180,6 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
       )}
     </>
   );
-}
-
-/** What was found would else stand below the edge of the dialog. */
-function bringIntoView(list: HTMLElement | null): void {
-  list?.scrollIntoView({ block: 'nearest' });
 }
 
 function searchProducts(products: readonly Product[], text: string): Product[] {

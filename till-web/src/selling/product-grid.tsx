@@ -67,7 +67,7 @@ export function ProductGrid(props: ProductGridProps) {
 
 /** One row that is moved sideways when it holds more than its width. */
 const ROW =
-  'fading-end flex min-w-0 gap-2 overflow-x-auto overscroll-x-contain ps-3 pe-6 py-1.5 [scrollbar-width:thin] pointer-coarse:[scrollbar-width:none]';
+  'fading-end flex min-w-0 gap-2 overflow-x-auto overscroll-x-contain scroll-pe-6 py-1.5 ps-3 pe-6 [scrollbar-width:thin] pointer-coarse:[scrollbar-width:none]';
 
 function QuickKeys({
   products,
@@ -116,7 +116,11 @@ export function FilterChip({
     <button
       type="button"
       aria-pressed={active}
-      onClick={onClick}
+      onClick={({ currentTarget }) => {
+        // One that was half out of sight shows its whole name once it is chosen.
+        currentTarget.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+        onClick();
+      }}
       className="h-11 min-w-11 shrink-0 whitespace-nowrap rounded-full border border-line bg-paper px-4 font-semibold text-sm -outline-offset-3 hover:bg-paper-dim aria-pressed:border-night aria-pressed:bg-night aria-pressed:text-on-night"
     >
       {children}
@@ -167,7 +171,7 @@ function CategoryChips({
             aria-label={translate('Marque')}
             value={filters.brand ?? ''}
             onChange={(event) => onFilters({ ...filters, brand: event.target.value || null })}
-            className="me-3 h-11 w-36 shrink-0 md:w-48"
+            className="me-3 h-11 w-36 shrink-0 md:w-auto md:max-w-52"
           >
             <option value="">{translate('Toutes les marques')}</option>
             {brands.map((brand) => (

@@ -56,9 +56,12 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   );
 });
 
-/** Tiles keep one size: the name takes the room that a photo leaves. The badge in the corner covers no letter. */
+/**
+ * The badge in the corner covers no letter, and no tile grows when it comes: the next touch must meet the same
+ * product.
+ */
 function TileName({ name, pictured, badge = false }: { name: string; pictured: boolean; badge?: boolean }) {
-  const room = pictured ? 'line-clamp-2' : `line-clamp-4 ${badge ? 'pe-7' : ''}`;
+  const room = pictured ? 'line-clamp-2' : `line-clamp-3 min-h-[3lh] ${badge ? 'pe-7' : ''}`;
   return (
     <span dir="auto" className={`break-words font-semibold text-sm ${room}`}>
       {name}

@@ -23,7 +23,6 @@ export function SearchBar({
       <div className="relative min-w-0 grow">
         <SearchField
           ref={field}
-          dir="auto"
           aria-label={translate('Rechercher un produit')}
           placeholder={translate('Rechercher un produit, scanner un code-barres…')}
           className="[&_input]:h-12 [&_input]:text-ellipsis"

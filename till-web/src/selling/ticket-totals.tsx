@@ -47,7 +47,7 @@ export function TicketTotals(props: TicketTotalsProps) {
       )}
       {customerRow}
       <Sums {...props} />
-      <div className="flex flex-wrap items-baseline gap-x-3 py-1">
+      <div className="flex flex-wrap items-baseline-last gap-x-3 py-1">
         {/* On two lines before the amount has to go below it. */}
         <span className="grow basis-[min-content] font-semibold leading-tight">{translate('Total TTC')}</span>
         <Money value={total} className={`ms-auto font-bold text-amount ${quote.error ? 'opacity-50' : ''}`} />

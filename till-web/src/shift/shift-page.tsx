@@ -5,6 +5,7 @@ import { formatShortDateTime } from '../format/dates.ts';
 import { leftToRight, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
+import { bringIntoView } from '../ui/bring-into-view.ts';
 import { Button } from '../ui/button.tsx';
 import { Figure, Figures } from '../ui/figures.tsx';
 import { Card, PageHeader, SectionHeader, SubsectionTitle } from '../ui/headers.tsx';
@@ -43,7 +44,11 @@ export default function ShiftPage() {
             )}
           </Alert>
         )}
-        {closed && <ClosedShiftSummary shift={closed.shift} />}
+        {closed && (
+          <div ref={bringIntoView} className="scroll-mt-4">
+            <ClosedShiftSummary shift={closed.shift} />
+          </div>
+        )}
         {closed?.tips && (
           <Card>
             <ShiftTipsSection tips={closed.tips} />

@@ -19,7 +19,8 @@ export function SearchField({
         enterKeyHint="search"
         autoComplete="off"
         spellCheck={false}
-        className="w-full ps-9 pe-3"
+        // Latin words keep their order in Arabic, and the icon its place.
+        className="w-full ps-9 pe-3 [unicode-bidi:plaintext]"
         onChange={(event) => onText(event.target.value)}
         {...native}
       />

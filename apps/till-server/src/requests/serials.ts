@@ -2,7 +2,7 @@ import type { ImeiOverride } from '@kavru/checkout-engine/approvals/imei-overrid
 import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
 import { badField, isPresent, opt } from '../http/fields.ts';
 
-const MAX_SERIALS = 10_000;
+export const MAX_SERIALS = 10_000;
 
 /** Serial numbers as they were scanned; the engine brings them into their form and judges them. */
 export function parseSerials(value: unknown): string[] {

@@ -4,9 +4,8 @@ import type { JsonRecord } from '@kavru/domain/json-values';
 import { badField, recordOf, required, str, textIfSet } from '../http/fields.ts';
 import type { PostingSession, RouteModule, Till } from '../http/route-context.ts';
 import { staffNames } from '../printing/documents.ts';
+import { MAX_SERIALS } from '../requests/serials.ts';
 import { buildExchangeRequest, buildReturnRequest } from './returns.ts';
-
-const MAX_SERIALS = 10_000;
 
 /** A manager comes to the till and allows its cashier one thing. The cashier stays signed in. */
 export const approvalRoutes: RouteModule = (route, till) => {

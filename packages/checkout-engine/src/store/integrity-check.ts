@@ -1,6 +1,6 @@
 import { createRequire } from 'node:module';
 import { Worker } from 'node:worker_threads';
-import { EncryptionKeyUnavailableError, findExistingKey } from './encryption-key.ts';
+import { unlockingOf } from './open-database.ts';
 
 export interface IntegrityCheck {
   ok: boolean;
@@ -25,15 +25,13 @@ const WORKER = `
 `;
 
 /**
- * Whether the database file is sound. That reads all of it, which takes seconds once a shop is a year old, so a thread
- * of its own does it while the till goes on selling.
+ * Whether the file of an open database is sound. That reads all of it, which takes seconds once a shop is a year old,
+ * so a thread of its own does it while the till goes on selling.
  */
 export async function integrityCheck(dbPath: string): Promise<IntegrityCheck> {
-  const key = findExistingKey(dbPath);
-  if (!key) throw new EncryptionKeyUnavailableError(`no key was found to check ${dbPath}`);
+  const unlock = unlockingOf(dbPath);
+  if (!unlock) throw new Error(`only an open database can be checked, not ${dbPath}`);
   const library = createRequire(import.meta.url).resolve('better-sqlite3-multiple-ciphers');
-  const unlock = `PRAGMA cipher = 'sqlcipher'; PRAGMA key = "x'${key.toString('hex')}'"`;
-
   const worker = new Worker(WORKER, { eval: true, workerData: { library, dbPath, unlock } });
   // A till that ends does not wait for it.
   worker.unref();

@@ -16,18 +16,28 @@ const SETTINGS = `
   PRAGMA temp_store = MEMORY;
 `;
 
+/** By path. The system's secret store is asked once: it may take its time, or want to ask somebody. */
+const unlocking = new Map<string, string>();
+
+/** What a second connection has to run first, to a database that this process has opened. */
+export function unlockingOf(path: string): string | undefined {
+  return unlocking.get(path);
+}
+
 /** Opens the till's encrypted database, makes it with its key on first use, and brings its schema up to date. */
 export function openDatabase(path: string): Connection {
   const db = connect(path);
   try {
     // Before any statement: the first one on an empty file would delete a log that still waits beside it.
     const key = loadOrCreateEncryptionKey(path);
-    db.exec(`PRAGMA cipher = 'sqlcipher'; PRAGMA key = "x'${key.toString('hex')}'"`);
+    const unlock = `PRAGMA cipher = 'sqlcipher'; PRAGMA key = "x'${key.toString('hex')}'"`;
+    db.exec(unlock);
     db.exec(SETTINGS);
     runMigrations(db, path);
     ensureSpeedIndexes(db);
     ensureTotals(db, LOT_TOTALS);
     ensureTotals(db, CUSTOMER_BALANCES);
+    unlocking.set(path, unlock);
     return db;
   } catch (error) {
     db.close();
