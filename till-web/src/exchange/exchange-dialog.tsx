@@ -117,11 +117,12 @@ function ExchangeForm({
               {translate('Choisissez la raison du retour (et précisez-la pour « Autre »).')}
             </p>
           )}
-          <Button size="touch" disabled={busy} onClick={onClose}>
+          <Button size="touch" className="max-sm:grow" disabled={busy} onClick={onClose}>
             {translate('Annuler')}
           </Button>
           <Button
             size="touch"
+            className="max-sm:grow"
             variant="primary"
             loading={busy}
             disabled={!current || !hasReason(draft) || !paid}

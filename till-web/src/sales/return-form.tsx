@@ -160,6 +160,7 @@ export function PostReturnButton({ formId, form }: { formId: string; form: Retur
       form={formId}
       variant="primary"
       size="touch"
+      className="max-sm:grow"
       loading={form.busy}
       disabled={!form.ready}
     >

@@ -84,7 +84,12 @@ function LoadedSale({
       footer={
         returning ? (
           <>
-            <Button size="touch" disabled={form.busy} onClick={() => setReturning(false)}>
+            <Button
+              size="touch"
+              className="max-sm:grow"
+              disabled={form.busy}
+              onClick={() => setReturning(false)}
+            >
               {translate('Annuler')}
             </Button>
             <PostReturnButton formId={formId} form={form} />

@@ -1,0 +1,77 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { expect } from 'vitest';
+import type { Page } from '../../tools/open-chromium.mjs';
+
+/** However busy the machine is, whatever happens in a shop has happened by then. */
+export const PATIENCE_MS = 15_000;
+const ARABIC_TEXTS = fileURLToPath(new URL('../../till-web/src/language/arabic/', import.meta.url));
+
+/**
+ * The till's window, as whoever stands before it reads and touches it. Words are given in French, one text after the
+ * other, and looked for in the language of the screen. What has no translation, such as an amount, stays as it is.
+ */
+export interface TillScreen {
+  /** Waits until these words can be read, one after the other. */
+  shows(...words: string[]): Promise<void>;
+  /** Presses the button that says just this. */
+  press(...words: string[]): Promise<void>;
+  /** Touches what has these words on it: an article with its price, a person, a choice. */
+  touch(...words: string[]): Promise<void>;
+  openPage(name: string): Promise<void>;
+  openRow(words: string): Promise<void>;
+  write(label: string, text: string): Promise<void>;
+  choose(label: string, option: string): Promise<void>;
+  tick(label: string): Promise<void>;
+  /** A scanner is a keyboard: it types into whatever has the focus, and ends with Enter. */
+  scan(code: string): Promise<void>;
+  /** Takes the names that the shop has given to its goods along. */
+  speakArabic(names: Record<string, string>): Promise<void>;
+  /** Asks the till what a page asks that is not built yet, as the person who is signed in. */
+  ask<Result>(path: string, body?: object): Promise<Result>;
+}
+
+export function tillScreen(page: Page): TillScreen {
+  page.setDefaultTimeout(PATIENCE_MS);
+  let translations: ReadonlyMap<string, string> = new Map();
+  const say = (...words: string[]) => words.map((text) => translations.get(text) ?? text).join(' ');
+  const read = async () => inOneLine(await page.locator('body').innerText());
+
+  return {
+    shows: (...words) => expect.poll(read, { timeout: PATIENCE_MS }).toContain(say(...words)),
+    press: (...words) => page.getByRole('button', { name: say(...words), exact: true }).click(),
+    touch: (...words) => page.getByRole('button', { name: say(...words) }).click(),
+    openPage: (name) => page.getByRole('link', { name: say(name), exact: true }).click(),
+    openRow: (words) => page.getByRole('row', { name: words }).click(),
+    write: (label, text) => page.getByLabel(say(label)).fill(text),
+    async choose(label, option) {
+      await page.getByLabel(say(label)).selectOption({ label: say(option) });
+    },
+    tick: (label) => page.getByLabel(say(label)).check(),
+    async scan(code) {
+      await page.keyboard.type(code);
+      await page.keyboard.press('Enter');
+    },
+    async speakArabic(names) {
+      await page.getByRole('button', { name: 'العربية' }).click();
+      translations = new Map([...arabicTexts(), ...Object.entries(names)]);
+    },
+    async ask(path, data) {
+      const url = new URL(path, page.url()).href;
+      const answer = await (data ? page.request.post(url, { data }) : page.request.get(url));
+      expect(answer.ok(), `${path}: ${await answer.text()}`).toBe(true);
+      return answer.json();
+    },
+  };
+}
+
+function arabicTexts(): [french: string, arabic: string][] {
+  return readdirSync(ARABIC_TEXTS)
+    .filter((file) => file.endsWith('.json'))
+    .flatMap((file) => Object.entries(JSON.parse(readFileSync(ARABIC_TEXTS + file, 'utf8'))));
+}
+
+/** Amounts have narrow spaces in them, and words break where their place on the screen ends. */
+function inOneLine(text: string): string {
+  return text.replace(/\s+/g, ' ');
+}
