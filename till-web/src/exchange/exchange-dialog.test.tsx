@@ -86,7 +86,7 @@ it('sends the same ids again after a lost answer, so that one exchange is record
   });
   expect(second).toEqual(first);
   expect(done).toHaveBeenCalledOnce();
-  expect(screen.text()).toContain('Payé par le client76,50');
+  expect(screen.text()).toContain('Payé par le client76,50 MADMonnaie à rendre3,00');
 });
 
 it('takes no money on an amount that the lines have outgrown', async () => {

@@ -30,7 +30,7 @@ export function ExchangeDone({ exchange, onClose }: { exchange: ExchangeAnswer; 
             <IconPrinter aria-hidden size={20} />
             {translate("Imprimer le reçu et l'avoir")}
           </Button>
-          <Button size="touch" className="max-sm:grow" variant="primary" onClick={onClose}>
+          <Button size="touch" className="max-sm:grow" variant="primary" autoFocus onClick={onClose}>
             {translate('Terminé')}
           </Button>
         </>

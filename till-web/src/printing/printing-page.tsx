@@ -79,7 +79,7 @@ function PrinterSettingsForm({
       />
       {/* The buttons stand at the end of a long page: what they were refused follows there. */}
       {refusal && <Alert className="sticky top-2 z-10 mb-4 shadow-key">{refusal}</Alert>}
-      <div className="grid items-start gap-4 lg:grid-cols-[minmax(0,1fr)_auto]">
+      <div className="grid items-start gap-4 lg:grid-cols-[minmax(0,1fr)_80mm]">
         <div className="grid min-w-0 gap-4">
           <PrinterCard form={form} change={change} />
           <HeaderCard form={form} change={change} />

@@ -138,7 +138,7 @@ export function CreditNoteDialog({
             {!busy && <IconPrinter aria-hidden size={20} />}
             {translate("Imprimer l'avoir")}
           </Button>
-          <Button size="touch" className="max-sm:grow" variant="primary" onClick={onClose}>
+          <Button size="touch" className="max-sm:grow" variant="primary" autoFocus onClick={onClose}>
             {translate('Terminé')}
           </Button>
         </>

@@ -72,7 +72,7 @@ export function Row({
   children: ReactNode;
 }) {
   return (
-    <div className={`flex items-baseline justify-between gap-2 ${className}`}>
+    <div className={`flex items-baseline justify-between gap-x-2 ${className}`}>
       <span className="min-w-0">{children}</span>
       <span className="numeric shrink-0">{value}</span>
     </div>

@@ -171,7 +171,7 @@ function CategoryChips({
             aria-label={translate('Marque')}
             value={filters.brand ?? ''}
             onChange={(event) => onFilters({ ...filters, brand: event.target.value || null })}
-            className="me-3 h-11 w-36 shrink-0 md:w-auto md:max-w-52"
+            className="me-3 h-11 w-auto max-w-[max(9rem,33%)] shrink-0"
           >
             <option value="">{translate('Toutes les marques')}</option>
             {brands.map((brand) => (

@@ -59,5 +59,11 @@ it('starts the next sale with Enter, but not with the Enter that took the paymen
   expect(nextSale).not.toHaveBeenCalled();
   await screen.press('Fermer');
   await screen.key('Enter');
-  expect(nextSale).toHaveBeenCalledOnce();
+  expect(nextSale).toHaveBeenCalledExactlyOnceWith('');
+});
+
+it('hands an article on that is scanned too early', async () => {
+  const { nextSale } = await sold(false);
+  for (const key of ['6', '1', '1', 'Enter']) await screen.key(key);
+  expect(nextSale).toHaveBeenCalledExactlyOnceWith('611');
 });

@@ -50,10 +50,10 @@ export function SaleDoneScreen({
           <SaleAmounts sale={sale} />
           {message && (
             <Alert>
-              {message}{' '}
+              {message}
               <button
                 type="button"
-                className="min-h-11 font-semibold underline underline-offset-2"
+                className="-mb-2.5 block min-h-11 text-start font-semibold underline underline-offset-2"
                 onClick={() => window.print()}
               >
                 {translate('Imprimer depuis le navigateur')}
@@ -61,7 +61,13 @@ export function SaleDoneScreen({
             </Alert>
           )}
           <div className="grid gap-2 sm:grid-cols-2">
-            <Button variant="primary" size="xl" className="sm:col-span-2" autoFocus onClick={() => onNextSale()}>
+            <Button
+              variant="primary"
+              size="xl"
+              className="sm:col-span-2"
+              autoFocus
+              onClick={() => onNextSale()}
+            >
               {translate('Nouvelle vente')}
             </Button>
             <Button

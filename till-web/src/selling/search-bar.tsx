@@ -25,7 +25,7 @@ export function SearchBar({
           ref={field}
           aria-label={translate('Rechercher un produit')}
           placeholder={translate('Rechercher un produit, scanner un code-barres…')}
-          className="[&_input]:h-12 [&_input]:text-ellipsis"
+          className="[&_input]:h-12 [&_input]:text-ellipsis md:pointer-fine:[&_input:placeholder-shown]:pe-14"
           value={text}
           onText={onText}
           onKeyDown={(event) => {

@@ -49,6 +49,7 @@ function quote({ lines }: { lines: readonly SaleLineRequest[] }) {
 
 const screen = testScreen();
 let asked: ReturnType<typeof scriptedTill>;
+let findUnit: () => void;
 
 beforeEach(async () => {
   vi.useFakeTimers();
@@ -57,11 +58,10 @@ beforeEach(async () => {
     'GET /api/catalogue': catalogue,
     'GET /api/drafts': { drafts: [] },
     'GET /api/print-jobs': { jobs: [] },
-    'GET /api/scan?code=2100012012505': {
-      kind: 'variable',
-      product: catalogue.products[2],
-      quantity: '1.250',
-    },
+    'GET /api/scan?code=SN-2026': () =>
+      new Promise((answer) => {
+        findUnit = () => answer({ kind: 'serial', product: catalogue.products[2], serial: 'SN-2026' });
+      }),
     'POST /api/quote': (body: unknown) => quote(body as Parameters<typeof quote>[0]),
   });
   await open();
@@ -142,6 +142,14 @@ it('sells what is scanned, whatever was touched last', async () => {
   await act(async () => document.querySelector<HTMLElement>('section li > button')?.click());
   await act(async () => document.querySelector<HTMLElement>('[aria-label="Quantité"]')?.focus());
   await scan('6111000000002');
+  await quiet();
+  expect(ticket()).toEqual(['milk 7,00', 'oil 60,00']);
+});
+
+it('loses no article that is scanned before the engine has found the last one', async () => {
+  await scan('SN-2026');
+  await scan('6111000000001');
+  await act(async () => findUnit());
   await quiet();
   expect(ticket()).toEqual(['milk 7,00', 'oil 60,00']);
 });

@@ -39,10 +39,7 @@ export function CustomerRow({
     <div className="flex min-h-11 items-center gap-2">
       <Icon aria-hidden size={20} className="shrink-0 text-ink-soft" />
       <span className="min-w-0 grow leading-tight">
-        <span
-          dir="auto"
-          className={`block truncate text-sm ${customer ? 'font-semibold' : 'text-ink-soft'}`}
-        >
+        <span dir="auto" className={`block truncate text-sm ${customer ? 'font-semibold' : 'text-ink-soft'}`}>
           {customer?.displayName ?? nobody}
         </span>
         {priceGroupName && (

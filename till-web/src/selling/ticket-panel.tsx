@@ -35,7 +35,7 @@ export function TicketPanel(props: TicketPanelProps) {
   return (
     <section
       aria-label={translate('Ticket')}
-      className="flex h-[55dvh] min-h-0 shrink-0 flex-col border-line-strong bg-paper max-lg:border-t lg:h-full lg:w-100 lg:border-s"
+      className="flex h-[55dvh] min-h-0 shrink-0 flex-col overflow-y-auto border-line-strong bg-paper max-lg:border-t lg:h-full lg:w-100 lg:border-s"
     >
       <TicketHead {...props} />
       {cafe.slots.order}
@@ -103,7 +103,7 @@ function TicketHead(props: TicketPanelProps) {
 function TicketLines({ ticket, quote, cafe, rights, lineActions }: TicketPanelProps) {
   const { slots } = cafe;
   return (
-    <ul className="min-h-0 grow overflow-y-auto overscroll-contain">
+    <ul className="min-h-20 grow overflow-y-auto overscroll-contain">
       {groupComboLines(ticket.basket).map((entry) => {
         if (entry.kind === 'combo') {
           return <li key={entry.instanceId}>{slots.combo?.(entry, quote.priced)}</li>;

@@ -35,14 +35,17 @@ export function TicketTotals(props: TicketTotalsProps) {
     <div className="shrink-0 border-line-strong border-t-2 px-3 pt-2 pb-3">
       {quote.error && (
         <Alert className="mb-2">
-          {quote.error}{' '}
-          <button
-            type="button"
-            className="min-h-11 font-semibold underline underline-offset-2"
-            onClick={quote.retry}
-          >
-            {translate('Réessayer')}
-          </button>
+          <div className="flex items-center justify-between gap-2">
+            {quote.error}
+            <Button
+              variant="ghost"
+              size="touch"
+              className="-my-1 px-2 text-bad text-sm"
+              onClick={quote.retry}
+            >
+              {translate('Réessayer')}
+            </Button>
+          </div>
         </Alert>
       )}
       {customerRow}

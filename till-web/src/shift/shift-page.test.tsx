@@ -57,6 +57,15 @@ describe('the drawer is counted blind', () => {
     expect(screen.text()).toContain('Saisissez le fond de caisse présent dans le tiroir.');
   });
 
+  it('by hand: an article held under the scanner closes nothing', async () => {
+    await openPage({});
+    await screen.press('Compter et clôturer');
+    await screen.write('Espèces comptées', '6111234567894');
+    expect(await screen.key('Enter')).toBe(false);
+    await screen.write('Espèces comptées', '300,5');
+    expect(await screen.key('Enter')).toBe(true);
+  });
+
   it('once, also when orders are still unpaid', async () => {
     const answers = [
       new Refusal(409, 'cafe_open_orders', { count: 1, numbers: [7] }),

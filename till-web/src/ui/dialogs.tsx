@@ -1,5 +1,5 @@
 import { IconX } from '@tabler/icons-react';
-import { type ReactNode, type RefObject, useId, useRef } from 'react';
+import { type MouseEvent, type ReactNode, type RefObject, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { translate } from '../language/translate.ts';
 import { Button } from './button.tsx';
@@ -83,6 +83,7 @@ function DialogLayer({
   const layer = useRef<HTMLDivElement>(null);
   useDialog(layer, onClose);
   const backdrop = useBackdrop(layer, onClose);
+  const ignoreDoubleTouch = useDoubleTouch();
   return createPortal(
     <div
       ref={layer}
@@ -94,6 +95,7 @@ function DialogLayer({
       className={`fixed inset-0 bg-night/60 ${className}`}
       // A dialog may be opened from inside a form: its own form must not send that one too.
       onSubmit={(event) => event.stopPropagation()}
+      onClickCapture={ignoreDoubleTouch}
       {...backdrop}
     >
       {children}
@@ -112,6 +114,21 @@ function useBackdrop(layer: RefObject<HTMLElement | null>, onClose: (() => void)
     onClick: (event: { target: EventTarget }) => {
       if (pressed.current && event.target === layer.current) onClose?.();
     },
+  };
+}
+
+/**
+ * Impatient fingers touch twice. The second touch meant the button that opened the dialog, and must neither press what
+ * now lies in its place nor close the dialog again.
+ */
+function useDoubleTouch() {
+  const touched = useRef(false);
+  return (event: MouseEvent) => {
+    // The browser counts quick touches of one place.
+    if (event.detail > 1 && !touched.current) {
+      event.preventDefault();
+      event.stopPropagation();
+    } else touched.current = true;
   };
 }
 
