@@ -4,7 +4,7 @@ import { CloudClient } from '@kavru/checkout-cli/cloud-client';
 import { activateDevice } from '@kavru/checkout-cli/provisioning/activate-shop';
 import { joinTenant } from '@kavru/checkout-cli/provisioning/join-shop';
 import { configPath, dbPath } from '@kavru/checkout-engine/devices/config-file';
-import { PIN_FORMAT } from '@kavru/checkout-engine/input-rules';
+import { PIN_FORMAT } from '@kavru/checkout-engine/staff/pins';
 import type { Brand } from '@kavru/domain/brands';
 import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
 import { readBytes } from '@kavru/till-server/http/request-body';

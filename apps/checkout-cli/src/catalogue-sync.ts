@@ -3,6 +3,7 @@ import type { CatalogueProposal } from '@kavru/checkout-engine/catalogue/cloud-p
 import type { TaxCategory } from '@kavru/checkout-engine/catalogue/tax-categories';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
+import { messageOf } from '@kavru/domain/error-text';
 import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
 import { ProductImageError } from '@kavru/domain/product-image';
 import { listIn, wholeNumberIn } from './answer-fields.ts';
@@ -108,10 +109,6 @@ export async function syncCatalogue(
     result.error = error instanceof CatalogueHttpError ? error.code : messageOf(error);
   }
   return result;
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 // This till's changes

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
 import packageFile from '../package.json' with { type: 'json' };
 import {
   bracketedDetail,
@@ -347,10 +347,6 @@ function refusedEnrollment(what: string, answer: Answer, hint = ''): EnrollmentE
   const code = codeOf(answer);
   const message = `${what}: ${answer.status} ${code}${bracketedDetail(answer.body)}${hint}`;
   return new EnrollmentError(answer.status, code, message);
-}
-
-function isFilledText(value: unknown): value is string {
-  return typeof value === 'string' && value !== '';
 }
 
 function isOutcome(value: unknown): value is PushOutcome {

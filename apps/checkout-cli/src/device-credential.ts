@@ -40,7 +40,7 @@ export function deviceAuthorization({ deviceId, secret }: DeviceCredential): str
   return `Bearer ${deviceId}.${secret}`;
 }
 
-export function sealingKey(dbPath: string): Buffer {
+function sealingKey(dbPath: string): Buffer {
   const databaseKey = findExistingKey(dbPath);
   if (!databaseKey) {
     throw new DeviceCredentialUnavailableError(

@@ -2,7 +2,7 @@ import type { StaffRole } from '@kavru/checkout-engine/context-types';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { PendingEvent } from '@kavru/checkout-engine/outbox';
 import type { StaffListEntry } from '@kavru/checkout-engine/staff/accounts';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
 
 /** Every other event is read by every cloud. */
 const ORDINARY_SCHEMA = 1;
@@ -105,14 +105,11 @@ function firstMember(payload: JsonRecord, names: readonly string[]): JsonRecord 
 
 function textIn(record: JsonRecord, name: string): string | undefined {
   const value = record[name];
-  return typeof value === 'string' && value !== '' ? value : undefined;
+  return isFilledText(value) ? value : undefined;
 }
 
 /** Somebody whom this till does not know has no more authority than a cashier. */
-export function authorizationContextOf(
-  staffId: string,
-  staff: readonly StaffListEntry[],
-): AuthorizationContext {
+function authorizationContextOf(staffId: string, staff: readonly StaffListEntry[]): AuthorizationContext {
   const member = staff.find((entry) => entry.staffId === staffId);
   const role = member?.role ?? 'cashier';
   const roleId = member?.roleDeleted ? undefined : member?.roleId;

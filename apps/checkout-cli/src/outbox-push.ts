@@ -7,7 +7,7 @@ import { type DeviceCredential, deviceAuthorization, loadDeviceCredential } from
 import { isCafeFact, schemaVersionOf, toEnvelope } from './event-envelope.ts';
 
 const EVENTS_PER_PUSH = 100;
-export const PUSH_BODY_BUDGET = 1_200_000;
+const PUSH_BODY_BUDGET = 1_200_000;
 /** What the envelope adds to an event's payload, at most. */
 const ENVELOPE_BYTES = 1000;
 /** An event that the cloud left waiting so many times keeps its place only while there is room for all. */
@@ -105,7 +105,7 @@ function refusedAlone(events: readonly PendingEvent[], status: number): PushOutc
 }
 
 /** Older clouds do not read every café event; until the cloud has said what it reads, they all wait. */
-export function pushableTo(cloud: CloudClient): (event: PendingEvent) => boolean {
+function pushableTo(cloud: CloudClient): (event: PendingEvent) => boolean {
   const readable = cloud.eventSchemaMax ?? 0;
   return ({ eventType }) => !isCafeFact(eventType) || schemaVersionOf(eventType) <= readable;
 }
@@ -129,7 +129,7 @@ function chooseEvents(
 }
 
 /** The longest run from the first event on that fits one push. An event that is too large for any goes alone. */
-export function withinBodyBudget(events: readonly PendingEvent[], budget = PUSH_BODY_BUDGET): PendingEvent[] {
+function withinBodyBudget(events: readonly PendingEvent[], budget: number): PendingEvent[] {
   let total = 0;
   const end = events.findIndex(({ payload }, index) => {
     total += Buffer.byteLength(JSON.stringify(payload ?? null)) + ENVELOPE_BYTES;

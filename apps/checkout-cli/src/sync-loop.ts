@@ -8,7 +8,7 @@ import { type MultiTillResult, syncMultiTill } from './multi-till/pass.ts';
 import { type PushSummary, pushPendingOutbox } from './outbox-push.ts';
 
 export const DEFAULT_SYNC_INTERVAL_MS = 5 * 60_000;
-export const DEFAULT_RETRY_BASE_MS = 5000;
+const DEFAULT_RETRY_BASE_MS = 5000;
 
 export interface SyncLoopOptions {
   /** From one round to the next when all is well, and the longest pause when it is not. */

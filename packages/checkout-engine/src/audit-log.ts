@@ -7,6 +7,7 @@ import {
 } from '@kavru/domain/audit-chain';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { AuditEntry } from './context-types.ts';
+import { listLimit } from './input-rules.ts';
 import { enqueueOutboxEvent } from './outbox.ts';
 import type { Db } from './store/db.ts';
 import { withTransaction } from './store/transaction.ts';
@@ -130,12 +131,10 @@ const LATEST_EVENTS = `SELECT audit_id AS auditId, staff_id AS staffId, action, 
 /** The tenant's trail, newest first. */
 export function listAuditEvents(db: Db, tenantId: string, options: { limit?: number } = {}): AuditRecord[] {
   return db
-    .all<AuditRecord & { detail: string | null }>(LATEST_EVENTS, tenantId, listLimit(options.limit))
+    .all<AuditRecord & { detail: string | null }>(
+      LATEST_EVENTS,
+      tenantId,
+      listLimit(options.limit, 100, 1000),
+    )
     .map((row) => ({ ...row, detail: row.detail === null ? null : JSON.parse(row.detail) }));
-}
-
-/** The limit may come from a query text that was no whole number; SQLite would refuse it. */
-function listLimit(asked: number | undefined): number {
-  if (asked === undefined || Number.isNaN(asked)) return 100;
-  return Math.floor(Math.min(Math.max(asked, 1), 1000));
 }

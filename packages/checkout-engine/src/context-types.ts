@@ -3,6 +3,13 @@ import type { Db } from './store/db.ts';
 
 export type StaffRole = 'owner' | 'admin' | 'cashier';
 
+/** What staff ask of the till: every such request brings the session it is made in. */
+export interface StaffRequest {
+  tenantId: string;
+  deviceId: string;
+  sessionId: string;
+}
+
 /** Who acts: the staff member of a live session, with the role as it stands now. */
 export interface Actor {
   staffId: string;

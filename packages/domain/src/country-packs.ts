@@ -171,7 +171,7 @@ export function packIssuesCompliantDocuments(pack: CountryPack): boolean {
 }
 
 /** The notice on documents of a demo pack. There is none in Arabic. */
-export const DEMO_NOTICE: ReadonlyMap<string, string> = new Map([
+const DEMO_NOTICE: ReadonlyMap<string, string> = new Map([
   ['fr', 'Document de démonstration — non conforme'],
   ['en', 'Demonstration document — not compliant'],
 ]);
@@ -185,7 +185,7 @@ export function packDemoNotice(pack: CountryPack): string | null {
 }
 
 /** The note printed under amounts. */
-export const CURRENCY_NOTE: ReadonlyMap<string, string> = new Map([
+const CURRENCY_NOTE: ReadonlyMap<string, string> = new Map([
   ['MAD', 'Montants en MAD (dirhams)'],
   ['XOF', 'Montants en francs CFA (XOF)'],
 ]);

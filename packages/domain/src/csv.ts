@@ -3,7 +3,7 @@ import type { Fixed } from '@kavru/decimal/fixed';
 const BYTE_ORDER_MARK = '\ufeff';
 
 /** A cell that begins with one of these would be run as a formula by a spreadsheet program. */
-export const FORMULA_START = '=+-@\t\r';
+const FORMULA_START = '=+-@\t\r';
 
 export type CsvDelimiter = ',' | ';';
 export type CsvValue = string | number | boolean | bigint | Fixed | null | undefined;

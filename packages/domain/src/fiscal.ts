@@ -1,3 +1,4 @@
+import { messageOf } from './error-text.ts';
 import { isRecord } from './json-values.ts';
 
 export const FISCAL_STATES = ['not_required', 'issued', 'pending', 'rejected'] as const;
@@ -76,7 +77,7 @@ export function resultOfIssue(adapter: FiscalAdapter, document: FiscalDocument):
     const result = adapter.onDocumentIssued(document);
     return result.state === 'not_required' ? null : result;
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = messageOf(error);
     return { state: 'pending', message, at: document.at };
   }
 }

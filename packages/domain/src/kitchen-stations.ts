@@ -5,7 +5,7 @@ export const IMPLICIT_STATIONS = ['cuisine', 'bar'] as const;
 export const MAX_ACTIVE_STATIONS = 6;
 
 /** Texts that mean something else where a station could stand: none, the receipt printer, report buckets. */
-export const RESERVED_STATION_IDS: ReadonlySet<string> = new Set([
+const RESERVED_STATION_IDS: ReadonlySet<string> = new Set([
   'none',
   'receipt',
   'all',
@@ -14,7 +14,7 @@ export const RESERVED_STATION_IDS: ReadonlySet<string> = new Set([
   'non_attribue',
 ]);
 
-export const STATION_ID_RE = /^[a-z][a-z_]{0,31}$/;
+const STATION_ID_RE = /^[a-z][a-z_]{0,31}$/;
 
 export function isStationIdShape(value: unknown): value is string {
   return typeof value === 'string' && STATION_ID_RE.test(value) && !RESERVED_STATION_IDS.has(value);

@@ -16,11 +16,11 @@ export const MOBILE_MONEY_LABEL: Readonly<Record<MobileMoneyProvider, string>> =
 };
 
 /** The transaction reference as it is kept: trimmed, with single spaces. */
-export function normaliseMobileMoneyReference(raw: unknown): string {
+export function normaliseMobileMoneyReference(raw: unknown, what: 'tender' | 'refund' = 'tender'): string {
   const reference = typeof raw === 'string' ? collapseSpaces(raw) : '';
   if (reference === '' || reference.length > MOBILE_MONEY_REFERENCE_MAX) {
     throw new RangeError(
-      `a mobile-money tender needs the transaction reference (1 to ${MOBILE_MONEY_REFERENCE_MAX} characters)`,
+      `a mobile-money ${what} needs the transaction reference (1 to ${MOBILE_MONEY_REFERENCE_MAX} characters)`,
     );
   }
   return reference;
@@ -42,7 +42,7 @@ export function mobileMoneyDetail(tender: {
 }
 
 /** The columns that a provider's statement must have, each with the headers under which it may stand. */
-export const STATEMENT_FIELDS = {
+const STATEMENT_FIELDS = {
   date: ['date', 'date transaction', 'date de la transaction', 'timestamp', 'created at', 'date/heure'],
   amount: ['montant', 'amount', 'montant recu', 'montant reçu', 'valeur', 'total'],
   reference: [

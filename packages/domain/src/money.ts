@@ -3,13 +3,13 @@ import { Fixed } from '@kavru/decimal/fixed';
 /** Scale of the default currency, for functions that take the money scale as an option. */
 export const MAD_SCALE = 2;
 
-export const SCALES: ReadonlyMap<string, number> = new Map([
+const SCALES: ReadonlyMap<string, number> = new Map([
   ['MAD', MAD_SCALE],
   ['XOF', 0],
   ['XAF', 0],
 ]);
 
-export const SYMBOLS: ReadonlyMap<string, string> = new Map([
+const SYMBOLS: ReadonlyMap<string, string> = new Map([
   ['MAD', 'DH'],
   ['XOF', 'F CFA'],
   ['XAF', 'F CFA'],
@@ -27,6 +27,13 @@ export function moneyScale(currency: string): number {
 
 export function currencySymbol(currency: string): string {
   return SYMBOLS.get(currency) ?? currency;
+}
+
+const PLAIN_AMOUNT = /^[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
+
+/** How forms and the cloud write amounts: without a sign and with two decimals at most, whatever the currency. */
+export function isPlainAmount(value: unknown): value is string {
+  return typeof value === 'string' && PLAIN_AMOUNT.test(value);
 }
 
 /**

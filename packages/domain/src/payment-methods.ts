@@ -34,3 +34,13 @@ export type ReturnReasonCode = (typeof RETURN_REASON_CODES)[number];
 export function isMobileMoneyProvider(value: unknown): value is MobileMoneyProvider {
   return (MOBILE_MONEY_PROVIDERS as readonly unknown[]).includes(value);
 }
+
+/** `what` names the payment in the refusal: a tender, a refund, a repayment. */
+export function assertMobileMoneyProvider(
+  value: unknown,
+  what: 'tender' | 'refund' | 'repayment',
+): asserts value is MobileMoneyProvider {
+  if (!isMobileMoneyProvider(value)) {
+    throw new RangeError(`a mobile-money ${what} needs its provider (${MOBILE_MONEY_PROVIDERS.join(', ')})`);
+  }
+}

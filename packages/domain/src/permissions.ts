@@ -31,9 +31,7 @@ export interface PermissionCatalogue {
 /** The longest name of a custom role, counted after trimming. */
 export const ROLE_NAME_MAX = 60;
 
-export const BY_KEY: ReadonlyMap<string, PermissionEntry> = new Map(
-  PERMISSIONS.map((entry) => [entry.key, entry]),
-);
+const BY_KEY: ReadonlyMap<string, PermissionEntry> = new Map(PERMISSIONS.map((entry) => [entry.key, entry]));
 
 const keysWhere = (holds: (entry: PermissionEntry) => boolean): readonly PermissionKey[] =>
   Object.freeze(PERMISSIONS.filter(holds).map((entry) => entry.key));

@@ -1,9 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { isRecord, isWholeNumber, type JsonRecord } from './json-values.ts';
+import { asText, isRecord, isWholeNumber, type JsonRecord, storedTexts } from './json-values.ts';
 import { MAD_SCALE } from './money.ts';
 import { LOCAL_DATE_TIME } from './time/local-time.ts';
 
-export const PROMOTION_KINDS = [
+const PROMOTION_KINDS = [
   'percent_off',
   'amount_off',
   'fixed_price',
@@ -45,7 +45,7 @@ export class PromotionOutletsInvalidError extends RangeError {}
 const NAME_MAX = 120;
 const PRIORITY_MAX = 1000;
 const QUANTITY_MAX = 1000;
-export const MAX_PROMOTION_OUTLETS = 200;
+const MAX_PROMOTION_OUTLETS = 200;
 const OUTLET_ID_MAX = 64;
 
 /** Refuses a definition that the till could not apply. The `RangeError` names the first rule broken. */
@@ -188,13 +188,7 @@ export function canonicalPromotionInput(p: unknown): unknown {
 
 /** Reads a stored outlet list. A damaged one covers no outlet, rather than all of them. */
 export function parsePromotionOutlets(raw: string | null): string[] | null {
-  if (raw === null) return null;
-  try {
-    const stored: unknown = JSON.parse(raw);
-    return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
-  } catch {
-    return [];
-  }
+  return raw === null ? null : (storedTexts(raw) ?? []);
 }
 
 export function promotionAppliesAtOutlet(
@@ -218,8 +212,4 @@ export function isPromotionLiveAt(
 
 function refuse(message: string): never {
   throw new RangeError(message);
-}
-
-function asText(value: unknown): string {
-  return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }

@@ -1,6 +1,7 @@
 import type { CafeMenu } from '../cafe/cafe-controller.ts';
 import type { PrintJob } from './records/device.ts';
-import type { Approval, Approver, CheckoutAnswer, CheckoutRequest } from './records/sales.ts';
+import type { Approval, Approver } from './records/returns.ts';
+import type { CheckoutAnswer, CheckoutRequest } from './records/sales.ts';
 import { queryString, tillRequests } from './request.ts';
 
 const { get, post } = tillRequests({ sessionAware: false, announcing: true });

@@ -2,18 +2,23 @@ import type {
   BarcodeProfile,
   Catalogue,
   Category,
-  ImeiOverride,
   ImportPreview,
   Product,
   ProductUnit,
   ScanResult,
   SerialKind,
+  TaxCategory,
+} from './records/catalogue.ts';
+import type {
+  ImeiOverride,
+  PostedMovement,
+  SerialUnit,
+  SerialVerdict,
   StockAdjustment,
   StockAlerts,
   StockMovement,
   StockReceipt,
-  TaxCategory,
-} from './records/catalogue.ts';
+} from './records/stock.ts';
 import { apiGet, apiPost, queryString } from './request.ts';
 
 const id = encodeURIComponent;
@@ -40,12 +45,6 @@ export interface ProductEdit {
   warrantyMonths?: number | string | null;
   /** A data URL sets the photo, `null` removes it. */
   image?: string | null;
-}
-
-export interface SerialInStock {
-  serial: string;
-  productId: string;
-  [more: string]: unknown;
 }
 
 /** The part of `tillApi` about products, stock and serial numbers. */
@@ -78,14 +77,13 @@ export const catalogueOperations = {
   stockAlerts: () => apiGet<StockAlerts>('/api/stock/alerts'),
   movements: (productId: string) =>
     apiGet<{ onHand: string; movements: readonly StockMovement[] }>(`/api/stock/${id(productId)}/movements`),
-  receiveStock: (request: StockReceipt) => apiPost<StockMovement>('/api/stock/receive', request),
-  adjustStock: (request: StockAdjustment) => apiPost<StockMovement>('/api/stock/adjust', request),
+  receiveStock: (request: StockReceipt) => apiPost<PostedMovement>('/api/stock/receive', request),
+  adjustStock: (request: StockAdjustment) => apiPost<PostedMovement>('/api/stock/adjust', request),
 
   productSerials: (productId: string) =>
-    apiGet<{ serials: readonly SerialInStock[]; onHand: string }>(`/api/products/${id(productId)}/serials`),
-  /** The answer is described with the dialog that asks for a serial number. */
-  checkSerial: <Verdict>(productId: string, serial: string) =>
-    apiPost<Verdict>('/api/serials/check', { productId, serial }, { silent: true }),
+    apiGet<{ serials: readonly SerialUnit[]; onHand: string }>(`/api/products/${id(productId)}/serials`),
+  checkSerial: (productId: string, serial: string) =>
+    apiPost<SerialVerdict>('/api/serials/check', { productId, serial }, { silent: true }),
   lookupSerials: <Found>(q: string) =>
     apiGet<{ results: readonly Found[]; today: string }>(`/api/serials/lookup${queryString({ q })}`),
   countSerials: <Count>(

@@ -1,82 +1,23 @@
 import { pow10 } from '@kavru/decimal/fixed';
 import type { PromotionDefinition } from '@kavru/domain/promotion-rules';
+import type {
+  CustomerLoyalty,
+  LoyaltyProgram,
+  Promotion,
+  PromotionOutlets,
+  RedemptionSettings,
+  ScheduledPrice,
+} from './records/promotions.ts';
 import { tillRequests } from './request.ts';
+
+export type { CustomerLoyalty, RedemptionSettings } from './records/promotions.ts';
 
 /** An expired session is noticed by the calls that every page makes anyway. */
 const { get, post } = tillRequests({ sessionAware: false, announcing: true });
 const id = encodeURIComponent;
 
-export interface Promotion extends PromotionDefinition {
-  promotionId: string;
-  /** Promotions of the owner's web space are only read here. */
-  origin: 'local' | 'central';
-  centralVersion: number | null;
-  centralStatus: string | null;
-  createdAt: string;
-  updatedAt: string;
-}
-
-export interface PromotionOutlet {
-  outletId: string;
-  name: string | null;
-  current: boolean;
-}
-
-export interface LoyaltyProgram {
-  enabled: boolean;
-  /** Points earned for one unit of the currency. */
-  pointsPerMad: string;
-}
-
-export interface RedemptionSettings {
-  enabled: boolean;
-  /** Points that pay one unit of the currency. */
-  pointsPerMad: string;
-  minPoints: number;
-  maxPerSale: string | null;
-  approvalAbove: string | null;
-}
-
-export interface CustomerLoyalty {
-  /** By the till's own ledger. */
-  balance: number;
-  entries: readonly {
-    entryId: string;
-    kind: string;
-    points: number;
-    saleId: string | null;
-    returnId: string | null;
-    occurredAt: string;
-  }[];
-  spendable?: {
-    points: number;
-    shared: boolean;
-    balance: number;
-    cloudBalance: number | null;
-    cloudBalanceAt: string | null;
-  };
-  redemption: RedemptionSettings;
-  /** The most of the asked amount that points can pay. */
-  maxAmount?: string;
-}
-
-export interface ScheduledPrice {
-  scheduleId: string;
-  productId: string;
-  outletId: string | null;
-  unitPrice: string | null;
-  effectiveLocal: string;
-  effectiveAt: string;
-  status: string;
-  inForce: boolean;
-  version: number;
-  createdBy: string | null;
-  createdAt: string;
-}
-
 export const promotionsApi = {
-  list: () =>
-    get<{ promotions: readonly Promotion[]; outlets: readonly PromotionOutlet[] }>('/api/promotions'),
+  list: () => get<{ promotions: readonly Promotion[]; outlets: PromotionOutlets }>('/api/promotions'),
   create: (promotion: PromotionDefinition) => post<Promotion>('/api/promotions', promotion),
   update: (promotionId: string, promotion: PromotionDefinition) =>
     post<Promotion>(`/api/promotions/${id(promotionId)}`, promotion),

@@ -1,25 +1,26 @@
+import type { CreditNote, Receipt } from './records/documents.ts';
 import type {
   Approval,
   ApprovalRequest,
-  CheckoutAnswer,
-  CheckoutRequest,
-  CreditNote,
-  Discount,
   ExchangeAnswer,
   ExchangeQuote,
   ExchangeQuoteRequest,
   ExchangeRequest,
   ManagerApprovalRequest,
+  PostedReturn,
+  ReturnRequest,
+  TipReversal,
+} from './records/returns.ts';
+import type {
+  CheckoutAnswer,
+  CheckoutRequest,
+  Discount,
   ParkBasketRequest,
   ParkedBasket,
-  PostedReturn,
   Quote,
-  Receipt,
-  ReturnRequest,
   SaleDetail,
   SaleLineRequest,
   SaleSummary,
-  TipReversal,
 } from './records/sales.ts';
 import type { CashMovementKind, Shift, ShiftAnswer, ShiftTips } from './records/shift.ts';
 import { apiGet, apiPost, queryString } from './request.ts';

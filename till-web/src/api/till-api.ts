@@ -12,8 +12,8 @@ import type {
   PrintJobsAnswer,
   SyncView,
 } from './records/device.ts';
+import type { DocumentCopy } from './records/documents.ts';
 import type { DailyReport, MobileMoneyRange, MobileMoneyReport, StatementMatch } from './records/reports.ts';
-import type { DocumentCopy } from './records/sales.ts';
 import type {
   DeviceSummary,
   LocaleSettings,

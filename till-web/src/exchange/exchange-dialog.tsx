@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
-import type { ExchangeAnswer, ExchangeQuote, ExchangeRequest, SaleDetail } from '../api/records/sales.ts';
+import type { ExchangeAnswer, ExchangeQuote, ExchangeRequest } from '../api/records/returns.ts';
+import type { SaleDetail } from '../api/records/sales.ts';
 import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';

@@ -1,6 +1,6 @@
 import { IconPrinter } from '@tabler/icons-react';
 import { useRef } from 'react';
-import type { ExchangeAmounts, ExchangeAnswer } from '../api/records/sales.ts';
+import type { ExchangeAmounts, ExchangeAnswer } from '../api/records/returns.ts';
 import { currencyUnitMark, useLocale } from '../format/locale.ts';
 import { isZeroDecimal, toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';

@@ -1,13 +1,7 @@
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import type { Product } from '../api/records/catalogue.ts';
-import type {
-  ExchangeAmounts,
-  ExchangeRequest,
-  ReturnLineRequest,
-  SaleDetail,
-  SaleLineRequest,
-  TenderRequest,
-} from '../api/records/sales.ts';
+import type { ExchangeAmounts, ExchangeRequest, ReturnLineRequest } from '../api/records/returns.ts';
+import type { SaleDetail, SaleLineRequest, TenderRequest } from '../api/records/sales.ts';
 import {
   decimalToSend,
   fromMinorUnits,

@@ -1,5 +1,5 @@
 import { IconMinus, IconPlus, IconTrash, IconX } from '@tabler/icons-react';
-import type { ExchangeQuote } from '../api/records/sales.ts';
+import type { ExchangeQuote } from '../api/records/returns.ts';
 import { formatDecimal, formatSignedMoney } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';

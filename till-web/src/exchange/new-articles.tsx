@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { errorMessage } from '../api/error-text.ts';
 import type { Product } from '../api/records/catalogue.ts';
-import type { ExchangeQuote } from '../api/records/sales.ts';
+import type { ExchangeQuote } from '../api/records/returns.ts';
 import { tillApi } from '../api/till-api.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { currentLanguage, localizedName, translate } from '../language/translate.ts';

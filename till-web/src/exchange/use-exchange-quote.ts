@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { errorMessage } from '../api/error-text.ts';
-import type { ExchangeQuote } from '../api/records/sales.ts';
+import type { ExchangeQuote } from '../api/records/returns.ts';
 import { tillApi } from '../api/till-api.ts';
 import type { ExchangeLines } from './exchange-request.ts';
 

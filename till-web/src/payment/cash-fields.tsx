@@ -1,6 +1,5 @@
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { ignoreScannedCode } from '../selling/typed-values.ts';
 import { Button } from '../ui/button.tsx';
 import { Field } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
@@ -33,18 +32,17 @@ export function CashFields({
             aria-invalid={state.change === null || undefined}
             className="h-14 text-xl sm:text-2xl"
             value={entry.received}
-            onKeyDown={ignoreScannedCode}
             onChange={(event) => change({ received: event.target.value })}
           />
         </Field>
         <ChangeBox change={state.change} scale={scale} />
       </div>
-      <div className="flex flex-wrap gap-2">
+      <div className="flex flex-wrap gap-1.5 sm:gap-2">
         {quickCashAmounts(state.cashDue).map((amount) => (
           <Button
             key={String(amount)}
             size="touch"
-            className="h-12! min-w-min! flex-1 whitespace-normal! text-balance px-1! text-sm leading-tight"
+            className="h-12! min-w-min! flex-1 whitespace-normal! text-balance px-0.5! text-xs leading-tight sm:text-sm"
             onClick={() => change({ received: fieldAmount(amount, scale) })}
           >
             {amount === exact ? (

@@ -82,20 +82,35 @@ export function checkoutIdsFor(ticketKey: string): CheckoutIds {
   return { checkoutId: newUuid(), requestId: newUuid() };
 }
 
-/** Called before the payment is sent: from then on it may be booked. */
-export function keepUntilAnswered(ticketKey: string, { checkoutId, requestId }: CheckoutIds): void {
-  sessionStore.write('kavru.checkout.unanswered', JSON.stringify({ ticketKey, checkoutId, requestId }));
+/**
+ * Called before the payment is sent: from then on it may be booked. True when it was sent before without an answer and
+ * has changed since, so that the engine may have booked what is no longer on the screen.
+ */
+export function keepUntilAnswered(ticketKey: string, ids: CheckoutIds, request: CheckoutRequest): boolean {
+  const before = readUnanswered();
+  const sent = JSON.stringify(request);
+  const changed = before?.checkoutId === ids.checkoutId && (before.changed || before.sent !== sent);
+  const { checkoutId, requestId } = ids;
+  const unanswered: Unanswered = { ticketKey, checkoutId, requestId, sent, changed };
+  sessionStore.write('kavru.checkout.unanswered', JSON.stringify(unanswered));
+  return changed;
 }
 
 export function markAnswered(): void {
   sessionStore.remove('kavru.checkout.unanswered');
 }
 
-function readUnanswered(): (CheckoutIds & { ticketKey: string }) | null {
+interface Unanswered extends CheckoutIds {
+  ticketKey: string;
+  /** The latest request. */
+  sent: string;
+  /** Whether an earlier one said something else. */
+  changed: boolean;
+}
+
+function readUnanswered(): Unanswered | null {
   try {
-    const kept = JSON.parse(sessionStore.read('kavru.checkout.unanswered') ?? 'null') as
-      | (CheckoutIds & { ticketKey: string })
-      | null;
+    const kept = JSON.parse(sessionStore.read('kavru.checkout.unanswered') ?? 'null') as Unanswered | null;
     return typeof kept?.checkoutId === 'string' && typeof kept.requestId === 'string' ? kept : null;
   } catch {
     return null;

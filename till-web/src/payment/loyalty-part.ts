@@ -32,10 +32,16 @@ export function pointsPart(
 export function noPointsText({ redemption, spendable }: CustomerLoyalty): string {
   const n = spendable?.points ?? 0;
   const min = redemption.minPoints;
-  return n < min
-    ? translate(
-        "Ce client n'a pas assez de points : il en faut au moins {min} pour payer avec ({n} disponibles).",
-        { min, n },
-      )
-    : translate("Ce client n'a pas de points à utiliser sur cette caisse ({n} disponibles).", { n });
+  if (n < min) {
+    return translate(
+      "Ce client n'a pas assez de points : il en faut au moins {min} pour payer avec ({n} disponibles).",
+      { min, n },
+    );
+  }
+  if (n === 0 || !redemption.enabled) {
+    return translate("Ce client n'a pas de points à utiliser sur cette caisse ({n} disponibles).", { n });
+  }
+  return translate('Il reste trop peu à payer pour utiliser des points : il en faut au moins {min}.', {
+    min: Math.max(min, 1),
+  });
 }

@@ -1,3 +1,4 @@
+import { act } from 'react';
 import { describe, expect, it, vi } from 'vitest';
 import type { CheckoutRequest } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
@@ -81,6 +82,32 @@ describe('a sale is booked once', () => {
     expect(next.sent()[0]?.checkoutId).not.toBe(first.sent()[0]?.checkoutId);
   });
 
+  it('and whoever has changed the payment meanwhile learns that it counted as it was', async () => {
+    const booked = { sale: { total: '48.50', postedAt: '2026-03-02T08:00:00.000Z' } };
+    const answers: unknown[] = [undefined, booked, booked];
+    const { paid } = await openPayment({ [CHECKOUT]: () => answers.shift() });
+    await screen.press(CONFIRM);
+    await screen.press('Carte (TPE)');
+    await screen.press(CONFIRM);
+    expect(screen.text()).toContain('déjà enregistrée avant vos changements (48,50 MAD)');
+    expect(paid).not.toHaveBeenCalled();
+    await screen.press(CONFIRM);
+    expect(paid).toHaveBeenCalledOnce();
+  });
+
+  it('and not by a finger that touched the button below twice', async () => {
+    const { sent } = await openPayment({ [CHECKOUT]: { sale: {} } });
+    const touch = (detail: number) =>
+      act(async () => {
+        const event = new MouseEvent('click', { detail, bubbles: true, cancelable: true });
+        screen.button(CONFIRM).dispatchEvent(event);
+      });
+    await touch(2);
+    expect(sent()).toEqual([]);
+    await touch(1);
+    expect(sent()).toHaveLength(1);
+  });
+
   it('and cannot be left while the engine books it', async () => {
     const { sent, closed } = await openPayment({ [CHECKOUT]: () => new Promise(() => {}) });
     await screen.press(CONFIRM);
@@ -90,7 +117,7 @@ describe('a sale is booked once', () => {
   });
 });
 
-it('asks a manager about a large payment with points, and again about another amount', async () => {
+describe('a large payment with points', () => {
   const redemption = {
     enabled: true,
     pointsPerMad: '10',
@@ -98,29 +125,46 @@ it('asks a manager about a large payment with points, and again about another am
     maxPerSale: null,
     approvalAbove: '10',
   };
-  const { sent } = await openPayment(
-    {
-      'GET /api/loyalty/redemption': redemption,
-      'POST /api/customers/awa/loyalty/prepare': { redemption, maxAmount: '20.00' },
-      'GET /api/device': { staff: [{ staffId: 'Salma', displayName: 'Salma', role: 'owner' }] },
-      'POST /api/approvals/manager': { approvalId: 'a1', approverName: 'Salma' },
-      [CHECKOUT]: new Refusal(403, 'approval_required'),
-    },
-    { loyaltyCustomerId: 'awa' },
-  );
-  await screen.press('Points fidélité');
-  await screen.press(CONFIRM);
-  await screen.press('SalmaPropriétaire');
-  await screen.write('Code PIN du gérant', '1111');
-  await screen.press('Valider');
-  await screen.press('Annuler');
-  await screen.write('Montant du paiement 1', '15');
-  await screen.press(CONFIRM);
-  expect(sent().map((request) => request.loyaltyApprovalId)).toEqual([undefined, 'a1', undefined]);
-  expect(sent()[1]?.tenders).toEqual([
-    { method: 'loyalty', amount: '20.00' },
-    { method: 'cash', amount: '28.50' },
-  ]);
+
+  /** Pays with points until a manager has approved. */
+  async function payWithPoints(answers: unknown[]) {
+    const payment = await openPayment(
+      {
+        'GET /api/loyalty/redemption': redemption,
+        'POST /api/customers/awa/loyalty/prepare': { redemption, maxAmount: '20.00' },
+        'GET /api/device': { staff: [{ staffId: 'Salma', displayName: 'Salma', role: 'owner' }] },
+        'POST /api/approvals/manager': { approvalId: 'a1', approverName: 'Salma' },
+        [CHECKOUT]: () => answers.shift(),
+      },
+      { loyaltyCustomerId: 'awa' },
+    );
+    await screen.press('Points fidélité');
+    await screen.press(CONFIRM);
+    await screen.press('SalmaPropriétaire');
+    await screen.write('Code PIN du gérant', '1111');
+    await screen.press('Valider');
+    return payment;
+  }
+  const unapproved = new Refusal(403, 'approval_required');
+
+  it('is approved by a manager, and another amount again', async () => {
+    const { sent } = await payWithPoints([unapproved, new Refusal(422, 'no_open_shift'), unapproved]);
+    await screen.write('Montant du paiement 1', '15');
+    await screen.press(CONFIRM);
+    expect(sent().map((request) => request.loyaltyApprovalId)).toEqual([undefined, 'a1', undefined]);
+    expect(sent()[1]?.tenders).toEqual([
+      { method: 'loyalty', amount: '20.00' },
+      { method: 'cash', amount: '28.50' },
+    ]);
+  });
+
+  it('is approved anew when the approval has expired', async () => {
+    const expired = new Refusal(409, 'approval_invalid', { why: 'expired' });
+    const { sent } = await payWithPoints([unapproved, expired, unapproved]);
+    await screen.press(CONFIRM);
+    expect(sent().map((request) => request.loyaltyApprovalId)).toEqual([undefined, 'a1', undefined]);
+    expect(screen.text()).toContain('Validation par un gérant');
+  });
 });
 
 it('offers a customer with special prices no other account to buy on', async () => {

@@ -4,6 +4,7 @@ import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import type { PaymentDialogProps } from '../selling/neighbours.ts';
+import { isScannedCode } from '../selling/typed-values.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
@@ -66,7 +67,7 @@ export function PaymentDialog(props: PaymentDialogProps) {
         }
       >
         {/* A bill that is divided has fields of its own, where Enter pays one share and not the whole. */}
-        <form id={formId} onSubmit={payment.submit} onKeyDown={ignoreHeldEnter} className="space-y-2.5">
+        <form id={formId} onSubmit={payment.submit} onKeyDown={ignoreStrayEnter} className="space-y-2.5">
           {!division && <Tenders payment={payment} divide={props.divide} />}
         </form>
         {division && SplitBillPanel && (
@@ -90,9 +91,11 @@ export function PaymentDialog(props: PaymentDialogProps) {
   );
 }
 
-/** Whoever opens the dialog with Enter and holds the key a moment too long has not confirmed the payment. */
-function ignoreHeldEnter(event: KeyboardEvent): void {
-  if (event.key === 'Enter' && event.repeat) event.preventDefault();
+/** Neither the key that opened the dialog, held a moment too long, nor one more scanned article confirms the payment. */
+function ignoreStrayEnter(event: KeyboardEvent): void {
+  const { target } = event;
+  const isScanned = target instanceof HTMLInputElement && isScannedCode(target.value);
+  if (event.key === 'Enter' && (event.repeat || isScanned)) event.preventDefault();
 }
 
 function AmountToPay({ total, payment }: { total: string; payment: Payment }) {
@@ -107,7 +110,7 @@ function AmountToPay({ total, payment }: { total: string; payment: Payment }) {
       </p>
       {terms.tipsTaken && (
         // The line keeps its place free: it comes while the finger is on a button further down.
-        <p role="status" className="min-h-[2lh] text-xs sm:min-h-[1lh]">
+        <p role="status" className="min-h-[2lh] text-ink text-xs sm:min-h-[1lh]">
           {tip > 0n &&
             translate('+ pourboire {tip} {currency} (hors TVA) = {paid} {currency} encaissés', {
               tip: shown(tip),

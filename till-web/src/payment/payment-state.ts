@@ -12,6 +12,7 @@ import {
 } from '../rules/tips.ts';
 import { type PointsPart, type PointsTerms, pointsPart } from './loyalty-part.ts';
 import {
+  firstCardPart,
   hasNeededDetails,
   NO_DETAILS,
   type PartMethod,
@@ -169,7 +170,7 @@ function tipState(
 
 function tipMethod({ parts, method, tipPaidBy }: PaymentEntry): TipTenderKind {
   if (!parts) return tipTenderKind(method);
-  return parts.some((part) => part.method === 'external_terminal') ? tipPaidBy : 'cash';
+  return firstCardPart(parts) < 0 ? 'cash' : tipPaidBy;
 }
 
 function isComplete(

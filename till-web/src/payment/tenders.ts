@@ -95,7 +95,12 @@ export function remainingAfterParts(total: bigint, amounts: readonly (bigint | n
   return amounts.reduce<bigint>((left, amount) => left - (amount ?? 0n), total);
 }
 
-/** A split payment: its parts in order, then the cash. The terminal takes a card tip with its first payment. */
+/** The place of the first card, which a card tip is debited with; −1 without a card. */
+export function firstCardPart(parts: readonly PaymentPart[]): number {
+  return parts.findIndex((part) => part.method === 'external_terminal');
+}
+
+/** A split payment: its parts in order, then the cash. */
 export function splitRequestTenders(payment: {
   parts: readonly PaymentPart[];
   /** In minor units, one for each part. */
@@ -105,7 +110,7 @@ export function splitRequestTenders(payment: {
   scale: number;
 }): TenderRequest[] {
   const { parts, amounts, cashReceived, cardTip, scale } = payment;
-  const tipped = parts.findIndex((part) => part.method === 'external_terminal');
+  const tipped = firstCardPart(parts);
   const tenders = parts.map((part, place) => {
     const amount = (amounts[place] ?? 0n) + (place === tipped ? cardTip : 0n);
     return requestTender(part.method, fromMinorUnits(amount, scale), part);

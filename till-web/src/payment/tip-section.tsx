@@ -1,12 +1,15 @@
 import { pow10 } from '@kavru/decimal/fixed';
 import { useEffect } from 'react';
 import { currencyUnit } from '../format/locale.ts';
+import { fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { roundUpTip, tipFloorText } from '../rules/tips.ts';
 import { Button, type ButtonProps } from '../ui/button.tsx';
 import { CheckField, Field, Input, Select } from '../ui/fields.tsx';
+import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { fieldAmount } from './payment-state.ts';
+import { firstCardPart, type PaymentPart } from './tenders.ts';
 import type { Payment } from './use-payment.ts';
 
 /** What the customer leaves for the staff, beside the price of the goods. */
@@ -56,7 +59,7 @@ export function TipSection({ payment }: { payment: Payment }) {
           </TipButton>
         )}
       </div>
-      {entry.parts && <PaidBy payment={payment} />}
+      {entry.parts && <PaidBy payment={payment} parts={entry.parts} />}
       {tip.method === 'external_terminal' && (
         <p className="text-ink-soft text-sm">
           {translate(
@@ -114,20 +117,40 @@ function TipButton(props: ButtonProps) {
 }
 
 /** With several payments the tip may come with the cash or with the card. */
-function PaidBy({ payment: { entry, state, change } }: { payment: Payment }) {
-  const hasCard = entry.parts?.some((part) => part.method === 'external_terminal');
+function PaidBy({
+  payment: { state, terms, change },
+  parts,
+}: {
+  payment: Payment;
+  parts: readonly PaymentPart[];
+}) {
+  const { amounts, tip } = state;
+  const card = firstCardPart(parts);
+  const onCard = amounts[card] ?? null;
   return (
-    <Field label={translate('Pourboire payé en')}>
-      <Select
-        className="h-11"
-        value={state.tip.method}
-        onChange={(event) =>
-          change({ tipPaidBy: event.target.value === 'external_terminal' ? 'external_terminal' : 'cash' })
-        }
-      >
-        <option value="cash">{translate('Espèces')}</option>
-        {hasCard && <option value="external_terminal">{translate('Carte (TPE)')}</option>}
-      </Select>
-    </Field>
+    <div className="flex gap-3">
+      <Field label={translate('Pourboire payé en')} className="grow">
+        <Select
+          className="h-11"
+          value={tip.method}
+          onChange={(event) =>
+            change({ tipPaidBy: event.target.value === 'external_terminal' ? 'external_terminal' : 'cash' })
+          }
+        >
+          <option value="cash">{translate('Espèces')}</option>
+          {card >= 0 && <option value="external_terminal">{translate('Carte (TPE)')}</option>}
+        </Select>
+      </Field>
+      {tip.method === 'external_terminal' && onCard !== null && (
+        // No other place says what to type on the terminal: the part above is without the tip.
+        <p className="shrink-0" aria-live="polite">
+          <span className="mb-1 block font-semibold text-sm">{translate('Carte (TPE)')}</span>
+          <Money
+            value={fromMinorUnits(onCard + tip.amount, terms.scale)}
+            className="flex h-11 items-center gap-1 font-bold text-xl"
+          />
+        </p>
+      )}
+    </div>
   );
 }

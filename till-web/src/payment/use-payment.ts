@@ -1,11 +1,11 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { cafeApi } from '../api/cafe-api.ts';
 import { errorMessage } from '../api/error-text.ts';
-import type { TenderRequest } from '../api/records/sales.ts';
+import type { Sale, TenderRequest } from '../api/records/sales.ts';
 import { ApiError, isRefusal } from '../api/request.ts';
 import { tillApi } from '../api/till-api.ts';
-import { useLocale } from '../format/locale.ts';
-import { toMinorUnits } from '../format/money.ts';
+import { currencyUnit, useLocale } from '../format/locale.ts';
+import { formatDecimal, toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import type { PaymentDialogProps, ShownMethod } from '../selling/neighbours.ts';
 import { useApiData } from '../shell/api-data.ts';
@@ -50,10 +50,12 @@ export function usePayment(props: PaymentDialogProps) {
   const { scale } = useLocale();
   // The same ids on every attempt: a sale whose answer got lost is not booked again.
   const [ids] = useState(() => checkoutIdsFor(ticketKey));
-  const { entry, ...changes } = useEntry(priceCustomerId, scale);
+  // What was refused is no longer what is on the screen.
+  const { entry, ...changes } = useEntry(priceCustomerId, scale, () => checkout.refuse(null));
   const [division, setDivision] = useState<Division | null>(null);
   /** The amount in points that waits for a manager. */
   const [awaiting, setAwaiting] = useState<string | null>(null);
+  const toldOfEarlierSale = useRef(false);
 
   const points = usePoints(loyaltyCustomerId, scale);
   const terms: PaymentTerms = {
@@ -78,8 +80,14 @@ export function usePayment(props: PaymentDialogProps) {
         tip: division ? undefined : tipOf(state, scale),
         approval: points.approval,
       });
-      keepUntilAnswered(ticketKey, ids);
+      const changed = keepUntilAnswered(ticketKey, ids, request);
+      const sentAt = new Date().toISOString();
       const answer = await (cafe ? cafeApi : tillApi).checkout(request);
+      if (changed && answer.sale.postedAt < sentAt && !toldOfEarlierSale.current) {
+        toldOfEarlierSale.current = true;
+        checkout.refuse(earlierSaleText(answer.sale));
+        return false;
+      }
       markAnswered();
       onPaid(answer);
     },
@@ -94,6 +102,10 @@ export function usePayment(props: PaymentDialogProps) {
         if (!loyaltyCustomerId || pointsAmount === undefined) return undefined;
         setAwaiting(pointsAmount);
         return null;
+      case 'approval_invalid':
+        // Perhaps it has expired: the next attempt asks for a new one.
+        points.setApproval(null);
+        return undefined;
       case 'cafe_order_revision_conflict':
         if (cafe?.kind === 'addition') announce('kavru:cafe-addition-stale');
         return undefined;
@@ -159,9 +171,21 @@ export function usePayment(props: PaymentDialogProps) {
   };
 }
 
+/** The first attempt had reached the engine after all; what the cashier changed afterwards is not in it. */
+function earlierSaleText({ total }: Sale): string {
+  return translate(
+    'Cette vente était déjà enregistrée avant vos changements ({amount} {currency}). Validez pour voir son reçu, et réglez la différence à part.',
+    { amount: formatDecimal(total), currency: currencyUnit() },
+  );
+}
+
 /** What the cashier types and chooses. */
-function useEntry(priceCustomerId: string | null, scale: number) {
-  const [entry, setEntry] = useState(() => newEntry(priceCustomerId));
+function useEntry(priceCustomerId: string | null, scale: number, onChange: () => void) {
+  const [entry, store] = useState(() => newEntry(priceCustomerId));
+  const setEntry = (changed: (now: PaymentEntry) => PaymentEntry) => {
+    store(changed);
+    onChange();
+  };
   const changeParts = (changed: (parts: readonly PaymentPart[]) => PaymentPart[]) =>
     setEntry((now) => (now.parts ? { ...now, parts: changed(now.parts) } : now));
   return {

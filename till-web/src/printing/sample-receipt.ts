@@ -1,5 +1,5 @@
 import type { PrinterSettings } from '../api/records/device.ts';
-import type { Receipt, ReceiptLine } from '../api/records/sales.ts';
+import type { Receipt, ReceiptLine } from '../api/records/documents.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 
 const SOLD = { sku: null, taxRatePercent: '20', discountAmount: null, adjusted: false, promotion: null };

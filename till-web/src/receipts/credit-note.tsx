@@ -1,6 +1,6 @@
 import { IconPrinter } from '@tabler/icons-react';
 import { errorMessage } from '../api/error-text.ts';
-import type { CreditNote } from '../api/records/sales.ts';
+import type { CreditNote } from '../api/records/documents.ts';
 import { tillApi } from '../api/till-api.ts';
 import { RETURN_REASON_LABELS } from '../exchange/return-reasons.tsx';
 import { bilingualLabel, localizedName, translate } from '../language/translate.ts';

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from 'react';
-import type { DocumentCopy, StoreHeader, VatAmount } from '../api/records/sales.ts';
+import type { DocumentCopy, StoreHeader, VatAmount } from '../api/records/documents.ts';
 import { formatShopDateTime } from '../format/dates.ts';
 import { currencyCode, currencyName, currentLocale } from '../format/locale.ts';
 import { formatQuantity } from '../format/money.ts';

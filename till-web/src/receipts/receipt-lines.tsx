@@ -1,7 +1,7 @@
 import { imeiUnverified } from '@kavru/domain/check-digits';
 import { groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/receipt-combos';
 import type { ProductUnit, SerialKind } from '../api/records/catalogue.ts';
-import type { ReceiptLine } from '../api/records/sales.ts';
+import type { ReceiptLine } from '../api/records/documents.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { formatDecimal, formatQuantity, formatSignedMoney } from '../format/money.ts';

@@ -1,4 +1,4 @@
-import type { Receipt } from '../api/records/sales.ts';
+import type { Receipt } from '../api/records/documents.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
 import { METHOD_LABELS } from '../payment/tender-labels.ts';

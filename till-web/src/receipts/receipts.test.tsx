@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import type { Receipt } from '../api/records/sales.ts';
+import type { Receipt } from '../api/records/documents.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
 import { creditNoteOf, receiptLine, receiptOf } from '../testing/documents.ts';

@@ -1,6 +1,6 @@
 import { IconMessageCircle } from '@tabler/icons-react';
 import { useId, useState } from 'react';
-import type { Receipt } from '../api/records/sales.ts';
+import type { Receipt } from '../api/records/documents.ts';
 import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';

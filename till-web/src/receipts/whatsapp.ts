@@ -1,4 +1,4 @@
-import type { Receipt } from '../api/records/sales.ts';
+import type { Receipt } from '../api/records/documents.ts';
 import { formatShopDateTime } from '../format/dates.ts';
 import { currencyUnitMark } from '../format/locale.ts';
 import { formatDecimal, formatQuantity, isZeroDecimal } from '../format/money.ts';

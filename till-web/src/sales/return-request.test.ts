@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import type { PostedReturn, Tender } from '../api/records/sales.ts';
+import type { PostedReturn } from '../api/records/returns.ts';
+import type { Tender } from '../api/records/sales.ts';
 import { ApiError } from '../api/request.ts';
 import { EMPTY_RETURN, newReturnId, type ReturnDraft, returnRequest, returnToast } from './return-request.ts';
 

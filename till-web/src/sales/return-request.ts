@@ -3,7 +3,8 @@ import {
   type MobileMoneyProvider,
   type ReturnReasonCode,
 } from '@kavru/domain/payment-methods';
-import type { PostedReturn, ReturnLineRequest, ReturnRequest, Tender } from '../api/records/sales.ts';
+import type { PostedReturn, ReturnLineRequest, ReturnRequest } from '../api/records/returns.ts';
+import type { Tender } from '../api/records/sales.ts';
 import { isRefusal } from '../api/request.ts';
 import { isReturnQuantity } from '../exchange/exchange-request.ts';
 import { unpreparedLineIds } from '../exchange/return-reasons.tsx';

@@ -24,7 +24,7 @@ export function SaleSummary({ sale }: { sale: SaleDetail['sale'] }) {
       <SummaryRow label={translate('Sous-total HT')} amount={sale.subtotal} />
       <SummaryRow label={translate('TVA')} amount={sale.taxTotal} />
       {basketDiscount && (
-        <SummaryRow label={translate('Remise ticket ({reason})', { reason: basketDiscount.reason })}>
+        <SummaryRow label={translate('Remise ticket ({reason})', { reason: basketDiscount.reason ?? '' })}>
           <bdi dir="ltr" className="numeric">
             -{formatDecimal(basketDiscount.total)}
           </bdi>

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
-import type { CreditNote, ReturnRequest } from '../api/records/sales.ts';
+import type { CreditNote } from '../api/records/documents.ts';
+import type { ReturnRequest } from '../api/records/returns.ts';
 import { tillApi } from '../api/till-api.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
 import { useSubmit } from '../ui/use-submit.ts';

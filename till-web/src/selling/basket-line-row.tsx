@@ -68,7 +68,7 @@ export function BasketLineRow(props: BasketLineRowProps) {
         <span className="min-w-0 grow">
           <span
             dir="auto"
-            className={`break-words font-semibold leading-snug ${open ? 'block' : 'line-clamp-2'}`}
+            className={`break-words font-semibold leading-snug ${open ? 'block' : 'line-clamp-3'}`}
           >
             {localizedName(line.product)}
           </span>

@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { errorMessage } from '../api/error-text.ts';
-import type { ProductFamily } from '../api/lots-api.ts';
-import type { Catalogue, StockedProduct } from '../api/records/catalogue.ts';
+import type { Catalogue, ProductFamily, StockedProduct } from '../api/records/catalogue.ts';
 import type { CafeController } from '../cafe/cafe-controller.ts';
 import { formatDecimal } from '../format/money.ts';
 import { localizedName, translate } from '../language/translate.ts';

@@ -1,6 +1,5 @@
 import { memo } from 'react';
-import type { ProductFamily } from '../api/lots-api.ts';
-import type { StockedProduct } from '../api/records/catalogue.ts';
+import type { ProductFamily, StockedProduct } from '../api/records/catalogue.ts';
 import { ProductImage } from '../catalogue/product-image.tsx';
 import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { formatDecimal, formatQuantity } from '../format/money.ts';

@@ -31,12 +31,12 @@ export function SaleDoneScreen({
 }) {
   const { sale, receipt, order } = answer;
   const { printer, message, action, print, openDrawer } = useReceiptPrinter(sale.saleId);
-  useEnter(onNextSale);
+  useNextSaleKeys(onNextSale);
 
   return (
     <div className="h-full overflow-y-auto overscroll-contain">
       <div className="mx-auto grid max-w-250 gap-8 p-4 md:p-6 lg:grid-cols-2">
-        <section className="min-w-0 space-y-5">
+        <section className="flex min-w-0 flex-col gap-5">
           <header className="flex items-start gap-3">
             <IconCircleCheck aria-hidden size={44} className="shrink-0 text-ok" />
             <div>
@@ -49,7 +49,8 @@ export function SaleDoneScreen({
           {order !== undefined && order !== null && orderDone?.(order)}
           <SaleAmounts sale={sale} />
           {message && (
-            <Alert>
+            // Below the buttons: a printer that stays silent is reported when the finger is on its way to them.
+            <Alert className="order-last">
               {message}
               <button
                 type="button"
@@ -145,13 +146,13 @@ function Amount({ label, value }: { label: ReactNode; value: string }) {
  * A scanner ends its code with Enter: the article is handed on, or it would leave the shop unpaid. A held key
  * repeats: the Enter that took the payment must not skip this screen.
  */
-function useEnter(onEnter: (typed: string) => void): void {
+function useNextSaleKeys(onNextSale: (typed: string) => void): void {
   const typed = useRef('');
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (shouldCaptureKey(event)) typed.current += event.key;
     if (event.key !== 'Enter' || isDialogOpen()) return;
     event.preventDefault();
-    if (!event.repeat) onEnter(typed.current);
+    if (!event.repeat) onNextSale(typed.current);
   });
   useEffect(() => {
     window.addEventListener('keydown', onKeyDown);

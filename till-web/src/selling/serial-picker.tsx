@@ -13,11 +13,6 @@ import { normalizeSerialInput, serialProblemText, serialWord } from './serials.t
 /** More units are found by scanning or typing, not by reading a list. */
 const MOST_OFFERED = 60;
 
-/** What the engine says about a unit that is about to be sold. */
-type SerialVerdict =
-  | { ok: true; serial: string }
-  | { ok: false; reason: 'not_tracked' | 'invalid' | 'not_in_stock'; message: string };
-
 /** Asks which unit of an article with serial numbers is sold. The engine confirms it before the ticket has it. */
 export function SerialPickerDialog({
   product,
@@ -41,7 +36,7 @@ export function SerialPickerDialog({
     const input = normalizeSerialInput(text, kind, true);
     if (!input.ok) return refused(serialProblemText(input.reason, kind));
     if (taken.has(input.serial)) return refused(translate('Ce numéro est déjà sur le ticket.'));
-    const verdict = await tillApi.checkSerial<SerialVerdict>(product.productId, input.serial);
+    const verdict = await tillApi.checkSerial(product.productId, input.serial);
     if (verdict.ok) {
       onPick(verdict.serial);
       return true;
@@ -165,7 +160,7 @@ function UnitsInStock({
               <bdi dir="ltr" className="numeric">
                 {unit.serial}
               </bdi>
-              {unit.imeiUnverified === true && (
+              {unit.imeiUnverified && (
                 <span className="font-normal text-warn text-xs">{translate('IMEI non vérifié')}</span>
               )}
             </Button>

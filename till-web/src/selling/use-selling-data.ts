@@ -1,6 +1,6 @@
-import { lotsApi, type ProductFamily } from '../api/lots-api.ts';
+import { lotsApi } from '../api/lots-api.ts';
 import { promotionsApi } from '../api/promotions-api.ts';
-import type { Catalogue } from '../api/records/catalogue.ts';
+import type { Catalogue, ProductFamily } from '../api/records/catalogue.ts';
 import type { CustomerGroup } from '../api/records/customers.ts';
 import { tillApi } from '../api/till-api.ts';
 import { useApiData } from '../shell/api-data.ts';

@@ -7,7 +7,7 @@ import type {
   ExchangeRequest,
   ManagerApprovalRequest,
   ReturnRequest,
-} from '../api/records/sales.ts';
+} from '../api/records/returns.ts';
 import type { StaffTile } from '../api/records/session.ts';
 import { ApiError } from '../api/request.ts';
 import { tillApi } from '../api/till-api.ts';

@@ -1,4 +1,4 @@
-import type { CreditNote, Receipt, ReceiptLine } from '../api/records/sales.ts';
+import type { CreditNote, Receipt, ReceiptLine } from '../api/records/documents.ts';
 
 const store = {
   name: 'Épicerie Atlas',

@@ -8,8 +8,8 @@ import { releaseLoyaltyOne } from './points-share.ts';
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
-export const DEFAULT_CREDIT_ALLOWANCE_IDLE_MS = 12 * HOUR_MS;
-export const DEFAULT_LOYALTY_ALLOWANCE_IDLE_MS = 15 * MINUTE_MS;
+const DEFAULT_CREDIT_ALLOWANCE_IDLE_MS = 12 * HOUR_MS;
+const DEFAULT_LOYALTY_ALLOWANCE_IDLE_MS = 15 * MINUTE_MS;
 const RELEASES_PER_PASS = 25;
 const NO_LIMIT = Number.MAX_SAFE_INTEGER;
 

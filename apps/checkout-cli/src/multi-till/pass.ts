@@ -1,5 +1,6 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
+import { messageOf } from '@kavru/domain/error-text';
 import type { JsonRecord } from '@kavru/domain/json-values';
 import { listIn } from '../answer-fields.ts';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
@@ -91,7 +92,7 @@ export async function syncMultiTill(
     result.ok = true;
   } catch (error) {
     if (error instanceof CloudCallError) result.error = error.code;
-    else result.error = error instanceof Error ? error.message : String(error);
+    else result.error = messageOf(error);
   }
   return result;
 }

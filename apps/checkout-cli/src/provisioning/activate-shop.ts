@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { newCloudDeviceKey } from '@kavru/checkout-engine/devices/cloud-key';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { InvalidPinFormatError } from '@kavru/checkout-engine/errors';
-import { PIN_FORMAT } from '@kavru/checkout-engine/input-rules';
+import { PIN_FORMAT } from '@kavru/checkout-engine/staff/pins';
 import { DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { ActivatedShop, ActivationRequest, CloudClient, CloudLocale } from '../cloud-client.ts';

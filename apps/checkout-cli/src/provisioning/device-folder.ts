@@ -75,7 +75,7 @@ const MAX_FOLDERS = 1000;
  * A setup that broke off has left a database with another device and owner in it. It is moved into a folder of
  * its own, with everything that is needed to read it, and nothing is deleted.
  */
-export function setUnfinishedSetupAside(dbPath: string): void {
+function setUnfinishedSetupAside(dbPath: string): void {
   if (existsSync(configPath()) || !existsSync(dbPath)) return;
   const moved = join(folderForLeftovers(dbPath), basename(dbPath));
   mkdirSync(dirname(moved), { recursive: true, mode: 0o700 });

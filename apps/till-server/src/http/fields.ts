@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { asText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
 import { HttpError } from './http-error.ts';
 
 /**
@@ -20,9 +20,7 @@ export function required<Name extends string>(body: JsonRecord, ...names: Name[]
 
 /** A text that may be missing: then it is undefined, and so are null and the empty text. */
 export function opt(value: unknown): string | undefined {
-  if (isEmpty(value)) return undefined;
-  // An object would be asked for its text by a member that came with the request too.
-  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+  return isEmpty(value) ? undefined : asText(value);
 }
 
 /** The same where false and 0 mean nothing too. */

@@ -1,7 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import type { StaffRequest } from '@kavru/checkout-engine/context-types';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
-import type { DeviceScope } from '@kavru/checkout-engine/devices/identity';
+import type { DeviceScope, PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import type { SessionDescription } from '@kavru/checkout-engine/staff/sessions';
 import type { Brand } from '@kavru/domain/brands';
 import type { JsonRecord } from '@kavru/domain/json-values';
@@ -72,22 +73,9 @@ interface SignedIn {
   sessionId: string;
   session: SessionDescription;
   /** What every engine method wants to know about who acts. */
-  actor: ActingSession;
+  actor: StaffRequest;
   /** The same for what belongs to a register: sales, returns, shifts, stock. */
-  poster: PostingSession;
-}
-
-export interface ActingSession {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
-}
-
-export interface PostingSession {
-  scope: DeviceScope;
-  deviceId: string;
-  deviceEpoch: string;
-  sessionId: string;
+  poster: PostingRequest;
 }
 
 type ParamsOf<Path extends string> = Path extends `${infer Segment}/${infer Rest}`

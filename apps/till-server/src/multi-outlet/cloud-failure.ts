@@ -16,7 +16,7 @@ export function isUnreachable(error: unknown): boolean {
 }
 
 /** The cloud checks the owner's second factor itself; its refusals are the answer. */
-export const OWNER_FACTOR_ERRORS: readonly string[] = [
+const OWNER_FACTOR_ERRORS: readonly string[] = [
   'invalid_mfa_code',
   'owner_not_synced',
   'owner_factor_required',

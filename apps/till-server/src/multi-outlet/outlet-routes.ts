@@ -11,7 +11,8 @@ import {
 } from '@kavru/checkout-cli/multi-till/outlets';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { SessionDescription } from '@kavru/checkout-engine/staff/sessions';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isPlainAmount } from '@kavru/domain/money';
 import { badField, edited, isPresent, opt, str, textOf } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import type { RouteModule } from '../http/route-context.ts';
@@ -21,7 +22,6 @@ import { cloudFail, requestClient } from './cloud-failure.ts';
 const MAX_OUTLET_NAME = 120;
 const MIN_SEARCH_LENGTH = 4;
 const MAX_PRICE_CHANGES = 500;
-const PRICE = /^[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
 
 /** The shop's other tills and outlets. Nearly all of it lives in the cloud, which is asked during the request. */
 export const outletRoutes: RouteModule = (route, { engine, config, cloudUrl, nudge }) => {
@@ -56,7 +56,7 @@ export const outletRoutes: RouteModule = (route, { engine, config, cloudUrl, nud
     assertOwner(session);
     const request = {
       totpCode: str(textOf(body.totpCode).trim(), 'totpCode'),
-      outletId: typeof body.outletId === 'string' && body.outletId !== '' ? body.outletId : outletId,
+      outletId: isFilledText(body.outletId) ? body.outletId : outletId,
       receiptHeader: loadPrinterSettings(config.dbPath).header,
       staffId: session.staffId,
     };
@@ -143,15 +143,11 @@ function readChanges(value: unknown): OutletPriceChange[] {
       throw badField('each change needs outletId and productId');
     }
     const price = opt(unitPrice) ?? null;
-    if (price !== null && !PRICE.test(price)) {
+    if (price !== null && !isPlainAmount(price)) {
       throw badField('unitPrice must be a decimal string with at most 2 decimals');
     }
     return { outletId, productId, unitPrice: price, listed: listed !== false };
   });
-}
-
-function isFilledText(value: unknown): value is string {
-  return typeof value === 'string' && value !== '';
 }
 
 function priceChangeFail(error: unknown): never {

@@ -14,7 +14,7 @@ export const CP858: ReadonlyMap<string, number> = new Map(
 );
 
 /** What is printed for characters that the code page lacks but French texts use. */
-export const FALLBACK: ReadonlyMap<string, string> = new Map([
+const FALLBACK: ReadonlyMap<string, string> = new Map([
   ['Œ', 'OE'],
   ['œ', 'oe'],
   ['\u2019', "'"],

@@ -11,7 +11,7 @@ const REASONS: Readonly<Record<ReturnReasonCode, string>> = {
   expired: 'Produit périmé',
   other: 'Autre',
 };
-export const REASON: ReadonlyMap<string, string> = new Map(Object.entries(REASONS));
+const REASON: ReadonlyMap<string, string> = new Map(Object.entries(REASONS));
 
 /** The printer's bytes of a return's credit note. */
 export function creditNoteToEscPos(note: CreditNote, { paperWidth }: { paperWidth: PaperWidth }): Uint8Array {

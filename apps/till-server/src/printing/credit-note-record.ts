@@ -2,6 +2,7 @@ import type { SerialTracking } from '@kavru/checkout-engine/catalogue/product-re
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { moneyScale } from '@kavru/domain/money';
+import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import { type ProductFacts, type ProductSource, productFacts } from './product-facts.ts';
 import { type CopyKind, documentNumber, serialKind } from './receipt-record.ts';
 import type { StoreHeader } from './store-header.ts';
@@ -25,7 +26,7 @@ export interface CreditNote {
   approvedByName: string | null;
   requestedByName: string | null;
   reason: string;
-  reasonCode: string | null;
+  reasonCode: ReturnReasonCode | null;
   lines: CreditNoteLine[];
   refundSubtotal: string;
   refundTaxTotal: string;
@@ -52,7 +53,7 @@ export interface PostedReturn {
   postedAt: string;
   businessDate: string;
   reason: string;
-  reasonCode: string | null;
+  reasonCode: ReturnReasonCode | null;
   creditNoteNumber: string | null;
   refundSubtotal: string;
   refundTaxTotal: string;

@@ -97,7 +97,7 @@ function parseStations(stations: unknown, current: KitchenSettings): KitchenSett
   return Object.fromEntries([...implicit, ...others.map(parse)]);
 }
 
-export function parseStation(body: unknown, current: StationSettings, name: string): StationSettings {
+function parseStation(body: unknown, current: StationSettings, name: string): StationSettings {
   if (body === undefined) return current;
   if (!isRecord(body)) throw new RangeError(`station ${name} must be an object`);
   return {

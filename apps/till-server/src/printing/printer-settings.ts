@@ -82,7 +82,7 @@ function parseHeader(header: JsonRecord, current: HeaderSettings, pack?: Country
 }
 
 /** The registration numbers after a change. Their form is not checked: a shop may print what it has. */
-export function parseHeaderIds(
+function parseHeaderIds(
   header: JsonRecord,
   current: SellerIds,
   pack: CountryPack = countryPack(DEFAULT_COUNTRY),

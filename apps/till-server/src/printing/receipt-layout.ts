@@ -6,7 +6,7 @@ import { ReceiptPage } from './receipt-page.ts';
 import type { Receipt, ReceiptOrder } from './receipt-record.ts';
 import { fitScale, frDate, isZeroAmount, ORDER_MODE_LABEL, type PaperWidth } from './text-layout.ts';
 
-export const TENDER: Readonly<Record<TenderMethod, string>> = {
+const TENDER: Readonly<Record<TenderMethod, string>> = {
   cash: 'Espèces',
   external_terminal: 'Carte (TPE)',
   credit: 'Crédit client',

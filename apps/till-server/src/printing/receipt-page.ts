@@ -102,7 +102,7 @@ export class ReceiptPage {
 }
 
 /** The shop's registration numbers on one line: "ICE 001234567000089 / IF 1234567". */
-export function idsLine(store: StoreHeader): string {
+function idsLine(store: StoreHeader): string {
   return sellerIdLines(storeIds(store), headerPack(store), 'fr').join(' / ');
 }
 

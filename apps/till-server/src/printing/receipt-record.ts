@@ -1,6 +1,12 @@
 import type { OrderMode } from '@kavru/checkout-engine/cafe/order-modes';
 import type { SerialTracking } from '@kavru/checkout-engine/catalogue/product-record';
-import type { Sale, SaleLine, SaleLineSerial, SaleTender } from '@kavru/checkout-engine/sales/sale-types';
+import type {
+  Sale,
+  SaleLine,
+  SaleLineSerial,
+  SaleTender,
+  Tip,
+} from '@kavru/checkout-engine/sales/sale-types';
 import { DEFAULT_CURRENCY, packDemoNotice } from '@kavru/domain/country-packs';
 import { formatMoney, moneyScale, storedAmount } from '@kavru/domain/money';
 import type { ReceiptCombo } from '@kavru/domain/receipt-combos';
@@ -40,7 +46,7 @@ export interface Receipt {
   cashTendered: string;
   changeGiven: string;
   receivableAmount: string;
-  tip?: { amount: string; method: string; totalPaid: string };
+  tip?: Tip & { totalPaid: string };
   demoNotice?: string;
 }
 
@@ -164,7 +170,7 @@ export function cafeLineFields(line: SaleLine): Pick<ReceiptLine, 'modifiers' | 
 }
 
 /** Dirhams keep the amount as stored; other currencies are written the French way. */
-export function receiptMoneyLabel(value: string, currency: string): string {
+function receiptMoneyLabel(value: string, currency: string): string {
   if (currency === DEFAULT_CURRENCY) return `${value} MAD`;
   return formatMoney(storedAmount(value, moneyScale(currency)).toString(), { currency, lang: 'fr' });
 }
@@ -213,7 +219,7 @@ function basketDiscount(sale: Sale, currency: string): Receipt['basketDiscount']
   return { label: kind === 'percent' ? `${value} %` : receiptMoneyLabel(value, currency), total, reason };
 }
 
-function receiptTip(tip: { amount: string; method: string }, total: string, scale: number): Receipt['tip'] {
+function receiptTip(tip: Tip, total: string, scale: number): Receipt['tip'] {
   const totalPaid = storedAmount(total, scale).add(storedAmount(tip.amount, scale));
   return { amount: tip.amount, method: tip.method, totalPaid: totalPaid.toString() };
 }

@@ -2,7 +2,7 @@ import { deviceTimeText, ReceiptPage } from './receipt-page.ts';
 import type { StoreHeader } from './store-header.ts';
 import { frDate, isZeroAmount, type PaperWidth } from './text-layout.ts';
 
-export const LEDGER_KIND = {
+const LEDGER_KIND = {
   credit_sale: 'Vente à crédit',
   repayment: 'Remboursement',
   adjustment_increase: 'Correction (+)',

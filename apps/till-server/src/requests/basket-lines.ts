@@ -1,7 +1,7 @@
 import type { ChosenOption } from '@kavru/checkout-engine/cafe/option-keys';
 import type { CartonBreakdown } from '@kavru/checkout-engine/pricing/priced-line';
 import type { ComboPlace, Discount, SaleLineRequest } from '@kavru/checkout-engine/sales/sale-types';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
 import { badField, isPresent, isSet, opt, recordOf, str, textOf } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { parseSerials } from './serials.ts';
@@ -88,8 +88,4 @@ function comboOf({ comboId, instanceId, slotId }: JsonRecord): ComboPlace {
     return { comboId, instanceId, slotId };
   }
   throw badField('combo must be { comboId, instanceId, slotId }');
-}
-
-function isFilledText(value: unknown): value is string {
-  return typeof value === 'string' && value !== '';
 }

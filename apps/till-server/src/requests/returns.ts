@@ -1,10 +1,10 @@
 import type { ReturnLineRequest, ReturnRequest } from '@kavru/checkout-engine/returns/return-request';
 import type { CountryPack } from '@kavru/domain/country-packs';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isRecord, isTextList, type JsonRecord } from '@kavru/domain/json-values';
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import { badField, isPresent, opt, recordOf, str } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
-import { isTextList, parseSerials } from './serials.ts';
+import { parseSerials } from './serials.ts';
 import { requireOfferedProvider } from './tenders.ts';
 
 // Each reader gives the part of a return request that it reads, ready to be spread into it.

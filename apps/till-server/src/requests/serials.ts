@@ -1,5 +1,5 @@
 import type { ImeiOverride } from '@kavru/checkout-engine/approvals/imei-override';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isRecord, isTextList, type JsonRecord } from '@kavru/domain/json-values';
 import { badField, isPresent, opt } from '../http/fields.ts';
 
 export const MAX_SERIALS = 10_000;
@@ -22,8 +22,4 @@ export function parseImeiOverride(body: JsonRecord): { imeiOverride?: ImeiOverri
     throw badField('imeiOverride.approvalId must be text');
   }
   return { imeiOverride: { reason: asked.reason ?? '', approvalId: opt(approvalId) } };
-}
-
-export function isTextList(value: unknown): value is string[] {
-  return Array.isArray(value) && value.every((entry) => typeof entry === 'string');
 }

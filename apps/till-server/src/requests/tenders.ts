@@ -15,7 +15,7 @@ export function parseTenders(raw: unknown, pack: CountryPack): TenderRequest[] {
   return Array.isArray(raw) ? raw.map((tender) => tenderOf(recordOf(tender), pack)) : [];
 }
 
-export function tenderOf(tender: JsonRecord, pack: CountryPack): TenderRequest {
+function tenderOf(tender: JsonRecord, pack: CountryPack): TenderRequest {
   const method = TENDER_METHODS.find((known) => known === tender.method);
   if (!method) throw badField(`tender.method must be one of ${TENDER_METHODS.join(', ')}`);
   if (!pack.tenderMethods.includes(method)) {

@@ -1,8 +1,9 @@
 import type { ReturnApprovalSubject } from '@kavru/checkout-engine/approvals/fingerprints';
 import type { ApprovalGrant } from '@kavru/checkout-engine/approvals/granting';
+import type { PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import type { JsonRecord } from '@kavru/domain/json-values';
 import { badField, recordOf, required, str, textIfSet } from '../http/fields.ts';
-import type { PostingSession, RouteModule, Till } from '../http/route-context.ts';
+import type { RouteModule, Till } from '../http/route-context.ts';
 import { staffNames } from '../printing/documents.ts';
 import { MAX_SERIALS } from '../requests/serials.ts';
 import { buildExchangeRequest, buildReturnRequest } from './returns.ts';
@@ -33,7 +34,7 @@ export const approvalRoutes: RouteModule = (route, till) => {
   });
 };
 
-function requestOf(till: Till, poster: PostingSession, { kind, request }: JsonRecord): ReturnApprovalSubject {
+function requestOf(till: Till, poster: PostingRequest, { kind, request }: JsonRecord): ReturnApprovalSubject {
   const asked = recordOf(request);
   if (kind === 'return') return { kind, request: buildReturnRequest(till, poster, asked) };
   if (kind === 'exchange') return { kind, request: buildExchangeRequest(till, poster, asked) };

@@ -1,9 +1,8 @@
 import type { BarcodeProfile } from '@kavru/checkout-engine/catalogue/barcode-profiles';
-import type { JsonRecord } from '@kavru/domain/json-values';
+import { isTextList, type JsonRecord } from '@kavru/domain/json-values';
 import { badField, edited, isPresent, opt, required, str } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import type { RouteModule } from '../http/route-context.ts';
-import { isTextList } from '../requests/serials.ts';
 
 const NEVER_MOVED = '0.000';
 

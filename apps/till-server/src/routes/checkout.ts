@@ -1,4 +1,5 @@
 import { CLOUD_SCALE } from '@kavru/checkout-cli/multi-till/credit-share';
+import type { PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import { pointsForAmount } from '@kavru/checkout-engine/loyalty/points';
 import { sumOf } from '@kavru/checkout-engine/pricing/amounts';
 import { renderReceiptText } from '@kavru/checkout-engine/sales/receipt-text';
@@ -15,7 +16,7 @@ import type { JsonRecord } from '@kavru/domain/json-values';
 import type { TenderMethod } from '@kavru/domain/payment-methods';
 import { badField, isPresent, isSet, opt, recordOf, str, textIfSet, textOf } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
-import type { PostingSession, RouteModule, Till } from '../http/route-context.ts';
+import type { RouteModule, Till } from '../http/route-context.ts';
 import { receiptFor } from '../printing/documents.ts';
 import { loadKitchenSettings } from '../printing/kitchen-settings.ts';
 import { parseBasketDiscount, parseLines } from '../requests/basket-lines.ts';
@@ -105,7 +106,7 @@ function paidBy(method: TenderMethod, tenders: readonly TenderRequest[]): Fixed 
 function basketOf(
   { config, businessDate }: Till,
   body: JsonRecord,
-): Omit<SaleRequest, keyof PostingSession | 'checkoutId' | 'tenders'> {
+): Omit<SaleRequest, keyof PostingRequest | 'checkoutId' | 'tenders'> {
   const cafeOrderId = opt(body.cafeOrderId);
   const defaultStation = () => loadKitchenSettings(config.dbPath).defaultStation;
   return {

@@ -1,6 +1,6 @@
 import { maxRedeemable } from '@kavru/checkout-engine/loyalty/points';
 import { Fixed } from '@kavru/decimal/fixed';
-import { MAD_SCALE } from '@kavru/domain/money';
+import { isPlainAmount, MAD_SCALE } from '@kavru/domain/money';
 import { decimalOf, isPresent, numberOf, opt } from '../http/fields.ts';
 import type { RouteModule, Till } from '../http/route-context.ts';
 
@@ -49,7 +49,7 @@ function rateOf(value: unknown, usual: string): string {
 }
 
 /** What the cashier sees of a customer's points while a sale of `due` is being paid. */
-function loyaltyView(
+export function loyaltyView(
   { engine, config: { tenantId } }: Till,
   customerId: string,
   due: string | undefined,
@@ -69,13 +69,10 @@ function loyaltyView(
   };
 }
 
-const AMOUNT_DUE = /^[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
-
 /**
  * At the scale of the shop's currency: what it makes of the amount must be something that the sale accepts. A screen
  * may send "500.00" also where there are no decimals. Null for what is no amount.
  */
 function readAmountDue(text: string | undefined, scale: number): Fixed | null {
-  if (text === undefined || !AMOUNT_DUE.test(text)) return null;
-  return Fixed.fromString(text, MAD_SCALE).rescale(scale, 'DOWN');
+  return isPlainAmount(text) ? Fixed.fromString(text, MAD_SCALE).rescale(scale, 'DOWN') : null;
 }

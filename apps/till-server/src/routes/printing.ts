@@ -16,7 +16,7 @@ import { isZeroAmount } from '../printing/text-layout.ts';
 /** How long after the sale or return its document can still be the customer's original. */
 export const ORIGINAL_WINDOW_MS = 10 * 60 * 1000;
 /** How long after a cash sale a cashier may open the drawer for it. */
-export const DRAWER_WINDOW_MS = 2 * 60 * 1000;
+const DRAWER_WINDOW_MS = 2 * 60 * 1000;
 
 export const printingRoutes: RouteModule = (route, till) => {
   const { engine, config, storeName, brand } = till;

@@ -1,11 +1,11 @@
 import type { SetProduct } from '@kavru/checkout-engine/catalogue/product-editor';
 import type { ProductUnit } from '@kavru/checkout-engine/catalogue/product-record';
-import type { JsonRecord } from '@kavru/domain/json-values';
+import type { StaffRequest } from '@kavru/checkout-engine/context-types';
+import { isTextList, type JsonRecord } from '@kavru/domain/json-values';
 import { badField, edited, isSet, numberOf, opt, str } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { RawResponse } from '../http/raw-response.ts';
-import type { ActingSession, RouteModule } from '../http/route-context.ts';
-import { isTextList } from '../requests/serials.ts';
+import type { RouteModule } from '../http/route-context.ts';
 
 export const productRoutes: RouteModule = (route, { engine, config }) => {
   route('POST', '/api/products', 'auth', ({ actor, body }) =>
@@ -28,7 +28,7 @@ export const productRoutes: RouteModule = (route, { engine, config }) => {
 };
 
 /** Of the older fields, a missing one is cleared; of those from `categoryName` on, it stays as it is. */
-function parseProduct(body: JsonRecord): Omit<SetProduct, keyof ActingSession> {
+function parseProduct(body: JsonRecord): Omit<SetProduct, keyof StaffRequest> {
   return {
     sku: str(body.sku, 'sku'),
     nameFr: str(body.nameFr, 'nameFr'),

@@ -1,9 +1,9 @@
-import { sumOf } from '@kavru/checkout-engine/pricing/amounts';
+import { sumOfStored } from '@kavru/checkout-engine/pricing/amounts';
 import {
   type MobileMoneyMovement,
   mobileMoneyCsv,
 } from '@kavru/checkout-engine/reports/mobile-money-payments';
-import { Fixed } from '@kavru/decimal/fixed';
+import type { Fixed } from '@kavru/decimal/fixed';
 import { parseCsvDelimiter } from '@kavru/domain/csv';
 import type { JsonRecord } from '@kavru/domain/json-values';
 import { matchStatement, parseStatementCsv } from '@kavru/domain/mobile-money-statement';
@@ -66,13 +66,12 @@ function providerTotals(movements: readonly MobileMoneyMovement[], scale: number
   return MOBILE_MONEY_PROVIDERS.flatMap((provider) => {
     const own = movements.filter((movement) => movement.provider === provider);
     if (own.length === 0) return [];
-    const moved = (direction: MobileMoneyMovement['direction']): Fixed => {
-      const amounts = own.filter((movement) => movement.direction === direction).map(({ amount }) => amount);
-      return sumOf(
-        amounts.map((amount) => Fixed.fromString(amount, scale)),
+    const moved = (direction: MobileMoneyMovement['direction']): Fixed =>
+      sumOfStored(
+        own.filter((movement) => movement.direction === direction),
+        'amount',
         scale,
       );
-    };
     const [paidIn, paidOut] = [moved('in'), moved('out')];
     return {
       provider,

@@ -1,9 +1,10 @@
+import type { PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import type { ExchangeRequest } from '@kavru/checkout-engine/returns/exchange';
 import type { ReturnRequest } from '@kavru/checkout-engine/returns/return-request';
 import { renderReceiptText } from '@kavru/checkout-engine/sales/receipt-text';
 import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
 import { opt, required, str, textIfSet } from '../http/fields.ts';
-import type { PostingSession, RouteModule, Till } from '../http/route-context.ts';
+import type { RouteModule, Till } from '../http/route-context.ts';
 import { creditNoteFor, receiptFor, returnOr404 } from '../printing/documents.ts';
 import { parseLines } from '../requests/basket-lines.ts';
 import {
@@ -72,7 +73,7 @@ export const returnRoutes: RouteModule = (route, till) => {
 // A manager approves a request before it is posted, and the approval is good for that request alone. So whoever asks and
 // whoever posts reads the body with the same function.
 
-export function buildReturnRequest(till: Till, poster: PostingSession, body: JsonRecord): ReturnRequest {
+export function buildReturnRequest(till: Till, poster: PostingRequest, body: JsonRecord): ReturnRequest {
   const pack = till.engine.getCountryPack(till.config.tenantId);
   return {
     ...required(body, 'returnId', 'originalSaleId'),
@@ -85,7 +86,7 @@ export function buildReturnRequest(till: Till, poster: PostingSession, body: Jso
   };
 }
 
-export function buildExchangeRequest(till: Till, poster: PostingSession, body: JsonRecord): ExchangeRequest {
+export function buildExchangeRequest(till: Till, poster: PostingRequest, body: JsonRecord): ExchangeRequest {
   const pack = till.engine.getCountryPack(till.config.tenantId);
   return {
     ...required(body, 'exchangeId', 'returnId', 'saleCheckoutId', 'originalSaleId'),

@@ -37,7 +37,8 @@ export const salesRoutes: RouteModule = (route, till) => {
   );
 };
 
-function saleDetail(till: Till, sale: Sale): object {
+/** All that can be known of one sale. */
+export function saleDetail(till: Till, sale: Sale) {
   const { engine, config } = till;
   const { db } = engine;
   const names = staffNames(till);
@@ -59,7 +60,7 @@ function saleDetail(till: Till, sale: Sale): object {
   };
 }
 
-function lineView(db: Db, line: SaleLine, product: Product | undefined): object {
+function lineView(db: Db, line: SaleLine, product: Product | undefined) {
   return {
     ...line,
     sku: product?.sku ?? null,
@@ -67,7 +68,7 @@ function lineView(db: Db, line: SaleLine, product: Product | undefined): object 
     unit: product?.unit ?? null,
     ...(product?.unitLabel && { unitLabel: product.unitLabel }),
     // Its return asks whether the kitchen had made it.
-    ...(getSaleLineRecipe(db, line.lineId) && { hasRecipe: true }),
+    ...(getSaleLineRecipe(db, line.lineId) && { hasRecipe: true as const }),
     ...(line.serials && {
       returnableSerials: returnableSerials(db, line.lineId),
       serialKind: product?.serialTracking ?? 'serial',
@@ -76,7 +77,7 @@ function lineView(db: Db, line: SaleLine, product: Product | undefined): object 
 }
 
 /** A return is posted under the name of whoever answers for it: the manager, when one approved. */
-function returnView(posted: Return, nameOf: (staffId: string | null) => string | null): object {
+function returnView(posted: Return, nameOf: (staffId: string | null) => string | null) {
   const { returnId, creditNoteNumber, refundTotal, postedAt, staffId, requestedByStaffId } = posted;
   return {
     returnId,

@@ -8,20 +8,10 @@ import { sessionSummary } from './session-summary.ts';
 
 /** Who stands at the till. */
 export const sessionRoutes: RouteModule = (route, till) => {
-  const { engine, config, storeName, brand } = till;
+  const { engine, config, storeName } = till;
   const { tenantId, deviceId } = config;
 
-  route('GET', '/api/device', 'public', () => {
-    const { languages, defaultLanguage } = engine.getCountryPack(tenantId);
-    const staff = engine.listStaff(tenantId).filter((account) => account.active);
-    return {
-      store: { name: storeName },
-      brand,
-      languages,
-      defaultLanguage,
-      staff: staff.map((account) => staffTile(till, account)),
-    };
-  });
+  route('GET', '/api/device', 'public', () => deviceSummary(till));
 
   route('POST', '/api/login', 'public', ({ sessionId: earlierSession, res, body }) => {
     const credentials = { ...required(body, 'staffId', 'pin'), totpCode: opt(body.totpCode) };
@@ -43,6 +33,20 @@ export const sessionRoutes: RouteModule = (route, till) => {
     engine.enrollMfa({ ...actor, staffId: session.staffId, storeName }),
   );
 };
+
+/** What the till shows before anybody has signed in. */
+export function deviceSummary(till: Till) {
+  const { engine, config, storeName, brand } = till;
+  const { languages, defaultLanguage } = engine.getCountryPack(config.tenantId);
+  const staff = engine.listStaff(config.tenantId).filter((account) => account.active);
+  return {
+    store: { name: storeName },
+    brand,
+    languages,
+    defaultLanguage,
+    staff: staff.map((account) => staffTile(till, account)),
+  };
+}
 
 /** An account as everybody sees it who looks at the till's first screen. */
 interface StaffTile extends Pick<StaffListEntry, 'staffId' | 'displayName' | 'role' | 'mfaEnrolled'> {

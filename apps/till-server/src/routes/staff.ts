@@ -1,9 +1,7 @@
-import type { StaffRole } from '@kavru/checkout-engine/context-types';
+import { isStaffRole } from '@kavru/checkout-engine/staff/staff-row';
 import { permissionCatalogue } from '@kavru/domain/permissions';
 import { badField, opt, required } from '../http/fields.ts';
 import type { RouteModule } from '../http/route-context.ts';
-
-const ROLES: readonly StaffRole[] = ['cashier', 'admin', 'owner'];
 
 /** The accounts of those who work here. */
 export const staffRoutes: RouteModule = (route, { engine, config, nudge }) => {
@@ -13,8 +11,8 @@ export const staffRoutes: RouteModule = (route, { engine, config, nudge }) => {
 
   // The engine says who may not do this: a cashier learns which right is missing.
   route('POST', '/api/staff', 'auth', ({ actor, body }) => {
-    const role = ROLES.find((known) => known === body.role);
-    if (!role) throw badField('role must be cashier, admin or owner');
+    const { role } = body;
+    if (!isStaffRole(role)) throw badField('role must be cashier, admin or owner');
     return engine.addStaff({
       ...actor,
       role,

@@ -1,7 +1,6 @@
 import type { PermissionKey } from '@kavru/domain/permissions';
 import type { StaffRole } from '../context-types.ts';
 import { ApprovalInvalidError, ApprovalRequiredError } from '../errors.ts';
-import { MANAGER_APPROVAL_PERMISSIONS } from '../input-rules.ts';
 import { hasPermission } from '../staff/permissions.ts';
 import { getStaffRow } from '../staff/staff-row.ts';
 import type { Db } from '../store/db.ts';
@@ -164,6 +163,12 @@ export function resolveManagerApproval(db: Db, { hash, ...question }: ManagerApp
   return acceptApproval(db, 'manager_approval', { ...question, hash: () => hash, permissions })
     .approvedByStaffId;
 }
+
+/** What an approver must hold, all of it, when the approval is granted and again when it is used. */
+const MANAGER_APPROVAL_PERMISSIONS: ReadonlyMap<string, readonly PermissionKey[]> = new Map([
+  ['imei_override', ['serial.imei_override']],
+  ['loyalty_redeem', ['loyalty.redeem', 'loyalty.redeem_large']],
+]);
 
 export function approverPermissions(kind: ManagerApprovalKind): readonly PermissionKey[] {
   const permissions = MANAGER_APPROVAL_PERMISSIONS.get(kind);

@@ -1,3 +1,4 @@
+import { classNameOf } from '@kavru/domain/error-text';
 import type { PermissionKey } from '@kavru/domain/permissions';
 import { MfaEnrollmentRequiredError, PermissionDeniedError } from '../errors.ts';
 import type { StaffContext } from '../staff/context.ts';
@@ -51,7 +52,7 @@ function credentialsOf<Account>(verify: () => Account, denied: RecordDenial): Ac
   try {
     return verify();
   } catch (refusal) {
-    denied(refusal instanceof Error ? refusal.constructor.name : 'Error');
+    denied(classNameOf(refusal));
     throw refusal;
   }
 }

@@ -1,5 +1,4 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { trackingOf } from '../serials/tracking.ts';
 import {
   consumeApproval,
   consumeManagerApproval,
@@ -26,10 +25,10 @@ import {
 
 export const approvalMethods = {
   approveReturnRequest(this: CheckoutEngine, params: ApproveReturnRequest): ApprovalGrant {
-    return approveReturnRequest(this.staffCtx(), params);
+    return approveReturnRequest(this.multiTillCtx(), params);
   },
   approveManagerAction(this: CheckoutEngine, params: ApproveManagerAction): ApprovalGrant {
-    return approveManagerAction(this.staffCtx(), params, (id) => trackingOf(this.db, id)?.tracking ?? null);
+    return approveManagerAction(this.multiTillCtx(), params);
   },
 
   resolveReturnAuthority(this: CheckoutEngine, question: ReturnAuthorityQuestion): ReturnAuthority {

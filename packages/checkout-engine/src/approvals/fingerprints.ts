@@ -2,16 +2,16 @@ import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
 import { collapseSpaces } from '@kavru/domain/mobile-money-statement';
 import type { SerialTracking } from '../catalogue/product-record.ts';
+import type { TenderRequest } from '../sales/sale-types.ts';
+import type { ProductImei } from '../serials/errors.ts';
+import { normaliseSerial } from '../serials/serial-text.ts';
 import {
   amountText,
   canonicalNewLines,
   canonicalReturnLines,
   type NewLine,
   type ReturnedLine,
-} from '../input-rules.ts';
-import type { TenderRequest } from '../sales/sale-types.ts';
-import type { ProductImei } from '../serials/errors.ts';
-import { normaliseSerial } from '../serials/serial-text.ts';
+} from './canonical-lines.ts';
 
 // An approval is good for exactly one request. What the manager saw is hashed when it is granted, and again when the
 // request is posted; whatever a hash leaves out may change in between.

@@ -1,8 +1,10 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { PermissionKey } from '@kavru/domain/permissions';
+import type { StaffRequest } from '../context-types.ts';
+import { getDevice } from '../devices/identity.ts';
 import { TenantIsolationError } from '../errors.ts';
-import { APPROVAL_TTL_MS } from '../input-rules.ts';
 import { getSaleRowForReturn } from '../returns/return-request.ts';
+import { serialTrackingOf } from '../serials/tracking.ts';
 import type { StaffContext } from '../staff/context.ts';
 import { withTransaction } from '../store/transaction.ts';
 import {
@@ -18,14 +20,10 @@ import {
   managerApprovalHash,
   type ReturnApprovalSubject,
   returnApprovalHash,
-  type TrackingOf,
 } from './fingerprints.ts';
 
-interface ApprovalRequest {
-  tenantId: string;
-  deviceId: string;
-  /** The cashier's session. */
-  sessionId: string;
+/** It comes from the cashier's session, with what the manager types beside them. */
+interface ApprovalRequest extends StaffRequest {
   approverStaffId: string;
   pin: string;
   totpCode?: string | undefined;
@@ -46,6 +44,9 @@ export interface ApprovalGrant {
   expiresAt: string;
 }
 
+/** A manager's approval expires this long after it was granted. */
+const APPROVAL_TTL_MS = 5 * 60_000;
+
 /** One person asking another one for one thing. */
 interface Attempt {
   till: { tenantId: string; deviceId: string };
@@ -63,7 +64,7 @@ interface Attempt {
 /** A manager allows a cashier one return or exchange. */
 export function approveReturnRequest(ctx: StaffContext, params: ApproveReturnRequest): ApprovalGrant {
   const { tenantId, deviceId, kind, request } = params;
-  ctx.device(deviceId, tenantId);
+  getDevice(ctx.db, deviceId, tenantId);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   if (request.scope.tenantId !== tenantId || request.deviceId !== deviceId) {
     throw new TenantIsolationError('approval request does not belong to this tenant/device');
@@ -87,13 +88,9 @@ export function approveReturnRequest(ctx: StaffContext, params: ApproveReturnReq
 }
 
 /** A manager allows a cashier one action that stays the cashier's own. */
-export function approveManagerAction(
-  ctx: StaffContext,
-  params: ApproveManagerAction,
-  trackingOf: TrackingOf,
-): ApprovalGrant {
+export function approveManagerAction(ctx: StaffContext, params: ApproveManagerAction): ApprovalGrant {
   const { tenantId, deviceId, kind } = params;
-  ctx.device(deviceId, tenantId);
+  getDevice(ctx.db, deviceId, tenantId);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   const attempt: Attempt = {
     till: { tenantId, deviceId },
@@ -101,7 +98,7 @@ export function approveManagerAction(
     approver: approverOf(params),
     table: 'manager_approval',
     kind,
-    hash: managerApprovalHash(kind, params.subject, trackingOf),
+    hash: managerApprovalHash(kind, params.subject, (id) => serialTrackingOf(ctx.db, id)),
     permissions: approverPermissions(kind),
     auditPrefix: 'approval.',
     subject: { subjectType: 'approval', subjectId: kind },

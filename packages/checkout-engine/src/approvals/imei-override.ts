@@ -2,9 +2,8 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext } from '../context-types.ts';
 import { ApprovalRequiredError } from '../errors.ts';
 import { ImeiCheckDigitError, ImeiOverrideReasonRequiredError, type ProductImei } from '../serials/errors.ts';
-import { trackingOf } from '../serials/tracking.ts';
-import { hasPermission, roleLabel } from '../staff/permissions.ts';
-import { findStaffRow } from '../staff/staff-row.ts';
+import { serialTrackingOf } from '../serials/tracking.ts';
+import { hasPermission, roleLabelOf } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
 import { consumeManagerApproval, resolveManagerApproval } from './approvals.ts';
 import { managerApprovalHash } from './fingerprints.ts';
@@ -61,11 +60,7 @@ export function checkImeiOverride(db: Db, check: ImeiOverrideCheck): ImeiOverrid
     deviceId: check.deviceId,
     kind: 'imei_override',
     approvalId,
-    hash: managerApprovalHash(
-      'imei_override',
-      { reason, serials },
-      (id) => trackingOf(db, id)?.tracking ?? null,
-    ),
+    hash: managerApprovalHash('imei_override', { reason, serials }, (id) => serialTrackingOf(db, id)),
     requesterStaffId: staffId,
     documentId: check.documentId ?? newId(),
   });
@@ -79,10 +74,8 @@ function byProductThenImei(a: ProductImei, b: ProductImei): number {
 }
 
 function approvalRequired(db: Db, staffId: string): ApprovalRequiredError {
-  const account = findStaffRow(db, staffId);
-  const role = account ? roleLabel(account) : 'unknown';
   return new ApprovalRequiredError(
-    `role '${role}' needs a manager's approval to accept an IMEI that fails its check digit ` +
+    `role '${roleLabelOf(db, staffId)}' needs a manager's approval to accept an IMEI that fails its check digit ` +
       '(requires permission serial.imei_override)',
   );
 }

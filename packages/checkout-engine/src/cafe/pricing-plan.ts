@@ -1,4 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { isFilledText } from '@kavru/domain/json-values';
 import { MAD_SCALE } from '@kavru/domain/money';
 import type { PricedLine } from '../pricing/priced-line.ts';
 import type { SaleLineRequest } from '../sales/sale-types.ts';
@@ -7,7 +8,7 @@ import type { CafeLineSnapshot, OptionSnapshot } from './line-snapshot.ts';
 import { optionKeys, optionUnits } from './option-keys.ts';
 import { CafePackDisabledError, getCafeSetting } from './pack-switch.ts';
 
-export const KITCHEN_NOTE_MAX = 140;
+const KITCHEN_NOTE_MAX = 140;
 
 export class ProductSoldOutError extends Error {
   readonly productId: string;
@@ -127,12 +128,12 @@ function addsTo(base: SaleLineRequest, line: SaleLineRequest): boolean {
   );
 }
 
-export function sameModifiers(a: SaleLineRequest, b: SaleLineRequest): boolean {
+function sameModifiers(a: SaleLineRequest, b: SaleLineRequest): boolean {
   return optionKeys(a.modifiers ?? []).join(',') === optionKeys(b.modifiers ?? []).join(',');
 }
 
 /** A café line id alone is none: it changes nothing in what is sold. */
-export function hasCafeInput(line: SaleLineRequest): boolean {
+function hasCafeInput(line: SaleLineRequest): boolean {
   return Boolean(line.modifiers?.length || line.combo || line.kitchenNote?.trim());
 }
 
@@ -172,7 +173,7 @@ function assertDistinctLineIds(inputs: readonly SaleLineRequest[]): void {
   const used = new Set<string>();
   for (const [index, { cafeLineId }] of inputs.entries()) {
     if (cafeLineId == null) continue;
-    if (typeof cafeLineId !== 'string' || cafeLineId === '') {
+    if (!isFilledText(cafeLineId)) {
       throw new RangeError(`line ${index + 1}: cafeLineId must be a non-empty string`);
     }
     if (used.has(cafeLineId)) throw new CafeLineIdDuplicateError(cafeLineId);

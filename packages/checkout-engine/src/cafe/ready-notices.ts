@@ -4,9 +4,9 @@ import { withTransaction } from '../store/transaction.ts';
 // A customer may leave a mobile number to be told that the order is ready. It is kept no longer than that takes.
 
 /** A notice that could not be sent for so long would only confuse. */
-export const NOTIFY_STALE_MS = 30 * 60_000;
+const NOTIFY_STALE_MS = 30 * 60_000;
 /** An order loses its phone number after this time in any case. */
-export const PHONE_MAX_AGE_MS = 24 * 60 * 60_000;
+const PHONE_MAX_AGE_MS = 24 * 60 * 60_000;
 
 const EXPIRE_NOTICES = `UPDATE notification_outbox
   SET status = 'skipped', last_error = 'expired', recipient = NULL, finished_at = @now

@@ -1,6 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { EngineContext } from '../context-types.ts';
-import { TenantIsolationError } from '../errors.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { assertSameTenant } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -59,7 +59,7 @@ const MOST_DECIMALS = { price: 2, weight: 3 };
 type ProfileLayout = Omit<BarcodeProfile, 'profileId' | 'active'>;
 
 /** Refuses a layout that could not be read off a label. */
-export function validateProfile(profile: ProfileLayout): void {
+function validateProfile(profile: ProfileLayout): void {
   const fault = layoutFault(profile) ?? valueFault(profile);
   if (fault !== null) throw new BarcodeProfileError(fault);
 }
@@ -103,10 +103,7 @@ function valueFault(profile: ProfileLayout): string | null {
 
 // The editor
 
-export interface SetBarcodeProfile {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface SetBarcodeProfile extends StaffRequest {
   /** Without an id, or with a new one, it is added. */
   profile: Omit<BarcodeProfile, 'profileId'> & { profileId?: string | null | undefined };
 }
@@ -139,9 +136,7 @@ export function setBarcodeProfile(ctx: EngineContext, params: SetBarcodeProfile)
     : undefined;
   if (rival) throw new RangeError(`prefix ${prefix} is already used by profile "${rival.name}"`);
   const stored = db.get<{ tenant_id: string }>(TENANT_OF_PROFILE, profileId);
-  if (stored && stored.tenant_id !== tenantId) {
-    throw new TenantIsolationError(`profile ${profileId} belongs to a different tenant`);
-  }
+  if (stored) assertSameTenant(stored.tenant_id, tenantId, `profile ${profileId}`);
 
   return withTransaction(db, () => {
     db.run(UPSERT_PROFILE, {

@@ -1,6 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { EngineContext } from '../context-types.ts';
-import { categoryKey } from '../input-rules.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -41,6 +40,11 @@ function toCategory(row: CategoryRow): Category {
 
 // By name
 
+/** Two names with equal keys mean one category: "Épicerie" and "épicerie ". */
+export function categoryKey(name: string): string {
+  return name.trim().normalize('NFC').toLocaleLowerCase('fr');
+}
+
 const SAME_NAME = `SELECT category_id FROM category
   WHERE tenant_id = ? AND name_fr = ? COLLATE NOCASE AND category_id <> ?`;
 const ALL_NAMES = 'SELECT category_id, name_fr FROM category WHERE tenant_id = ? AND category_id <> ?';
@@ -75,10 +79,7 @@ export function ensureCategory(db: Db, tenantId: string, nameFr: string): string
 
 // The editor
 
-export interface SetCategory {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface SetCategory extends StaffRequest {
   /** Absent to create one. */
   categoryId?: string | null | undefined;
   nameFr: string;

@@ -1,11 +1,11 @@
-import { isRecord, isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
 import {
   canonicalPromotionInput,
   type PromotionDefinition,
   validatePromotion,
 } from '@kavru/domain/promotion-rules';
 import { insertAuditEvent } from '../audit-log.ts';
-import { TenantIsolationError } from '../errors.ts';
+import { assertSameTenant } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { ensureCategory } from './categories.ts';
 import { type PricedTill, pricedTill } from './cloud-price.ts';
@@ -55,8 +55,7 @@ export function applyCentralPromotionsInTx(
 function assertCentralPromotion(entry: unknown): asserts entry is WithdrawnPromotion | DefinedPromotion {
   const { promotionId, version, status, promotion } = isRecord(entry) ? entry : {};
   const wellFormed =
-    typeof promotionId === 'string' &&
-    promotionId !== '' &&
+    isFilledText(promotionId) &&
     promotionId.length <= MAX_ID_LENGTH &&
     isWholeNumber(version, 1, Number.MAX_SAFE_INTEGER) &&
     STATUSES.some((known) => known === status) &&
@@ -78,9 +77,7 @@ const STORED_PROMOTION = `SELECT tenant_id, name, origin, central_version, centr
 function applyPromotionInTx(db: Db, till: PricedTill, entry: WithdrawnPromotion | DefinedPromotion): boolean {
   const promotionId = entry.promotionId.toLowerCase();
   const stored = db.get<StoredPromotion>(STORED_PROMOTION, promotionId) ?? null;
-  if (stored && stored.tenant_id !== till.tenantId) {
-    throw new TenantIsolationError(`promotion ${promotionId} belongs to a different tenant`);
-  }
+  if (stored) assertSameTenant(stored.tenant_id, till.tenantId, `promotion ${promotionId}`);
   if (stored && stored.origin !== 'central') {
     throw new RangeError(`central promotion ${promotionId} collides with a local promotion`);
   }
@@ -245,5 +242,5 @@ function authorOf({ updatedBy }: CentralState): string {
 }
 
 function timeOr(sent: unknown, now: string): string {
-  return typeof sent === 'string' && sent !== '' ? sent : now;
+  return isFilledText(sent) ? sent : now;
 }

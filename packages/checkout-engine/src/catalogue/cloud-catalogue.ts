@@ -1,7 +1,6 @@
-import { applyCustomerGroupsInTx } from '../customers/price-groups.ts';
-import { TenantIsolationError } from '../errors.ts';
-import { normaliseBarcodes } from '../input-rules.ts';
-import type { SerialContext } from '../serials/context.ts';
+import type { EngineContext } from '../context-types.ts';
+import { applyCustomerGroupsInTx } from '../customers/cloud-price-groups.ts';
+import { assertSameTenant } from '../input-rules.ts';
 import { cloudSerialSettings, type SerialSettings } from '../serials/tracking.ts';
 import { applyCloudSerialTransition } from '../serials/tracking-change.ts';
 import type { Db } from '../store/db.ts';
@@ -20,15 +19,12 @@ import {
 } from './cloud-product-state.ts';
 import { applyOutletOverridesInTx } from './outlet-overrides.ts';
 import { findProductIdBySku } from './product-record.ts';
-import { findCodeConflict, upsertProduct, writeProductExtras } from './product-writes.ts';
+import { findCodeConflict, normaliseBarcodes, upsertProduct, writeProductExtras } from './product-writes.ts';
 import { applyScheduledPricesInTx } from './scheduled-prices.ts';
 import { findTaxCategoryIdByName } from './tax-categories.ts';
 
 /** What applying a state may need beside the database: turning serial numbers off takes units out of stock. */
-export type CloudCatalogueContext = Pick<
-  SerialContext,
-  'db' | 'device' | 'businessDate' | 'enqueue' | 'audit'
->;
+export type CloudCatalogueContext = Pick<EngineContext, 'db' | 'enqueue' | 'audit'>;
 
 export interface ApplyCloudCatalogue {
   tenantId: string;
@@ -151,9 +147,7 @@ function applyProductInTx(
   const { tenantId } = params;
   const { productId, version } = entry;
   const held = heldProduct(ctx.db, productId);
-  if (held && held.tenantId !== tenantId) {
-    throw new TenantIsolationError(`product ${productId} belongs to a different tenant`);
-  }
+  if (held) assertSameTenant(held.tenantId, tenantId, `product ${productId}`);
   const isDirty = held !== null && held.rev > held.syncedRev;
   // A change made after the refused one was sent is still to be ruled on.
   const isOverriding = isDirty && params.overrides?.get(productId) === held.rev;

@@ -3,13 +3,6 @@ import { getDevice } from '../devices/identity.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 
-/** The cloud writes prices without a sign and with two decimals at most, whatever the shop's currency. */
-const CLOUD_PRICE = /^[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
-
-export function isCloudPrice(value: unknown): value is string {
-  return typeof value === 'string' && CLOUD_PRICE.test(value);
-}
-
 /** A price with exactly the currency's decimals: "12" becomes "12.00" in dirhams, "500.00" becomes "500" in F CFA. */
 export function canonicalPrice(price: string, scale: number): string {
   return storedPrice(price, scale).toString();

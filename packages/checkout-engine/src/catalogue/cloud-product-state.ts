@@ -1,8 +1,9 @@
-import { isRecord, isWholeNumber } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, isTextList, isWholeNumber } from '@kavru/domain/json-values';
+import { isPlainAmount } from '@kavru/domain/money';
 import { IMAGE_HASH_RE } from '@kavru/domain/product-image';
 import type { SerialSettings } from '../serials/tracking.ts';
 import type { Db } from '../store/db.ts';
-import { isCloudPrice, sellablePrice } from './cloud-price.ts';
+import { sellablePrice } from './cloud-price.ts';
 import { givenExtras } from './product-editor.ts';
 import { isProductUnit, type ProductUnit, type SerialTracking } from './product-record.ts';
 
@@ -141,11 +142,11 @@ export interface CloudProduct extends CloudProductHead {
 
 export function assertCloudProductHead(entry: unknown): asserts entry is CloudProductHead {
   const { productId, sku, nameFr, unit, unitPrice, version } = isRecord(entry) ? entry : {};
-  if (![productId, sku, nameFr].every((text) => typeof text === 'string' && text !== '')) {
+  if (![productId, sku, nameFr].every(isFilledText)) {
     throw new RangeError(`malformed cloud catalogue entry ${JSON.stringify(productId)}`);
   }
   const isSellable =
-    isProductUnit(unit) && isCloudPrice(unitPrice) && isWholeNumber(version, 1, Number.MAX_SAFE_INTEGER);
+    isProductUnit(unit) && isPlainAmount(unitPrice) && isWholeNumber(version, 1, Number.MAX_SAFE_INTEGER);
   if (!isSellable) throw new RangeError(`malformed cloud catalogue entry ${productId}`);
 }
 
@@ -160,10 +161,6 @@ export function assertCloudProduct(entry: CloudProductHead): asserts entry is Cl
     (cartonSize != null && typeof cartonSize !== 'number' && 'cartonSize') ||
     TEXTS.find((field) => state[field] != null && typeof state[field] !== 'string');
   if (fault) throw new RangeError(`malformed cloud catalogue entry ${entry.productId} (${fault})`);
-}
-
-function isTextList(value: unknown): boolean {
-  return Array.isArray(value) && value.every((member) => typeof member === 'string');
 }
 
 // From one to the other

@@ -1,3 +1,4 @@
+import { listLimit } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { type HeldProduct, locallyChangedProducts, type ProductState } from './cloud-product-state.ts';
 import { listTaxCategories, type TaxCategory } from './tax-categories.ts';
@@ -26,12 +27,8 @@ export interface CatalogueProposals {
 const DEFAULT_PROPOSALS = 200;
 const MAX_PROPOSALS = 500;
 
-export function listCatalogueProposals(
-  db: Db,
-  tenantId: string,
-  limit: number = DEFAULT_PROPOSALS,
-): CatalogueProposals {
-  const count = Math.min(Math.max(limit, 1), MAX_PROPOSALS);
+export function listCatalogueProposals(db: Db, tenantId: string, limit?: number): CatalogueProposals {
+  const count = listLimit(limit, DEFAULT_PROPOSALS, MAX_PROPOSALS);
   return {
     proposals: locallyChangedProducts(db, tenantId, count).map(toProposal),
     taxCategories: listTaxCategories(db, tenantId),

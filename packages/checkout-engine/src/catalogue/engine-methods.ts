@@ -16,7 +16,6 @@ import {
   type SetCategory,
   setCategory,
 } from './categories.ts';
-import type { CatalogueContext } from './context.ts';
 import { applyOutletOverrides, applyOutletOverridesInTx } from './outlet-overrides.ts';
 import { type SavedProduct, type SetProduct, setProduct } from './product-editor.ts';
 import {
@@ -71,22 +70,13 @@ import {
 export const catalogueMethods = {
   ...catalogueSyncMethods,
 
-  catalogueCtx(this: CheckoutEngine): CatalogueContext {
-    return {
-      ...engineContext(this),
-      countryPack: (tenantId) => this.getCountryPack(tenantId),
-      retireProductSerials: (tenantId, deviceId, productId, staffId) =>
-        this.retireProductSerials(tenantId, deviceId, productId, staffId),
-    };
-  },
-
   // Tax categories
 
   setTaxCategory(this: CheckoutEngine, params: SetTaxCategory): Omit<TaxCategory, 'rateByMode'> {
-    return setTaxCategory(this.catalogueCtx(), params);
+    return setTaxCategory(engineContext(this), params);
   },
   setTaxCategoryModeRates(this: CheckoutEngine, params: SetTaxCategoryModeRates): TaxCategory {
-    return setTaxCategoryModeRates(this.catalogueCtx(), params);
+    return setTaxCategoryModeRates(engineContext(this), params);
   },
   normalizeModeRates(this: CheckoutEngine, rates: unknown, inclusive: boolean): ModeRates | null {
     return normalizeModeRates(rates, inclusive);
@@ -127,7 +117,7 @@ export const catalogueMethods = {
   // Products
 
   setProduct(this: CheckoutEngine, params: SetProduct): SavedProduct {
-    return setProduct(this.catalogueCtx(), params);
+    return setProduct(engineContext(this), params);
   },
   /** The product at the prices in force at `at`, in milliseconds: by default now. */
   getProduct(this: CheckoutEngine, productId: string, tenantId: string, at?: number): Product {

@@ -1,4 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
+import type { StaffRequest } from '../context-types.ts';
 import type { StockContext } from '../stock/context.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -75,10 +76,7 @@ function familyOf(db: Db, tenantId: string, familyId: string): Family {
 
 // Editing a family
 
-export interface SaveFamily {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface SaveFamily extends StaffRequest {
   /** Null makes a new family. */
   familyId: string | null;
   nameFr: string;
@@ -146,10 +144,7 @@ function assertNoValueLost(family: Family, attributeNames: readonly string[]): v
 
 // Products in and out of a family
 
-export interface AssignVariant {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface AssignVariant extends StaffRequest {
   productId: string;
   /** Null takes the product out of its family. */
   familyId: string | null;

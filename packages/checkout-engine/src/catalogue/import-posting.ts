@@ -1,10 +1,6 @@
-import type { EngineContext } from '../context-types.ts';
-import {
-  BarcodeInUseError,
-  ImportBatchAlreadyPostedError,
-  TenantIsolationError,
-  UnknownImportBatchError,
-} from '../errors.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { BarcodeInUseError, ImportBatchAlreadyPostedError, UnknownImportBatchError } from '../errors.ts';
+import { assertSameTenant } from '../input-rules.ts';
 import { SerialTrackingError } from '../serials/errors.ts';
 import { trackingOf } from '../serials/tracking.ts';
 import type { Db } from '../store/db.ts';
@@ -14,10 +10,7 @@ import { assertCodesFree, upsertProduct } from './product-writes.ts';
 
 // The second step of a product import: the valid records of a checked file become products, all of them or none.
 
-export interface PostProductImport {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface PostProductImport extends StaffRequest {
   batchId: string;
 }
 
@@ -58,9 +51,7 @@ export function postProductImport(ctx: EngineContext, params: PostProductImport)
 function assertDraft(db: Db, tenantId: string, batchId: string): void {
   const batch = db.get<BatchRow>(BATCH, batchId);
   if (!batch) throw new UnknownImportBatchError(`import batch ${batchId} not found`);
-  if (batch.tenant_id !== tenantId) {
-    throw new TenantIsolationError(`import batch ${batchId} belongs to a different tenant`);
-  }
+  assertSameTenant(batch.tenant_id, tenantId, `import batch ${batchId}`);
   if (batch.status === 'posted') {
     throw new ImportBatchAlreadyPostedError(
       `import batch ${batchId} was already posted at ${batch.posted_at}`,

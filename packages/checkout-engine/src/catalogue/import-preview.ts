@@ -2,23 +2,26 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { type CsvRecord, parseCsvWithHeader } from '@kavru/domain/csv';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isWholeNumber } from '@kavru/domain/json-values';
-import type { EngineContext } from '../context-types.ts';
-import { MAX_BRAND_LENGTH, MAX_UNIT_LABEL_LENGTH, normaliseBarcodes } from '../input-rules.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import { trackingOf } from '../serials/tracking.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { findProductIdBySku, isProductUnit } from './product-record.ts';
-import { decimalFault, findCodeConflict, isScaleCode } from './product-writes.ts';
+import {
+  decimalFault,
+  findCodeConflict,
+  isScaleCode,
+  MAX_BRAND_LENGTH,
+  MAX_UNIT_LABEL_LENGTH,
+  normaliseBarcodes,
+} from './product-writes.ts';
 import { findTaxCategoryIdByName } from './tax-categories.ts';
 
 // The first step of a product import: every record of the file is checked and kept, no product is written yet.
 
-export interface PreviewProductImport {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface PreviewProductImport extends StaffRequest {
   csvText: string;
 }
 

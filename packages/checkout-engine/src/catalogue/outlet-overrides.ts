@@ -1,16 +1,10 @@
-import { isRecord, isWholeNumber } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, isWholeNumber } from '@kavru/domain/json-values';
+import { isPlainAmount } from '@kavru/domain/money';
 import { insertAuditEvent } from '../audit-log.ts';
-import { TenantIsolationError } from '../errors.ts';
+import { assertSameTenant } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import {
-  canonicalPrice,
-  isCloudPrice,
-  isOptionalText,
-  isSameOutlet,
-  type PricedTill,
-  pricedTill,
-} from './cloud-price.ts';
+import { canonicalPrice, isOptionalText, isSameOutlet, type PricedTill, pricedTill } from './cloud-price.ts';
 
 // The price and the assortment of this outlet where they differ from the shop's. Only the cloud changes them.
 
@@ -58,12 +52,11 @@ export function applyOutletOverridesInTx(
 function assertOutletOverride(entry: unknown): asserts entry is CloudOutletOverride {
   const state = isRecord(entry) ? entry : {};
   const wellFormed =
-    typeof state.productId === 'string' &&
-    state.productId !== '' &&
+    isFilledText(state.productId) &&
     typeof state.outletId === 'string' &&
     isWholeNumber(state.version, 1, Number.MAX_SAFE_INTEGER) &&
     typeof state.listed === 'boolean' &&
-    (state.unitPrice === null || isCloudPrice(state.unitPrice)) &&
+    (state.unitPrice === null || isPlainAmount(state.unitPrice)) &&
     isOptionalText(state.updatedBy) &&
     isOptionalText(state.updatedAt);
   if (!wellFormed) throw new RangeError(`malformed outlet override ${JSON.stringify(state.productId)}`);
@@ -91,9 +84,7 @@ function storeOverrideInTx(db: Db, till: PricedTill, entry: CloudOutletOverride)
   const { tenantId, deviceId, outletId } = till;
   const { productId, version, listed } = entry;
   const before = db.get<StoredOverride>(STORED_OVERRIDE, productId);
-  if (before && before.tenant_id !== tenantId) {
-    throw new TenantIsolationError(`product ${productId} belongs to a different tenant`);
-  }
+  if (before) assertSameTenant(before.tenant_id, tenantId, `product ${productId}`);
   if (before && before.version >= version) return false;
 
   const unitPrice = entry.unitPrice === null ? null : canonicalPrice(entry.unitPrice, till.scale);

@@ -1,16 +1,16 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { inspectProductImage } from '@kavru/domain/product-image';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { UnknownTaxCategoryError } from '../errors.ts';
-import { normaliseBarcodes, normaliseBrand, normaliseUnitLabel } from '../input-rules.ts';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import { COST_SCALE } from '../purchasing/average-cost.ts';
 import { SerialTrackingError } from '../serials/errors.ts';
 import { normaliseSerialSettings, type SerialSettings } from '../serials/tracking.ts';
+import { retireProductSerials } from '../serials/tracking-change.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { CatalogueContext } from './context.ts';
 import { putImageBlob } from './product-images.ts';
 import {
   findProductIdBySku,
@@ -24,16 +24,16 @@ import {
   decimalFault,
   isDecimal,
   isScaleCode,
+  normaliseBarcodes,
+  normaliseBrand,
+  normaliseUnitLabel,
   type ProductExtras,
   type ProductValues,
   upsertProduct,
 } from './product-writes.ts';
 import { findTaxCategoryIdByName } from './tax-categories.ts';
 
-export interface SetProduct {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface SetProduct extends StaffRequest {
   /** Decides which product is meant; a new SKU makes a new product. */
   sku: string;
   nameFr: string;
@@ -69,7 +69,7 @@ const SET_IMAGE_HASH = 'UPDATE product SET image_hash = ? WHERE product_id = ?';
 const MARK_SERIAL_SETTINGS_LOCAL = 'UPDATE product SET serial_settings_local = 1 WHERE product_id = ?';
 
 /** Adds the product of this SKU, or changes it. */
-export function setProduct(ctx: CatalogueContext, params: SetProduct): SavedProduct {
+export function setProduct(ctx: EngineContext, params: SetProduct): SavedProduct {
   const { db } = ctx;
   const { tenantId, deviceId, sku } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
@@ -105,7 +105,7 @@ export function setProduct(ctx: CatalogueContext, params: SetProduct): SavedProd
     if (imageHash !== hashBefore) db.run(SET_IMAGE_HASH, imageHash, productId);
     if (serials && changesSerialSettings(serials, current)) db.run(MARK_SERIAL_SETTINGS_LOCAL, productId);
     if (current?.serialTracking && serials?.tracking === null) {
-      ctx.retireProductSerials(tenantId, deviceId, productId, staffId);
+      retireProductSerials(ctx, { tenantId, deviceId, productId, staffId });
     }
     ctx.audit({
       tenantId,

@@ -1,5 +1,5 @@
-import { ProductNotFoundError, TenantIsolationError } from '../errors.ts';
-import { IMAGE_PRESENT_COL, OVERRIDE_COLS, OVERRIDE_JOIN } from '../input-rules.ts';
+import { ProductNotFoundError } from '../errors.ts';
+import { assertSameTenant } from '../input-rules.ts';
 import type { Db, SqlParams } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { sellablePrice } from './cloud-price.ts';
@@ -93,6 +93,11 @@ interface ProductRow {
   extra_barcodes: string;
 }
 
+const OVERRIDE_JOIN = 'LEFT JOIN outlet_product_override o ON o.product_id = p.product_id';
+const OVERRIDE_COLS = 'o.unit_price AS outlet_unit_price, o.listed AS outlet_listed';
+const IMAGE_PRESENT_COL = `(SELECT 1 FROM product_image i
+  WHERE i.tenant_id = p.tenant_id AND i.image_hash = p.image_hash) AS image_present`;
+
 const SELECT_PRODUCTS = `SELECT p.product_id, p.tenant_id, p.sku, p.barcode, p.name_fr, p.name_ar, p.unit, p.unit_price,
     p.tax_category_id, p.active, p.carton_size, p.reorder_threshold, p.cost_basis, p.scale_code, p.image_hash,
     p.quick_key_order, p.track_lots, p.family_id, p.variant_attrs, p.stock_min, p.stock_max,
@@ -108,9 +113,7 @@ const PRODUCT_BY_ID = `${SELECT_PRODUCTS} WHERE p.product_id = ?`;
 export function getProduct(db: Db, productId: string, tenantId: string, at: number = Date.now()): Product {
   const row = db.get<ProductRow>(PRODUCT_BY_ID, productId);
   if (!row) throw new ProductNotFoundError(`product ${productId} not found`);
-  if (row.tenant_id !== tenantId) {
-    throw new TenantIsolationError(`product ${productId} belongs to a different tenant`);
-  }
+  assertSameTenant(row.tenant_id, tenantId, `product ${productId}`);
   const due = dueScheduledPrices(db, tenantId, at, productId);
   return productFromRow(row, due.get(productId), moneyScaleIn(db, tenantId));
 }

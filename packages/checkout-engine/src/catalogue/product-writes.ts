@@ -1,6 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { BarcodeInUseError } from '../errors.ts';
-import { normaliseBarcodes, normaliseBrand, normaliseUnitLabel } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { ensureCategory } from './categories.ts';
 import type { ProductUnit, SerialTracking } from './product-record.ts';
@@ -160,6 +159,27 @@ export function assertCodesFree(
 }
 
 // Values
+
+export function normaliseBarcodes(codes: readonly unknown[]): string[] {
+  return [...new Set(codes.map((code) => String(code).trim()))].filter((code) => code !== '');
+}
+
+export const MAX_BRAND_LENGTH = 60;
+export const MAX_UNIT_LABEL_LENGTH = 20;
+
+export function normaliseBrand(value: unknown): string | null {
+  return shortName(value, MAX_BRAND_LENGTH, 'a brand');
+}
+
+export function normaliseUnitLabel(value: unknown): string | null {
+  return shortName(value, MAX_UNIT_LABEL_LENGTH, 'a unit name');
+}
+
+function shortName(value: unknown, limit: number, what: string): string | null {
+  const name = typeof value === 'string' ? value.trim().replace(/\s+/g, ' ') : '';
+  if (name.length > limit) throw new RangeError(`${what} is at most ${limit} characters`);
+  return name === '' ? null : name;
+}
 
 /** What keeps a text from being a price or quantity that is not negative; null when nothing does. */
 export function decimalFault(what: string, text: string, scale: number): string | null {

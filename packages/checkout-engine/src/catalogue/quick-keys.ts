@@ -1,4 +1,4 @@
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { getProduct, type Product, productsWhere } from './product-record.ts';
@@ -12,10 +12,7 @@ export function listQuickKeys(db: Db, tenantId: string): Product[] {
   return productsWhere(db, condition, [tenantId], 'p.quick_key_order');
 }
 
-export interface SetQuickKeys {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface SetQuickKeys extends StaffRequest {
   /** In the order of the buttons. */
   productIds: readonly string[];
 }

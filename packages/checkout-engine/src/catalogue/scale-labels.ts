@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { ean13CheckDigit as checkDigitOfData } from '@kavru/domain/check-digits';
+import { ean13CheckDigit } from '@kavru/domain/check-digits';
 import type { BarcodeProfile } from './barcode-profiles.ts';
 
 /** A label of the shop's scale was misread, or says that the goods weigh or cost nothing. */
@@ -49,11 +49,6 @@ function profileFor(digits: string, profiles: readonly BarcodeProfile[]): Barcod
       (longest, profile) => (longest && longest.prefix.length >= profile.prefix.length ? longest : profile),
       null,
     );
-}
-
-export function ean13CheckDigit(first12: string): number {
-  if (!/^[0-9]{12}$/.test(first12)) throw new RangeError(`need 12 digits, got ${first12}`);
-  return checkDigitOfData(first12);
 }
 
 // What each digit of a four-digit price counts, by its place: the weighting factors 2-, 3 and 5- of GS1.

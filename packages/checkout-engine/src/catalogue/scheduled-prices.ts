@@ -1,17 +1,11 @@
-import { isRecord, isWholeNumber } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, isWholeNumber } from '@kavru/domain/json-values';
+import { isPlainAmount } from '@kavru/domain/money';
 import { instantOfLocalDateTime, isLocalDateTime } from '@kavru/domain/time/local-time';
 import { insertAuditEvent } from '../audit-log.ts';
-import { TenantIsolationError } from '../errors.ts';
+import { assertSameTenant } from '../input-rules.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import type { Db } from '../store/db.ts';
-import {
-  canonicalPrice,
-  isCloudPrice,
-  isOptionalText,
-  isSameOutlet,
-  type PricedTill,
-  pricedTill,
-} from './cloud-price.ts';
+import { canonicalPrice, isOptionalText, isSameOutlet, type PricedTill, pricedTill } from './cloud-price.ts';
 
 // Price changes that the owner planned for a local date and time. They take effect with or without the cloud.
 
@@ -165,14 +159,12 @@ function assertScheduledPrice(entry: unknown): asserts entry is CloudScheduledPr
   const state = isRecord(entry) ? entry : {};
   const { scheduleId, productId, outletId, unitPrice } = state;
   const wellFormed =
-    typeof scheduleId === 'string' &&
-    scheduleId !== '' &&
+    isFilledText(scheduleId) &&
     scheduleId.length <= MAX_SCHEDULE_ID_LENGTH &&
-    typeof productId === 'string' &&
-    productId !== '' &&
+    isFilledText(productId) &&
     (outletId === null || typeof outletId === 'string') &&
     // Without a price the outlet goes back to the base price, which itself always has one.
-    (isCloudPrice(unitPrice) || (unitPrice === null && outletId !== null)) &&
+    (isPlainAmount(unitPrice) || (unitPrice === null && outletId !== null)) &&
     isLocalDateTime(state.effectiveLocal) &&
     STATUSES.some((status) => status === state.status) &&
     isWholeNumber(state.version, 1, Number.MAX_SAFE_INTEGER) &&
@@ -206,9 +198,7 @@ function storeScheduleInTx(db: Db, till: PricedTill, entry: CloudScheduledPrice)
   const { tenantId, deviceId } = till;
   const { scheduleId, status, version } = entry;
   const before = db.get<StoredSchedule>(STORED_SCHEDULE, scheduleId);
-  if (before && before.tenant_id !== tenantId) {
-    throw new TenantIsolationError(`scheduled price ${scheduleId} belongs to a different tenant`);
-  }
+  if (before) assertSameTenant(before.tenant_id, tenantId, `scheduled price ${scheduleId}`);
   if (before && before.version >= version) return false;
 
   const by = entry.createdBy || 'cloud';

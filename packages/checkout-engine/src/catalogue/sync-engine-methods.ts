@@ -19,7 +19,7 @@ import { type ImportPreview, type PreviewProductImport, previewProductImport } f
 /** The part of the catalogue that comes from outside: from the cloud and from files. */
 export const catalogueSyncMethods = {
   applyCloudCatalogue(this: CheckoutEngine, params: ApplyCloudCatalogue): AppliedCatalogue {
-    return applyCloudCatalogue(this.serialCtx(), params);
+    return applyCloudCatalogue(engineContext(this), params);
   },
   getCatalogueSyncState(this: CheckoutEngine): CatalogueSyncState {
     return getCatalogueSyncState(this.db);

@@ -2,10 +2,11 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
 import { CAFE_ORDER_MODES, type OrderMode } from '../cafe/order-modes.ts';
-import { TenantIsolationError } from '../errors.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { assertSameTenant } from '../input-rules.ts';
+import { getCountryPack } from '../locale/settings.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { CatalogueContext } from './context.ts';
 
 /** VAT rates in percent that replace the category's own in café orders taken this way. */
 export type ModeRates = Partial<Record<OrderMode, string>>;
@@ -53,9 +54,7 @@ const CATEGORIES_OF_TENANT = `${SELECT_CATEGORIES} WHERE tenant_id = ? ORDER BY 
 export function getTaxCategory(db: Db, taxCategoryId: string, tenantId: string): TaxCategory {
   const row = db.get<TaxCategoryRow>(CATEGORY_BY_ID, taxCategoryId);
   if (!row) throw new Error(`tax category ${taxCategoryId} not found`);
-  if (row.tenant_id !== tenantId) {
-    throw new TenantIsolationError(`tax category ${taxCategoryId} belongs to a different tenant`);
-  }
+  assertSameTenant(row.tenant_id, tenantId, `tax category ${taxCategoryId}`);
   return toTaxCategory(row);
 }
 
@@ -104,10 +103,7 @@ export function upsertTaxCategory(db: Db, category: Omit<TaxCategory, 'rateByMod
   });
 }
 
-export interface SetTaxCategory {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface SetTaxCategory extends StaffRequest {
   name: string;
   ratePercent: string;
   inclusive: boolean;
@@ -115,15 +111,12 @@ export interface SetTaxCategory {
 }
 
 /** Adds a category, or changes the one that bears this name. */
-export function setTaxCategory(
-  ctx: CatalogueContext,
-  params: SetTaxCategory,
-): Omit<TaxCategory, 'rateByMode'> {
+export function setTaxCategory(ctx: EngineContext, params: SetTaxCategory): Omit<TaxCategory, 'rateByMode'> {
   const { tenantId, deviceId, name, ratePercent, inclusive, effectiveFrom } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'catalogue.taxes', 'add or update a tax category');
 
-  const { code, vatRates } = ctx.countryPack(tenantId);
+  const { code, vatRates } = getCountryPack(ctx.db, tenantId);
   if (!vatRates.includes(canonicalRate(ratePercent) ?? '')) {
     throw new RangeError(`a VAT rate of ${code} is one of ${vatRates.join(', ')}`);
   }
@@ -208,10 +201,7 @@ function normalizedModeRate(mode: OrderMode, value: unknown): string {
   return withoutTrailingZeros(rate.toString());
 }
 
-export interface SetTaxCategoryModeRates {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface SetTaxCategoryModeRates extends StaffRequest {
   taxCategoryId: string;
   /** Rates by order mode; null, absent or empty for none. */
   rates?: unknown;
@@ -220,7 +210,7 @@ export interface SetTaxCategoryModeRates {
 const SET_MODE_RATES = 'UPDATE tax_category SET rate_by_mode_json = ? WHERE tax_category_id = ?';
 
 /** What customers pay stays the same in every mode: only the tax inside the price changes. */
-export function setTaxCategoryModeRates(ctx: CatalogueContext, params: SetTaxCategoryModeRates): TaxCategory {
+export function setTaxCategoryModeRates(ctx: EngineContext, params: SetTaxCategoryModeRates): TaxCategory {
   const { tenantId, deviceId, taxCategoryId } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'catalogue.taxes', 'set a VAT rate per order mode');

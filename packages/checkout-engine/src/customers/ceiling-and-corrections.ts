@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
 import { AdjustmentReasonRequiredError } from '../errors.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -8,10 +8,7 @@ import { enqueueCustomerProfile } from './cloud-events.ts';
 import { addLedgerEntryInTx, type LedgerEntry, positiveAmount } from './credit-ledger.ts';
 import { getCustomerRow } from './customer-records.ts';
 
-export interface SetCreditCeiling {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface SetCreditCeiling extends StaffRequest {
   customerId: string;
   ceiling: string;
 }
@@ -46,10 +43,7 @@ export function setCreditCeiling(ctx: EngineContext, params: SetCreditCeiling): 
   });
 }
 
-export interface AdjustCustomerBalance {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface AdjustCustomerBalance extends StaffRequest {
   customerId: string;
   /** "increase" when the customer owes more than the ledger says, "decrease" when less. */
   direction: string;

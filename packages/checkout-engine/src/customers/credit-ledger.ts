@@ -1,6 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { RepaymentMethod } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { enqueueLedgerEntry } from './cloud-events.ts';
@@ -43,6 +42,9 @@ export function balanceOfMilli(owedMilli: number, scale: number): Fixed {
 }
 
 // Entries
+
+export const REPAYMENT_METHODS = ['cash', 'cheque', 'bank_transfer', 'mobile_money', 'other'] as const;
+export type RepaymentMethod = (typeof REPAYMENT_METHODS)[number];
 
 export interface LedgerEntry {
   entryId: string;

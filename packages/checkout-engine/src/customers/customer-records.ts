@@ -1,6 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { EngineContext } from '../context-types.ts';
-import { CustomerInactiveError, TenantIsolationError, UnknownCustomerError } from '../errors.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { CustomerInactiveError, UnknownCustomerError } from '../errors.ts';
+import { assertSameTenant } from '../input-rules.ts';
 import { recordInitialConsent, requireConsentFor } from '../privacy/consent.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -37,9 +38,7 @@ export function findCustomerRow(db: Db, customerId: string): CustomerRow | undef
 export function getCustomerRow(db: Db, customerId: string, tenantId: string): CustomerRow {
   const row = findCustomerRow(db, customerId);
   if (!row) throw new UnknownCustomerError(`customer ${customerId} not found`);
-  if (row.tenant_id !== tenantId) {
-    throw new TenantIsolationError(`customer ${customerId} belongs to a different tenant`);
-  }
+  assertSameTenant(row.tenant_id, tenantId, `customer ${customerId}`);
   return row;
 }
 
@@ -93,10 +92,7 @@ export function listCustomers(db: Db, tenantId: string): ListedCustomer[] {
   }));
 }
 
-export interface CreateCustomer {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface CreateCustomer extends StaffRequest {
   displayName: string;
   phone?: string | null | undefined;
   /** The customer agrees to be called; without it no phone number is kept. */

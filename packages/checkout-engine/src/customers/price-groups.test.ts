@@ -3,8 +3,9 @@ import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { CustomerInactiveError } from '../errors.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { applyCustomerGroupsInTx, invalidCloudGroup } from './cloud-price-groups.ts';
 import { CustomerAnonymizedError } from './errors.ts';
-import { applyCustomerGroupsInTx, invalidCloudGroup, UnknownCustomerGroupError } from './price-groups.ts';
+import { UnknownCustomerGroupError } from './price-groups.ts';
 
 const GROUP_ID = 'abcdef00-0000-4000-8000-000000000001';
 

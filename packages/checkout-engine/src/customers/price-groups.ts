@@ -1,12 +1,7 @@
-import { Fixed } from '@kavru/decimal/fixed';
-import { isRecord } from '@kavru/domain/json-values';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
-import { canonicalPrice, isCloudPrice } from '../catalogue/cloud-price.ts';
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { GroupPrices } from '../pricing/line-calculation.ts';
-import { isUuid } from '../shared-tills/cloud-ids.ts';
 import type { Db } from '../store/db.ts';
-import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
 import { getActiveCustomerRow, getCustomerRow } from './customer-records.ts';
@@ -42,9 +37,9 @@ export interface PriceGroup extends GroupPrices {
   customerId: string;
 }
 
-type GroupRow = Omit<CustomerGroup, 'active' | 'prices'> & { active: number };
+export type GroupRow = Omit<CustomerGroup, 'active' | 'prices'> & { active: number };
 
-const GROUP_COLUMNS = `group_id AS groupId, name, percent_off AS percentOff, active, version,
+export const GROUP_COLUMNS = `group_id AS groupId, name, percent_off AS percentOff, active, version,
   updated_by AS updatedBy, updated_at AS updatedAt`;
 const GROUPS_BY_NAME = `SELECT ${GROUP_COLUMNS} FROM customer_group
   WHERE tenant_id = ? AND (active = 1 OR ?) ORDER BY name COLLATE NOCASE, group_id`;
@@ -73,7 +68,7 @@ interface ActiveGroupRow {
   percent_off: string | null;
 }
 
-export function activeGroupRow(db: Db, tenantId: string, groupId: string): ActiveGroupRow | null {
+function activeGroupRow(db: Db, tenantId: string, groupId: string): ActiveGroupRow | null {
   return db.get<ActiveGroupRow>(ACTIVE_GROUP, groupId.toLowerCase(), tenantId) ?? null;
 }
 
@@ -119,10 +114,7 @@ export function groupPricingCustomer(
 
 // Membership
 
-export interface SetCustomerGroup {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface SetCustomerGroup extends StaffRequest {
   customerId: string;
   /** Null takes the customer out of their group. */
   groupId: string | null;
@@ -161,141 +153,4 @@ export function setCustomerGroup(
     enqueueCustomerProfile(ctx.db, tenantId, deviceId, customerId);
   });
   return { customerId, groupId };
-}
-
-// From the cloud, with the catalogue
-
-const MAX_GROUP_PRICES = 5000;
-const MAX_GROUP_NAME_LENGTH = 80;
-const MAX_PRODUCT_ID_LENGTH = 64;
-const PERCENTAGE = /^[0-9]{1,2}(?:\.[0-9]{1,2})?$/;
-
-interface CloudGroup {
-  groupId: string;
-  version: number;
-  status: 'active' | 'archived';
-  name: string;
-  percentOff: string | null;
-  prices: GroupPrice[];
-  updatedBy?: unknown;
-  updatedAt?: unknown;
-}
-
-/** What is wrong with a group as the cloud sent it; null when nothing is. */
-export function invalidCloudGroup(group: unknown): string | null {
-  if (!isRecord(group)) return 'not an object';
-  const { groupId, version, status, name, percentOff, prices } = group;
-  if (!isUuid(groupId)) return 'groupId';
-  if (!Number.isInteger(version) || Number(version) < 1) return 'version';
-  if (status !== 'active' && status !== 'archived') return 'status';
-  if (typeof name !== 'string' || name.trim() === '' || name.length > MAX_GROUP_NAME_LENGTH) return 'name';
-  if (percentOff !== null && !isPercentage(percentOff)) return 'percentOff';
-  if (!isPriceList(prices)) return 'prices';
-  const products = new Set(prices.map((price) => price.productId));
-  return products.size < prices.length ? 'prices (duplicate product)' : null;
-}
-
-function isPercentage(value: unknown): boolean {
-  return typeof value === 'string' && PERCENTAGE.test(value) && Number(value) !== 0;
-}
-
-function isPriceList(prices: unknown): prices is GroupPrice[] {
-  return Array.isArray(prices) && prices.length <= MAX_GROUP_PRICES && prices.every(isGroupPrice);
-}
-
-function isGroupPrice(price: unknown): price is GroupPrice {
-  if (!isRecord(price)) return false;
-  const { productId, unitPrice } = price;
-  return (
-    typeof productId === 'string' &&
-    productId !== '' &&
-    productId.length <= MAX_PRODUCT_ID_LENGTH &&
-    isCloudPrice(unitPrice)
-  );
-}
-
-const STORED_GROUP = `SELECT tenant_id AS tenantId, ${GROUP_COLUMNS} FROM customer_group WHERE group_id = ?`;
-const SAVE_GROUP = `INSERT INTO customer_group
-  (group_id, tenant_id, name, percent_off, active, version, updated_by, updated_at, received_at)
-  VALUES (@groupId, @tenantId, @name, @percentOff, @active, @version, @updatedBy, @updatedAt, @now)
-  ON CONFLICT (group_id) DO UPDATE SET name = excluded.name, percent_off = excluded.percent_off,
-    active = excluded.active, version = excluded.version, updated_by = excluded.updated_by,
-    updated_at = excluded.updated_at, received_at = excluded.received_at`;
-const DELETE_PRICES = 'DELETE FROM customer_group_price WHERE group_id = ?';
-const INSERT_PRICE = 'INSERT INTO customer_group_price (group_id, product_id, unit_price) VALUES (?, ?, ?)';
-
-/**
- * Takes over the groups of a catalogue page, and gives how many were new here. A malformed one refuses the whole
- * page: half a price list must not stay.
- */
-export function applyCustomerGroupsInTx(
-  db: Db,
-  tenantId: string,
-  deviceId: string,
-  groups: readonly unknown[],
-  audit: EngineContext['audit'],
-): number {
-  let applied = 0;
-  for (const received of groups) {
-    const reason = invalidCloudGroup(received);
-    if (reason !== null) {
-      const groupId = isRecord(received) ? received.groupId : undefined;
-      throw new RangeError(`malformed customer group ${JSON.stringify(groupId)} (${reason})`);
-    }
-    if (applyGroup(db, { tenantId, deviceId }, received as CloudGroup, audit)) applied += 1;
-  }
-  return applied;
-}
-
-function applyGroup(
-  db: Db,
-  { tenantId, deviceId }: { tenantId: string; deviceId: string },
-  group: CloudGroup,
-  audit: EngineContext['audit'],
-): boolean {
-  const groupId = group.groupId.toLowerCase();
-  const stored = db.get<GroupRow & { tenantId: string }>(STORED_GROUP, groupId);
-  if (stored && stored.tenantId !== tenantId) {
-    throw new RangeError(`customer group ${groupId} belongs to a different tenant`);
-  }
-  if (stored && stored.version >= group.version) return false;
-
-  const now = new Date().toISOString();
-  const name = group.name.trim();
-  const percentOff = group.percentOff === null ? null : Fixed.fromString(group.percentOff, 2).toString();
-  const updatedBy = typeof group.updatedBy === 'string' ? group.updatedBy : 'cloud';
-  const updatedAt = typeof group.updatedAt === 'string' ? group.updatedAt : now;
-  const active = group.status === 'active' ? 1 : 0;
-  const { version, status } = group;
-  db.run(SAVE_GROUP, { groupId, tenantId, name, percentOff, active, version, updatedBy, updatedAt, now });
-  db.run(DELETE_PRICES, groupId);
-  const scale = moneyScaleIn(db, tenantId);
-  for (const { productId, unitPrice } of group.prices) {
-    db.run(INSERT_PRICE, groupId, productId, canonicalPrice(unitPrice, scale));
-  }
-  audit({
-    tenantId,
-    deviceId,
-    staffId: null,
-    action: 'customer_group.central_received',
-    subjectType: 'customer_group',
-    subjectId: groupId,
-    detail: {
-      version,
-      status,
-      previous: stored
-        ? {
-            name: stored.name,
-            percentOff: stored.percentOff,
-            active: stored.active === 1,
-            version: stored.version,
-          }
-        : null,
-      name,
-      percentOff,
-      prices: group.prices.length,
-      by: updatedBy,
-    },
-  });
-  return true;
 }

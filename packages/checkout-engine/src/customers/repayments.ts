@@ -1,22 +1,24 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { normaliseMobileMoneyReference } from '@kavru/domain/mobile-money-statement';
-import { isMobileMoneyProvider, MOBILE_MONEY_PROVIDERS } from '@kavru/domain/payment-methods';
+import { assertMobileMoneyProvider } from '@kavru/domain/payment-methods';
 import type { EngineContext } from '../context-types.ts';
-import { type DeviceScope, getDevice } from '../devices/identity.ts';
+import { type DeviceScope, getDevice, type RegisterRequest } from '../devices/identity.ts';
 import { NoOpenShiftError } from '../errors.ts';
-import { REPAYMENT_METHODS, type RepaymentMethod } from '../input-rules.ts';
 import { insertCashMovement } from '../shifts/cash-movements.ts';
 import { getOpenShiftId } from '../shifts/open-shift.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { addLedgerEntryInTx, type LedgerEntry, positiveAmount } from './credit-ledger.ts';
+import {
+  addLedgerEntryInTx,
+  type LedgerEntry,
+  positiveAmount,
+  REPAYMENT_METHODS,
+  type RepaymentMethod,
+} from './credit-ledger.ts';
 import { getCustomerRow } from './customer-records.ts';
 
-export interface RecordRepayment {
-  scope: DeviceScope;
-  deviceId: string;
-  sessionId: string;
+export interface RecordRepayment extends RegisterRequest {
   customerId: string;
   amount: string;
   /** How it was paid. Null is not the same as absent: it is refused. */
@@ -123,11 +125,7 @@ function refuseProvider(provider: string | null | undefined, method: string): vo
 
 /** Provider and transaction in one text; reports split it at the first colon. */
 function readMobileMoney(provider: unknown, reference: unknown): string {
-  if (!isMobileMoneyProvider(provider)) {
-    throw new RangeError(
-      `a mobile-money repayment needs its provider (${MOBILE_MONEY_PROVIDERS.join(', ')})`,
-    );
-  }
+  assertMobileMoneyProvider(provider, 'repayment');
   const transaction = normaliseMobileMoneyReference(reference);
   const room = MAX_REFERENCE_LENGTH - provider.length - 1;
   if (transaction.length > room) {

@@ -1,6 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
-import { assertYmd, daysBetween } from '../input-rules.ts';
+import { daysBetween } from '@kavru/domain/time/local-time';
+import { assertYmd } from '../input-rules.ts';
 import { smallerOf, sumOf } from '../pricing/amounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';

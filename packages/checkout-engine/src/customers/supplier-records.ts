@@ -1,6 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { EngineContext } from '../context-types.ts';
-import { TenantIsolationError, UnknownSupplierError } from '../errors.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { UnknownSupplierError } from '../errors.ts';
+import { assertSameTenant } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 
 export interface SupplierRow {
@@ -32,9 +33,7 @@ const SUPPLIERS_BY_NAME = `SELECT ${COLUMNS} FROM supplier WHERE tenant_id = ? O
 export function getSupplierRow(db: Db, supplierId: string, tenantId: string): SupplierRow {
   const row = db.get<SupplierRow>(SUPPLIER, supplierId);
   if (!row) throw new UnknownSupplierError(`supplier ${supplierId} not found`);
-  if (row.tenant_id !== tenantId) {
-    throw new TenantIsolationError(`supplier ${supplierId} belongs to a different tenant`);
-  }
+  assertSameTenant(row.tenant_id, tenantId, `supplier ${supplierId}`);
   return row;
 }
 
@@ -53,10 +52,7 @@ export function listSuppliers(db: Db, tenantId: string): Supplier[] {
   return db.all<SupplierRow>(SUPPLIERS_BY_NAME, tenantId).map(toSupplier);
 }
 
-export interface CreateSupplier {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface CreateSupplier extends StaffRequest {
   displayName: string;
   phone?: string | null | undefined;
 }

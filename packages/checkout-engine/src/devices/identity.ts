@@ -29,6 +29,18 @@ export interface DeviceScope {
   registerId: string;
 }
 
+/** What staff ask at a register: it says for which one, and is refused for any other than the device's own. */
+export interface RegisterRequest {
+  scope: DeviceScope;
+  deviceId: string;
+  sessionId: string;
+}
+
+/** The same for money documents, which a restored or cloned till must not write. */
+export interface PostingRequest extends RegisterRequest {
+  deviceEpoch: string;
+}
+
 const INSERT_DEVICE = `INSERT INTO device_identity
   (device_id, tenant_id, entity_id, outlet_id, register_id, device_epoch, enrolled_at, revoked_at)
   VALUES

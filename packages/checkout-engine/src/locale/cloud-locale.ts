@@ -1,5 +1,5 @@
+import { COUNTRY_PACKS } from '@kavru/domain/country-packs';
 import { isValidTimeZone } from '@kavru/domain/time/local-time';
-import { countryPackOrNull } from '../input-rules.ts';
 import { hasOpenShift, localOutletId } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -93,15 +93,18 @@ function reportedTenantChange(
   return { timeZone: tenantTimeZone, changedAt: new Date(changed).toISOString() };
 }
 
-/** A tenant that simply had its old country's zone moves to the new country's. */
+/**
+ * A tenant that simply had its old country's zone moves to the new country's. This build may have no pack any more for
+ * a country that is stored.
+ */
 function zoneOfNewCountry(
   db: Db,
   tenantId: string,
   earlier: LocaleSettings,
   report: CloudLocaleReport,
 ): TenantZoneChange | null {
-  if (countryPackOrNull(earlier.country)?.timeZone !== earlier.tenantTimeZone) return null;
-  const newCountry = countryPackOrNull(getLocaleSettings(db, tenantId).country);
+  if (COUNTRY_PACKS.get(earlier.country)?.timeZone !== earlier.tenantTimeZone) return null;
+  const newCountry = COUNTRY_PACKS.get(getLocaleSettings(db, tenantId).country);
   const timeZone = report.tenantTimeZone ?? newCountry?.timeZone ?? earlier.tenantTimeZone;
   return timeZone === earlier.tenantTimeZone ? null : { timeZone, changedAt: new Date().toISOString() };
 }

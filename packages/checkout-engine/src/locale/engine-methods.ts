@@ -1,5 +1,4 @@
-import { type CountryPack, countryPack } from '@kavru/domain/country-packs';
-import { businessDateIn } from '@kavru/domain/time/local-time';
+import type { CountryPack } from '@kavru/domain/country-packs';
 import type { CheckoutEngine } from '../checkout-engine.ts';
 import { engineContext } from '../contexts.ts';
 import { postedDocumentCount } from '../lookups.ts';
@@ -12,7 +11,7 @@ import {
   setLocaleSettings,
 } from './locale-changes.ts';
 import { applyOutletKind, getOutletKind, type OutletKind } from './outlet-kind.ts';
-import { getLocaleSettings, type LocaleSettings } from './settings.ts';
+import { businessDateNow, getCountryPack, getLocaleSettings, type LocaleSettings } from './settings.ts';
 import { applyPendingZone } from './zone-changes.ts';
 
 export const localeMethods = {
@@ -25,11 +24,11 @@ export const localeMethods = {
   },
   /** The rules of the tenant's country. */
   getCountryPack(this: CheckoutEngine, tenantId: string): CountryPack {
-    return countryPack(getLocaleSettings(this.db, tenantId).country);
+    return getCountryPack(this.db, tenantId);
   },
   /** The date under which what happens now, or at `now` in milliseconds, is filed. */
-  businessDateNow(this: CheckoutEngine, tenantId: string, now: number = Date.now()): string {
-    return businessDateIn(getLocaleSettings(this.db, tenantId).timeZone, now);
+  businessDateNow(this: CheckoutEngine, tenantId: string, now?: number): string {
+    return businessDateNow(this.db, tenantId, now);
   },
   postedDocumentCount(this: CheckoutEngine, tenantId: string): number {
     return postedDocumentCount(this.db, tenantId);

@@ -1,5 +1,6 @@
 import { countryPack, DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
 import { isValidTimeZone } from '@kavru/domain/time/local-time';
+import type { StaffRequest } from '../context-types.ts';
 import { CountryImmutableError, CurrencyImmutableError, InvalidTimeZoneError } from '../errors.ts';
 import { hasPostedDocuments, postedDocumentCount } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
@@ -9,10 +10,7 @@ import { getLocaleSettings } from './settings.ts';
 
 const CURRENCY_CODE = /^[A-Z]{3}$/;
 
-export interface SetLocaleSettings {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface SetLocaleSettings extends StaffRequest {
   timeZone?: string | undefined;
   currency?: string | undefined;
 }

@@ -1,6 +1,11 @@
-import { DEFAULT_COUNTRY, DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
+import {
+  type CountryPack,
+  countryPack,
+  DEFAULT_COUNTRY,
+  DEFAULT_CURRENCY,
+} from '@kavru/domain/country-packs';
 import { moneyScale } from '@kavru/domain/money';
-import { DEFAULT_TIME_ZONE, isValidTimeZone } from '@kavru/domain/time/local-time';
+import { businessDateIn, DEFAULT_TIME_ZONE, isValidTimeZone } from '@kavru/domain/time/local-time';
 import { localOutletId } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
 
@@ -101,4 +106,14 @@ export function getLocaleSettings(db: Db, tenantId: string): LocaleSettings {
 /** An outlet without a zone of its own, or with one that this build does not know, follows the tenant. */
 export function zoneInForce(outletZone: string | null, tenantZone: string): string {
   return isValidTimeZone(outletZone) ? outletZone : tenantZone;
+}
+
+/** The rules of the tenant's country. */
+export function getCountryPack(db: Db, tenantId: string): CountryPack {
+  return countryPack(getLocaleSettings(db, tenantId).country);
+}
+
+/** The date under which what happens now, or at `now` in milliseconds, is filed. */
+export function businessDateNow(db: Db, tenantId: string, now: number = Date.now()): string {
+  return businessDateIn(getLocaleSettings(db, tenantId).timeZone, now);
 }

@@ -2,7 +2,8 @@ import type { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
 import { getActiveCustomerRow } from '../customers/customer-records.ts';
-import { smallerOf, sumOf } from '../pricing/amounts.ts';
+import { listLimit } from '../input-rules.ts';
+import { smallerOf, sumOfStored } from '../pricing/amounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { pointsEarnedOn, pointsRefundShare, shareOfPoints } from './points.ts';
@@ -47,9 +48,9 @@ export function listLoyaltyLedger(
   db: Db,
   tenantId: string,
   customerId: string,
-  limit: number = 100,
+  limit?: number,
 ): PointsEntry[] {
-  return db.all<PointsEntry>(LATEST_ENTRIES, tenantId, customerId, Math.min(Math.max(limit, 1), MAX_LISTED));
+  return db.all<PointsEntry>(LATEST_ENTRIES, tenantId, customerId, listLimit(limit, 100, MAX_LISTED));
 }
 
 export interface NewPointsEntry {
@@ -143,10 +144,7 @@ const REVERSED_OF_SALE = `SELECT COALESCE(SUM(points), 0) AS points FROM loyalty
   WHERE sale_id = ? AND kind = 'reversal'`;
 
 function refundedOf(returns: readonly ReturnRow[], scale: number): Fixed {
-  return sumOf(
-    returns.map(({ refundTotal }) => storedAmount(refundTotal, scale)),
-    scale,
-  );
+  return sumOfStored(returns, 'refundTotal', scale);
 }
 
 /** Takes back the points that the returned goods had earned; null when there are none to take. */
@@ -199,10 +197,7 @@ export function refundLoyaltyTenderInTx(
     paidWithPoints: storedAmount(tender.amount, scale),
     pointsSpent: tender.points,
     refundedSoFar: refundedOf(returns, scale),
-    priorAmount: sumOf(
-      others.map(({ refundToPoints }) => storedAmount(refundToPoints ?? '0', scale)),
-      scale,
-    ),
+    priorAmount: sumOfStored(others, 'refundToPoints', scale),
     priorPoints: others.reduce((sum, { pointsRefunded }) => sum + (pointsRefunded ?? 0), 0),
     available,
   });

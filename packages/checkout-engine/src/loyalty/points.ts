@@ -12,7 +12,7 @@ export function pointsForAmount(amount: Fixed, rate: string): number {
 }
 
 /** What `points` pay. */
-export function amountForPoints(points: number, rate: string, scale: number = MAD_SCALE): Fixed {
+function amountForPoints(points: number, rate: string, scale: number = MAD_SCALE): Fixed {
   if (points <= 0) return Fixed.zero(scale);
   return asDecimal(points).div(Fixed.fromString(rate, RATE_SCALE), scale, 'DOWN');
 }

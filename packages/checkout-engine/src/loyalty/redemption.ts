@@ -7,8 +7,7 @@ import { ApprovalRequiredError } from '../errors.ts';
 import type { SaleRequest } from '../sales/sale-types.ts';
 import { loyaltyAllowance } from '../shared-tills/points-share.ts';
 import { isMultiTill } from '../shared-tills/till-count.ts';
-import { hasPermission, requirePermission, roleLabel } from '../staff/permissions.ts';
-import { findStaffRow } from '../staff/staff-row.ts';
+import { hasPermission, requirePermission, roleLabelOf } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
 import {
   LoyaltyCustomerRequiredError,
@@ -130,9 +129,8 @@ interface LargePayment {
 function useApproval(db: Db, { request, customerId, amount, staffId, threshold }: LargePayment): string {
   const { checkoutId, deviceId, loyaltyApprovalId: approvalId } = request;
   if (!approvalId) {
-    const cashier = findStaffRow(db, staffId);
     throw new ApprovalRequiredError(
-      `role '${cashier ? roleLabel(cashier) : 'unknown'}' needs a manager's approval to take a points payment above ${threshold} MAD (requires permission loyalty.redeem_large)`,
+      `role '${roleLabelOf(db, staffId)}' needs a manager's approval to take a points payment above ${threshold} MAD (requires permission loyalty.redeem_large)`,
     );
   }
   const subject = { checkoutId, customerId, amount: amount.toString() };

@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { isWholeNumber } from '@kavru/domain/json-values';
-import type { EngineContext } from '../context-types.ts';
+import { isPlainAmount } from '@kavru/domain/money';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { RATE_SCALE } from '../pricing/amounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -26,14 +27,8 @@ export interface RedemptionSettings {
   approvalAbove: string | null;
 }
 
-interface Request {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
-}
-
-export type SetLoyaltyProgram = Request & LoyaltyProgram;
-export type SetLoyaltyRedemption = Request &
+export type SetLoyaltyProgram = StaffRequest & LoyaltyProgram;
+export type SetLoyaltyRedemption = StaffRequest &
   Omit<RedemptionSettings, 'approvalAbove'> & { approvalAbove?: string | null | undefined };
 
 // Earning
@@ -99,10 +94,9 @@ export function getRedemptionSettings(db: Db, tenantId: string): RedemptionSetti
 
 const REDEMPTION_RATE = /^[0-9]{1,6}(?:\.[0-9]{1,4})?$/;
 const MIN_POINTS_MAX = 1_000_000_000;
-const AMOUNT = /^[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
 
 /** Checks the settings and stores them, inside the caller's transaction. */
-export function saveRedemptionSettings(
+function saveRedemptionSettings(
   db: Db,
   tenantId: string,
   settings: RedemptionSettings,
@@ -133,7 +127,7 @@ export function saveRedemptionSettings(
 
 function optionalAmount(value: string | null, scale: number, what: string): string | null {
   if (value === null) return null;
-  if (!isPositive(value, AMOUNT, scale)) {
+  if (!isPlainAmount(value) || Fixed.fromString(value, scale).isZero()) {
     throw new RangeError(`${what} must be a positive amount with at most 2 decimals (or none)`);
   }
   return Fixed.fromString(value, scale).toString();

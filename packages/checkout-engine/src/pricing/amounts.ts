@@ -1,4 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { storedAmount } from '@kavru/domain/money';
 
 /** Money as text, or as a decimal that already has the tenant's money scale. */
 export type Amount = string | Fixed;
@@ -20,6 +21,15 @@ export function percentOf(amount: Fixed, percent: string): Fixed {
 
 export function sumOf(amounts: readonly Fixed[], scale: number): Fixed {
   return amounts.reduce((sum, amount) => sum.add(amount), Fixed.zero(scale));
+}
+
+/** The sum of a column of posted amounts, as the store has them; null counts as nothing. */
+export function sumOfStored<Column extends string>(
+  rows: readonly Record<Column, string | null>[],
+  column: Column,
+  scale: number,
+): Fixed {
+  return rows.reduce((sum, row) => sum.add(storedAmount(row[column] ?? '0', scale)), Fixed.zero(scale));
 }
 
 export function atLeastZero(amount: Fixed): Fixed {

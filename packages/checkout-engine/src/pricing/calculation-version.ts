@@ -3,12 +3,12 @@ import { type ChosenOption, optionUnits } from '../cafe/option-keys.ts';
 
 // Every sale says by which rules it was priced, so that its amounts can be checked years later.
 
-export const CALCULATION_VERSION = 'kavru-calc-2026.2';
-export const CALCULATION_VERSION_CAFE = 'kavru-calc-2026.3';
-export const CALCULATION_VERSION_CAFE_OPTIONS = 'kavru-calc-2026.4';
+const CALCULATION_VERSION = 'kavru-calc-2026.2';
+const CALCULATION_VERSION_CAFE = 'kavru-calc-2026.3';
+const CALCULATION_VERSION_CAFE_OPTIONS = 'kavru-calc-2026.4';
 export const CALCULATION_VERSION_TIPS_MODE_TAX = 'kavru-calc-2026.5';
-export const CALCULATION_VERSION_GROUP_PRICES = 'kavru-calc-2026.6';
-export const CALCULATION_VERSION_SCALE = 'kavru-calc-2026.7';
+const CALCULATION_VERSION_GROUP_PRICES = 'kavru-calc-2026.6';
+const CALCULATION_VERSION_SCALE = 'kavru-calc-2026.7';
 
 /** A requested line, which says how often an option is taken, or a priced one, which says what it costs. */
 export interface VersionedLine {

@@ -2,7 +2,6 @@ import type { CheckoutEngine } from '../checkout-engine.ts';
 import { engineContext } from '../contexts.ts';
 import { localOutletId } from '../lookups.ts';
 import type { Discount, SaleLineRequest } from '../sales/sale-types.ts';
-import type { PricingContext } from './context.ts';
 import { type PricedBasket, type PricingOptions, priceBasket } from './price-basket.ts';
 import {
   hydratePromotion,
@@ -23,10 +22,6 @@ import {
 } from './quotes.ts';
 
 export const pricingMethods = {
-  pricingCtx(this: CheckoutEngine): PricingContext {
-    return { ...engineContext(this), moneyScale: (tenantId) => this.moneyScaleOf(tenantId) };
-  },
-
   /** Prices a basket without selling it. `outletId` is this till's outlet unless given. */
   priceLines(
     this: CheckoutEngine,
@@ -37,10 +32,10 @@ export const pricingMethods = {
     outletId: string | null = localOutletId(this.db, tenantId),
     opts: PricingOptions = {},
   ): PricedBasket {
-    return priceBasket(this.pricingCtx(), { ...opts, tenantId, lines, basketDiscount, at, outletId });
+    return priceBasket(this.db, { ...opts, tenantId, lines, basketDiscount, at, outletId });
   },
   cafeOrderOutletId(this: CheckoutEngine, order: { tenantId: string; deviceId: string }): string {
-    return cafeOrderOutletId(this.pricingCtx(), order);
+    return cafeOrderOutletId(this.db, order);
   },
 
   quote(
@@ -50,7 +45,7 @@ export const pricingMethods = {
     basketDiscount: Discount | null | undefined,
     opts: QuoteOptions = {},
   ): Quote {
-    return quote(this.pricingCtx(), { ...opts, tenantId, lines, basketDiscount });
+    return quote(engineContext(this), { ...opts, tenantId, lines, basketDiscount });
   },
   quoteWith(
     this: CheckoutEngine,
@@ -61,7 +56,7 @@ export const pricingMethods = {
     outletId: string | null,
     priceOpts: PricingOptions = {},
   ): Quote {
-    return quoteWith(this.pricingCtx(), { ...priceOpts, tenantId, lines, basketDiscount, at, outletId });
+    return quoteWith(this.db, { ...priceOpts, tenantId, lines, basketDiscount, at, outletId });
   },
   quoteCafeOrder(
     this: CheckoutEngine,
@@ -69,7 +64,7 @@ export const pricingMethods = {
     orderId: string,
     opts: CafeOrderQuoteOptions = {},
   ): CafeOrderQuote {
-    return quoteCafeOrder(this.pricingCtx(), { ...opts, tenantId, orderId });
+    return quoteCafeOrder(this.db, { ...opts, tenantId, orderId });
   },
 
   livePromotions(

@@ -1,5 +1,4 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { businessDateIn } from '@kavru/domain/time/local-time';
 import { frozenCafePlan } from '../cafe/frozen-plan.ts';
 import type { OrderMode } from '../cafe/order-modes.ts';
 import type { FrozenOrder } from '../cafe/order-records.ts';
@@ -14,12 +13,12 @@ import {
 } from '../cafe/pricing-plan.ts';
 import { productCategoryId } from '../catalogue/product-record.ts';
 import { CustomerGroupPricingError, type PriceGroup } from '../customers/price-groups.ts';
-import { getLocaleSettings } from '../locale/settings.ts';
+import { businessDateNow } from '../locale/settings.ts';
 import type { Discount, SaleLineRequest } from '../sales/sale-types.ts';
 import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
 import { QUANTITY_SCALE, sumOf } from './amounts.ts';
 import { allocateBasketDiscount } from './basket-allocation.ts';
-import type { PricingContext } from './context.ts';
 import {
   type AppliedPromotion,
   assertFrozenComboShares,
@@ -84,12 +83,12 @@ export interface SpreadPromotion {
  * nothing. What is taken off a line comes in this order: promotion, discount by hand, formule, then the line's
  * shares of the basket promotion and of the basket discount by hand.
  */
-export function priceBasket(ctx: PricingContext, p: BasketToPrice): PricedBasket {
-  const scale = ctx.moneyScale(p.tenantId);
+export function priceBasket(db: Db, p: BasketToPrice): PricedBasket {
+  const scale = moneyScaleIn(db, p.tenantId);
   const frozen = p.frozen ?? null;
   if (frozen) assertOwnLines(frozen, p.lines);
 
-  const { prepared, plan } = prepareWithCafePlan(ctx, p, scale);
+  const { prepared, plan } = prepareWithCafePlan(db, p, scale);
   if (p.priceGroup && plan?.cafeMode) {
     throw new CustomerGroupPricingError('customer group prices do not apply to café or restaurant orders');
   }
@@ -103,15 +102,15 @@ export function priceBasket(ctx: PricingContext, p: BasketToPrice): PricedBasket
   const formules = comboShares(lines, plan, scale);
   if (frozen) assertFrozenComboShares(frozen, formules);
 
-  const live = frozen ? [] : livePromotions(ctx.db, p.tenantId, p.at, p.outletId);
+  const live = frozen ? [] : livePromotions(db, p.tenantId, p.at, p.outletId);
   const promotions = frozen
-    ? frozenLinePromotions(ctx.db, frozen, scale)
-    : bestLinePromotions(ctx.db, live, lines, scale);
+    ? frozenLinePromotions(db, frozen, scale)
+    : bestLinePromotions(db, live, lines, scale);
   const grosses = lines.map((line, index) => grossOf(line, promotions[index]!, formules[index]!, scale));
   if (frozen) assertFrozenTotal(frozen, grosses, scale);
 
   const basketPromotion = frozen
-    ? frozenBasketPromotion(ctx.db, frozen, grosses, scale)
+    ? frozenBasketPromotion(db, frozen, grosses, scale)
     : bestBasketPromotion(live, lines, grosses, scale);
   const payable = grosses.map((gross, index) =>
     gross.sub(basketPromotion?.shares[index] ?? Fixed.zero(scale)),
@@ -141,14 +140,14 @@ export function priceBasket(ctx: PricingContext, p: BasketToPrice): PricedBasket
 
 /** Looks the lines up and checks them; on a café till it also makes the plan of their options and formules. */
 function prepareWithCafePlan(
-  ctx: PricingContext,
+  db: Db,
   p: BasketToPrice,
   scale: number,
 ): { prepared: PreparedLine[]; plan: CafePlan | null } {
   const { tenantId, lines, at, orderMode } = p;
   const lookUp = { tenantId, lines, at, scale, orderMode };
   if (p.frozen) {
-    const prepared = prepareLines(ctx.db, {
+    const prepared = prepareLines(db, {
       ...lookUp,
       frozen: p.frozen,
       needsAvailability: () => false,
@@ -157,21 +156,21 @@ function prepareWithCafePlan(
     return { prepared, plan: frozenCafePlan(p.frozen.lines, scale) };
   }
   const mode = p.validateAvailability ?? 'all';
-  const start = startCafePricing(ctx.db, {
+  const start = startCafePricing(db, {
     tenantId,
     lines,
-    businessDate: () => p.businessDate ?? businessDateIn(getLocaleSettings(ctx.db, tenantId).timeZone, at),
+    businessDate: () => p.businessDate ?? businessDateNow(db, tenantId, at),
     mode,
     baseLines: p.baseLines,
   });
-  const prepared = prepareLines(ctx.db, {
+  const prepared = prepareLines(db, {
     ...lookUp,
     frozen: null,
     needsAvailability: start?.needsAvailability ?? availabilityFilter(lines, mode, p.baseLines),
     soldOut: start?.soldOut ?? new Set(),
   });
   const plan =
-    start && planCafePricing(ctx.db, start, { tenantId, lines: prepared, cafeSale: p.cafeSale ?? false });
+    start && planCafePricing(db, start, { tenantId, lines: prepared, cafeSale: p.cafeSale ?? false });
   return { prepared, plan };
 }
 

@@ -2,13 +2,15 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { CafeOrderNotOpenError } from '../cafe/order-errors.ts';
 import { frozenOf, loadOrder, loadRevision, pricingInputs } from '../cafe/order-records.ts';
 import { assertTakenOverSnapshot } from '../cafe/taken-over-orders.ts';
+import type { EngineContext } from '../context-types.ts';
 import { priceGroupOf } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
 import { PermissionDeniedError } from '../errors.ts';
 import { localOutletId } from '../lookups.ts';
 import type { BasketPromotion, Discount, SaleLineRequest } from '../sales/sale-types.ts';
+import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
 import { HUNDRED, RATE_SCALE } from './amounts.ts';
-import type { PricingContext } from './context.ts';
 import { sumLines } from './line-calculation.ts';
 import { type BasketToPrice, priceBasket } from './price-basket.ts';
 import type { PricedLine } from './priced-line.ts';
@@ -43,7 +45,7 @@ export interface BasketToQuote extends QuoteOptions {
   basketDiscount: Discount | null | undefined;
 }
 
-export function quote(ctx: PricingContext, p: BasketToQuote): Quote {
+export function quote(ctx: EngineContext, p: BasketToQuote): Quote {
   const { tenantId, lines, basketDiscount, businessDate, at = Date.now() } = p;
   const outletId = p.deviceId
     ? getDevice(ctx.db, p.deviceId, tenantId).outletId
@@ -57,7 +59,7 @@ export function quote(ctx: PricingContext, p: BasketToQuote): Quote {
     }
     ctx.requirePermission(p.staffId, 'customer.group_pricing', "apply a customer group's prices");
   }
-  const result = quoteWith(ctx, {
+  const result = quoteWith(ctx.db, {
     tenantId,
     lines,
     basketDiscount,
@@ -71,12 +73,12 @@ export function quote(ctx: PricingContext, p: BasketToQuote): Quote {
 }
 
 /** Permissions and reasons are not asked for: they belong to the sale, not to the question what it would cost. */
-export function quoteWith(ctx: PricingContext, basket: BasketToPrice): Quote {
+export function quoteWith(db: Db, basket: BasketToPrice): Quote {
   for (const { discount } of basket.lines) assertDiscountValue(discount);
   assertDiscountValue(basket.basketDiscount);
 
-  const { lines, basketTotal, promotionBasket } = priceBasket(ctx, basket);
-  const totals = sumLines(lines, ctx.moneyScale(basket.tenantId));
+  const { lines, basketTotal, promotionBasket } = priceBasket(db, basket);
+  const totals = sumLines(lines, moneyScaleIn(db, basket.tenantId));
   return {
     lines,
     subtotal: totals.subtotal.toString(),
@@ -108,16 +110,16 @@ export interface CafeOrderQuoteOptions {
 
 /** What paying an open café order would charge now. */
 export function quoteCafeOrder(
-  ctx: PricingContext,
+  db: Db,
   p: CafeOrderQuoteOptions & { tenantId: string; orderId: string },
 ): CafeOrderQuote {
   const { tenantId, orderId, basketDiscount, at = Date.now() } = p;
-  const order = loadOrder(ctx.db, tenantId, orderId);
+  const order = loadOrder(db, tenantId, orderId);
   if (order.status !== 'open') throw new CafeOrderNotOpenError(orderId, order.status);
-  const revision = loadRevision(ctx.db, orderId, order.currentRevision);
-  const outletId = cafeOrderOutletId(ctx, order);
+  const revision = loadRevision(db, orderId, order.currentRevision);
+  const outletId = cafeOrderOutletId(db, order);
   assertTakenOverSnapshot(order);
-  const result = quoteWith(ctx, {
+  const result = quoteWith(db, {
     tenantId,
     lines: pricingInputs(revision.lines),
     basketDiscount,
@@ -132,15 +134,12 @@ export function quoteCafeOrder(
 const DEVICE_ON_THIS_TILL = 'SELECT 1 FROM device_identity WHERE device_id = ? AND tenant_id = ?';
 
 /** A café order keeps the outlet of the till that took it; one that came from another till belongs to this outlet. */
-export function cafeOrderOutletId(
-  ctx: Pick<PricingContext, 'db'>,
-  order: { tenantId: string; deviceId: string },
-): string {
+export function cafeOrderOutletId(db: Db, order: { tenantId: string; deviceId: string }): string {
   const { tenantId, deviceId } = order;
-  if (ctx.db.get(DEVICE_ON_THIS_TILL, deviceId, tenantId)) {
-    return getDevice(ctx.db, deviceId, tenantId).outletId;
+  if (db.get(DEVICE_ON_THIS_TILL, deviceId, tenantId)) {
+    return getDevice(db, deviceId, tenantId).outletId;
   }
-  const outletId = localOutletId(ctx.db, tenantId);
+  const outletId = localOutletId(db, tenantId);
   if (outletId === null) throw new Error('no enrolled device on this till');
   return outletId;
 }

@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { CustomerRow } from '../customers/customer-records.ts';
 import { CustomerAnonymizedError } from '../customers/errors.ts';
 
@@ -11,10 +11,7 @@ export interface PrivacyContext extends EngineContext {
 }
 
 /** Somebody at the till acts on what the shop knows about a customer. */
-export interface CustomerRequest {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface CustomerRequest extends StaffRequest {
   customerId: string;
 }
 

@@ -1,5 +1,5 @@
 import { isWholeNumber } from '@kavru/domain/json-values';
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { withTransaction } from '../store/transaction.ts';
 
 export class PrivacyPolicyInvalidError extends Error {}
@@ -27,10 +27,7 @@ export function getPrivacyPolicy(ctx: Pick<EngineContext, 'db'>): PrivacyPolicy 
   return { ...row, autoAnonymizeInactive: row.autoAnonymizeInactive === 1 };
 }
 
-export interface SetPrivacyPolicy {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface SetPrivacyPolicy extends StaffRequest {
   /** What is left out stays as it is. */
   inactiveCustomerYears?: number | undefined;
   evidenceRetentionYears?: number | undefined;

@@ -1,5 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -57,10 +57,7 @@ export function listRetentionFlags(
     .map((row) => ({ ...row, detail: row.detail === null ? null : JSON.parse(row.detail) }));
 }
 
-export interface ResolveRetentionFlag {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface ResolveRetentionFlag extends StaffRequest {
   flagId: string;
   /** What was decided. */
   resolution: string;

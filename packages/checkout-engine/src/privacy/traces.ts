@@ -1,5 +1,5 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
-import { isRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord } from '@kavru/domain/json-values';
 import type { Db } from '../store/db.ts';
 import { TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
 import { ANONYMIZED_NOTE } from './pseudonym.ts';
@@ -48,7 +48,7 @@ function anonymise(payload: unknown, pseudonym: string): boolean {
     customer.phone = null;
     return true;
   }
-  if (isRecord(entry) && typeof entry.note === 'string' && entry.note !== '') {
+  if (isRecord(entry) && isFilledText(entry.note)) {
     entry.note = ANONYMIZED_NOTE;
     return true;
   }

@@ -5,7 +5,7 @@ import {
   validatePromotion,
 } from '@kavru/domain/promotion-rules';
 import { getProduct } from '../catalogue/product-record.ts';
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { PromotionCentralReadOnlyError } from '../errors.ts';
 import {
   hydratePromotion,
@@ -38,10 +38,7 @@ export type PromotionInput = Omit<PromotionDefinition, 'kind' | 'outletIds'> & {
   outletIds?: unknown;
 };
 
-export interface SavePromotion {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface SavePromotion extends StaffRequest {
   /** Absent to create one. */
   promotionId?: string | null | undefined;
   promotion: PromotionInput;

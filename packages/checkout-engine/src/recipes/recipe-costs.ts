@@ -1,3 +1,4 @@
+import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { Db } from '../store/db.ts';
 
 export interface RecipeCost {
@@ -9,6 +10,15 @@ export interface RecipeCost {
 }
 
 /** The shop keeps no recipes yet. */
-export function listRecipeCosts(_db: Db, _tenantId: string): RecipeCost[] {
+function listRecipeCosts(_db: Db, _tenantId: string): RecipeCost[] {
   return [];
+}
+
+/** What a unit of each dish costs to make, by product; only a till that works as a café has any. */
+export function dishCosts(db: Db, tenantId: string): Map<string, string> {
+  const dishes = getCafeSetting(db, tenantId).enabled ? listRecipeCosts(db, tenantId) : [];
+  const known = dishes.flatMap(({ productId, noRecipe, cost: { cost } }): [string, string][] =>
+    noRecipe || cost === null ? [] : [[productId, cost]],
+  );
+  return new Map(known);
 }

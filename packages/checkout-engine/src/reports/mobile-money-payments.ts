@@ -12,7 +12,9 @@ import {
   isCalendarDate,
   localDateTimeIn,
 } from '@kavru/domain/time/local-time';
+import { getLocaleSettings } from '../locale/settings.ts';
 import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
 
 // Everything that went through a wallet, for the owner to compare with the provider's statement.
 
@@ -41,11 +43,6 @@ export interface MobileMoneyRange {
   provider?: string | null | undefined;
 }
 
-export interface MobileMoneyOptions extends MobileMoneyRange {
-  timeZone: string;
-  scale: number;
-}
-
 /** A movement as it is stored. Its provider may be one that this program does not know. */
 type StoredMovement = Omit<MobileMoneyMovement, 'provider' | 'reference'> & {
   provider: string | null;
@@ -56,14 +53,15 @@ type StoredMovement = Omit<MobileMoneyMovement, 'provider' | 'reference'> & {
 export function mobileMoneyPayments(
   db: Db,
   tenantId: string,
-  options: MobileMoneyOptions,
+  range: MobileMoneyRange,
 ): MobileMoneyMovement[] {
-  const { from, to, provider: wanted, scale } = options;
-  assertRange(options);
+  const { from, to, provider: wanted } = range;
+  assertRange(range);
+  const scale = moneyScaleIn(db, tenantId);
   return [
     ...db.all<StoredMovement>(SALES, tenantId, from, to),
     ...db.all<StoredMovement>(RETURNS, tenantId, from, to),
-    ...repayments(db, tenantId, options),
+    ...repayments(db, tenantId, range),
   ]
     .flatMap(({ provider, ...movement }): MobileMoneyMovement[] => {
       if (!isMobileMoneyProvider(provider) || (wanted != null && provider !== wanted)) return [];
@@ -112,7 +110,8 @@ const REPAYMENTS = `SELECT occurred_at AS postedAt, entry_id AS documentId, amou
   ORDER BY occurred_at, rowid`;
 
 /** A repayment carries no business date: the shop's clock tells it. */
-function repayments(db: Db, tenantId: string, { from, to, timeZone }: MobileMoneyOptions): StoredMovement[] {
+function repayments(db: Db, tenantId: string, { from, to }: MobileMoneyRange): StoredMovement[] {
+  const { timeZone } = getLocaleSettings(db, tenantId);
   const { start } = businessDayBoundsUtc(timeZone, from);
   const { end } = businessDayBoundsUtc(timeZone, to);
   return db.all<Repayment>(REPAYMENTS, tenantId, start, end).flatMap((row): StoredMovement[] => {
@@ -136,7 +135,7 @@ function repayments(db: Db, tenantId: string, { from, to, timeZone }: MobileMone
 
 // The file
 
-export const MOBILE_MONEY_CSV_HEADER = [
+const MOBILE_MONEY_CSV_HEADER = [
   'date',
   'heure',
   'type',

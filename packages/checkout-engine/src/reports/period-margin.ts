@@ -42,7 +42,7 @@ const LINES = `SELECT l.product_id AS productId, l.quantity, l.line_subtotal AS 
   WHERE r.tenant_id = @tenantId AND r.business_date BETWEEN @from AND @to
     AND (@outletId IS NULL OR r.outlet_id = @outletId)`;
 
-/** `recipeCosts` holds what a unit of a dish costs to make, by product; only a till that works as a café has any. */
+/** `recipeCosts` holds what a unit of a dish costs to make, by product. */
 export function periodGrossMargin(
   db: Db,
   { tenantId, from, to, outletId = null }: MarginPeriod,

@@ -1,4 +1,5 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
+import { engineContext } from '../contexts.ts';
 import { type Exchange, type ExchangeRequest, exchange, getExchange } from './exchange.ts';
 import { type ExchangeQuote, quoteExchange } from './exchange-quote.ts';
 import type { GoodsToExchange } from './exchange-settlement.ts';
@@ -9,7 +10,7 @@ import { type LineAllowance, saleLineAllowances } from './returned-lines.ts';
 
 export const returnMethods = {
   returnSale(this: CheckoutEngine, request: ReturnRequest): Return {
-    return returnSale(this.pricingCtx(), request);
+    return returnSale(engineContext(this), request);
   },
   getReturnByReturnId(this: CheckoutEngine, tenantId: string, returnId: string): Return | null {
     return getReturnByReturnId(this.db, tenantId, returnId);
@@ -26,10 +27,10 @@ export const returnMethods = {
   },
 
   exchange(this: CheckoutEngine, request: ExchangeRequest): Exchange {
-    return exchange(this.pricingCtx(), request);
+    return exchange(engineContext(this), request);
   },
   quoteExchange(this: CheckoutEngine, request: GoodsToExchange): ExchangeQuote {
-    return quoteExchange(this.pricingCtx(), request);
+    return quoteExchange(engineContext(this), request);
   },
   getExchange(this: CheckoutEngine, tenantId: string, exchangeId: string): Exchange | null {
     return getExchange(this.db, tenantId, exchangeId);

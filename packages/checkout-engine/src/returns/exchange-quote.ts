@@ -1,7 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { PricingContext } from '../pricing/context.ts';
+import type { EngineContext } from '../context-types.ts';
 import { ticketPriceGroup } from '../sales/sale-plan.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import {
   assertGoodsBack,
@@ -22,7 +23,7 @@ export interface ExchangeQuote extends ExchangeAmounts {
 }
 
 /** What an exchange would come to. Anybody signed in may ask: a cashier does before calling a manager. */
-export function quoteExchange(ctx: PricingContext, request: GoodsToExchange): ExchangeQuote {
+export function quoteExchange(ctx: EngineContext, request: GoodsToExchange): ExchangeQuote {
   const { db } = ctx;
   const { scope, deviceId, originalSaleId, newLines } = request;
   const { tenantId } = scope;
@@ -31,7 +32,7 @@ export function quoteExchange(ctx: PricingContext, request: GoodsToExchange): Ex
   assertGoodsBack(request);
   const sale = getSaleRowForReturn(db, originalSaleId, tenantId);
   const priceGroup = ticketPriceGroup(ctx, tenantId, exchangePriceCustomer(db, request), staffId);
-  const priced = newLines.length === 0 ? null : priceNewLines(ctx, request, { priceGroup, at: Date.now() });
+  const priced = newLines.length === 0 ? null : priceNewLines(db, request, { priceGroup, at: Date.now() });
 
   const { refundCash } = previewReturn(ctx, {
     request: {
@@ -49,7 +50,7 @@ export function quoteExchange(ctx: PricingContext, request: GoodsToExchange): Ex
     sale,
     preview: true,
   });
-  const scale = ctx.moneyScale(tenantId);
+  const scale = moneyScaleIn(db, tenantId);
   const { amounts } = settleExchange(
     Fixed.fromString(refundCash!, scale),
     priced?.total ?? Fixed.zero(scale),
@@ -77,7 +78,7 @@ class PreviewDone extends Error {
 }
 
 /** The return itself says what it would pay, to the centime. Then it is undone, its credit note's number included. */
-function previewReturn(ctx: PricingContext, posting: ReturnPosting): Return {
+function previewReturn(ctx: EngineContext, posting: ReturnPosting): Return {
   try {
     return withTransaction(ctx.db, () => {
       throw new PreviewDone(postReturnInTx(ctx, posting));

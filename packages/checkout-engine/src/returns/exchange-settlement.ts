@@ -1,24 +1,20 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { findCustomerRow } from '../customers/customer-records.ts';
 import type { PriceGroup } from '../customers/price-groups.ts';
-import { type DeviceScope, getDevice } from '../devices/identity.ts';
+import { getDevice, type PostingRequest } from '../devices/identity.ts';
 import { smallerOf } from '../pricing/amounts.ts';
-import type { PricingContext } from '../pricing/context.ts';
 import { sumLines } from '../pricing/line-calculation.ts';
 import { type PricedBasket, priceBasket } from '../pricing/price-basket.ts';
 import type { SaleLineRequest } from '../sales/sale-types.ts';
 import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
 import type { ReturnLineRequest } from './return-request.ts';
 
 // An exchange and the question what it would come to settle in the same way.
 
 /** What comes back, and what leaves instead. */
-export interface GoodsToExchange {
+export interface GoodsToExchange extends PostingRequest {
   originalSaleId: string;
-  scope: DeviceScope;
-  deviceId: string;
-  deviceEpoch: string;
-  sessionId: string;
   businessDate: string;
   reason: string;
   returnLines: ReturnLineRequest[];
@@ -47,15 +43,15 @@ export function exchangePriceCustomer(
 
 /** The new goods at the prices of `at`, in milliseconds. */
 export function priceNewLines(
-  ctx: PricingContext,
+  db: Db,
   { scope, deviceId, newLines: lines, businessDate }: GoodsToExchange,
   { priceGroup, at }: { priceGroup: PriceGroup | null; at: number },
 ): { basket: PricedBasket; total: Fixed } {
   const { tenantId } = scope;
-  const { outletId } = getDevice(ctx.db, deviceId, tenantId);
+  const { outletId } = getDevice(db, deviceId, tenantId);
   const goods = { tenantId, lines, basketDiscount: null, businessDate, priceGroup };
-  const basket = priceBasket(ctx, { ...goods, at, outletId });
-  return { basket, total: sumLines(basket.lines, ctx.moneyScale(tenantId)).total };
+  const basket = priceBasket(db, { ...goods, at, outletId });
+  return { basket, total: sumLines(basket.lines, moneyScaleIn(db, tenantId)).total };
 }
 
 export interface ExchangeAmounts {

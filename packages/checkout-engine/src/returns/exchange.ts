@@ -1,12 +1,11 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import { consumeApproval, type ReturnAuthority, resolveReturnAuthority } from '../approvals/approvals.ts';
+import type { EngineContext } from '../context-types.ts';
 import { priceGroupOf } from '../customers/price-groups.ts';
 import { assertDeviceEpoch, deviceInScope } from '../devices/identity.ts';
 import { ExchangeIdConflictError, TenderMismatchError } from '../errors.ts';
-import { assertNotPreparedLineIds } from '../input-rules.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
-import type { PricingContext } from '../pricing/context.ts';
 import { postSaleInTx } from '../sales/post-sale.ts';
 import { paidAmounts } from '../sales/sale-plan.ts';
 import { getSaleById } from '../sales/sale-record.ts';
@@ -25,6 +24,7 @@ import {
 import { postReturnInTx } from './post-return.ts';
 import { getReturnByReturnId, type Return } from './return-record.ts';
 import {
+  assertNotPreparedLineIds,
   getSaleRowForReturn,
   type ReturnedSaleRow,
   type ReturnRequest,
@@ -56,7 +56,7 @@ export interface Exchange extends ExchangeAmounts {
 }
 
 /** A till that lost the answer sends the request again, and gets the exchange that the first attempt posted. */
-export function exchange(ctx: PricingContext, request: ExchangeRequest): Exchange {
+export function exchange(ctx: EngineContext, request: ExchangeRequest): Exchange {
   const { db } = ctx;
   const { scope, deviceId, exchangeId, originalSaleId } = request;
   const { tenantId } = scope;
@@ -131,7 +131,7 @@ interface ExchangePosting {
   authority: ReturnAuthority;
 }
 
-function postExchangeInTx(ctx: PricingContext, posting: ExchangePosting): Exchange {
+function postExchangeInTx(ctx: EngineContext, posting: ExchangePosting): Exchange {
   const { db } = ctx;
   const { request, returnRequest, saleRequest, originalSale, authority } = posting;
   const { exchangeId, tenders } = request;
@@ -145,7 +145,7 @@ function postExchangeInTx(ctx: PricingContext, posting: ExchangePosting): Exchan
   });
 
   const priceGroup = priceGroupOf(db, request.scope.tenantId, saleRequest.priceCustomerId);
-  const { total } = priceNewLines(ctx, request, { priceGroup, at: common.at });
+  const { total } = priceNewLines(db, request, { priceGroup, at: common.at });
   const refund = Fixed.fromString(returned.refundCash!, total.scale);
   const { applied, netDue, amounts } = settleExchange(refund, total);
   assertCustomerPays(db, { ...saleRequest, tenders }, netDue);
@@ -188,7 +188,7 @@ const INSERT_EXCHANGE = `INSERT INTO exchange
   (@exchangeId, @tenantId, @originalSaleId, @returnId, @saleId, @refundTotal, @newTotal, @netDue, @netRefund, @now)`;
 
 function recordExchange(
-  ctx: PricingContext,
+  ctx: EngineContext,
   { request, authority }: ExchangePosting,
   saleId: string,
   amounts: ExchangeAmounts,

@@ -3,9 +3,9 @@ import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
 import type { ReturnAuthority } from '../approvals/approvals.ts';
+import type { EngineContext } from '../context-types.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import { QUANTITY_SCALE, sumOf } from '../pricing/amounts.ts';
-import type { PricingContext } from '../pricing/context.ts';
 import { type ReturnedDish, writeReturnWaste } from '../recipes/return-waste.ts';
 import { getSaleLineRecipe, restoreRecipeForReturnLine } from '../recipes/sale-recipes.ts';
 import { nextDocumentNumber } from '../sales/document-numbers.ts';
@@ -13,6 +13,7 @@ import { enqueueSerialEvents, type SentSerialEvent } from '../serials/events.ts'
 import { returnIn } from '../serials/returns.ts';
 import { restoreStockForReturnLine } from '../stock/lot-allocation.ts';
 import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
 import { payRefundInTx, type RefundSplit } from './refund-split.ts';
 import type { Return, ReturnLine } from './return-record.ts';
 import { type ReturnedSaleRow, type ReturnRequest, refundMobileMoneyOf } from './return-request.ts';
@@ -52,11 +53,11 @@ interface NewReturn extends ReturnPosting {
  * Writes a return with everything that belongs to it. The sale stays as it is. Only inside the caller's transaction,
  * where any refusal takes it all back, the credit note's number included.
  */
-export function postReturnInTx(ctx: PricingContext, posting: ReturnPosting): Return {
+export function postReturnInTx(ctx: EngineContext, posting: ReturnPosting): Return {
   const { db } = ctx;
   const { request, sale, staffId, preview = false, at = Date.now() } = posting;
   const { tenantId, registerId } = request.scope;
-  const scale = ctx.moneyScale(tenantId);
+  const scale = moneyScaleIn(db, tenantId);
   const mobileMoney = refundMobileMoneyOf(request);
   const returned = planReturnedLines(db, request, { scale, preview });
   const sum = (amountOf: (line: ReturnedLine) => Fixed): Fixed => sumOf(returned.map(amountOf), scale);
@@ -171,7 +172,7 @@ const INSERT_LINE = `INSERT INTO return_line
 
 /** Writes the lines and puts their goods, units or ingredients back. */
 function takeBackGoods(
-  ctx: PricingContext,
+  ctx: EngineContext,
   newReturn: NewReturn,
   returned: readonly ReturnedLine[],
 ): { lines: ReturnLine[]; serialEvents: SentSerialEvent[] } {
@@ -271,7 +272,7 @@ function restoreStock(
 
 // Records
 
-function auditReturn(ctx: PricingContext, newReturn: NewReturn, record: Return, refund: RefundSplit): void {
+function auditReturn(ctx: EngineContext, newReturn: NewReturn, record: Return, refund: RefundSplit): void {
   const { request, staffId, postedAt: occurredAt, authority } = newReturn;
   const { points } = refund;
   const { originalSaleId } = request;
@@ -307,7 +308,7 @@ function auditReturn(ctx: PricingContext, newReturn: NewReturn, record: Return, 
 }
 
 function announceReturn(
-  ctx: PricingContext,
+  ctx: EngineContext,
   { request, postedAt: occurredAt, link }: NewReturn,
   record: Return,
   events: readonly SentSerialEvent[],

@@ -8,7 +8,7 @@ import {
   refundLoyaltyTenderInTx,
   reverseLoyaltyInTx,
 } from '../loyalty/points-ledger.ts';
-import { atLeastZero, smallerOf, sumOf } from '../pricing/amounts.ts';
+import { atLeastZero, smallerOf, sumOfStored } from '../pricing/amounts.ts';
 import { insertCashMovement } from '../shifts/cash-movements.ts';
 import { getOpenShiftId } from '../shifts/open-shift.ts';
 import type { Db } from '../store/db.ts';
@@ -68,7 +68,7 @@ function lowerDebt(db: Db, { request, sale, creditNoteNumber, total, staffId, at
   if (owed.isZero() || customerId === null || total.isZero()) return nothing;
 
   const credited = db.all<{ amount: string }>(CREDITED_BEFORE, tenantId, customerId, saleId);
-  const amount = smallerOf(total, atLeastZero(owed.sub(sumOfAmounts(credited, total.scale))));
+  const amount = smallerOf(total, atLeastZero(owed.sub(sumOfStored(credited, 'amount', total.scale))));
   if (amount.isZero()) return nothing;
   addLedgerEntryInTx(db, {
     tenantId,
@@ -99,9 +99,10 @@ function sendMobileMoney(
 ): RefundSplit['mobileMoney'] {
   if (!sentTo) return null;
   const { scale } = inMoney;
-  const paid = sumOfAmounts(db.all<{ amount: string }>(PAID_BY_MOBILE_MONEY, sale.sale_id), scale);
-  const sentBack = sumOfAmounts(db.all<{ amount: string }>(SENT_BACK_BEFORE, sale.sale_id), scale);
-  const amount = smallerOf(inMoney, atLeastZero(paid.sub(sentBack)));
+  const sumIn = (sql: string): Fixed =>
+    sumOfStored(db.all<{ amount: string }>(sql, sale.sale_id), 'amount', scale);
+  const sentBack = sumIn(SENT_BACK_BEFORE);
+  const amount = smallerOf(inMoney, atLeastZero(sumIn(PAID_BY_MOBILE_MONEY).sub(sentBack)));
   if (amount.isZero()) return null;
   db.run(SET_MOBILE_MONEY, { ...sentTo, amount: amount.toString(), returnId: request.returnId });
   return { amount, sentTo };
@@ -120,11 +121,4 @@ function handOutCash(db: Db, { request, sale, at }: RefundToPay, amount: Fixed):
     saleId: sale.sale_id,
     occurredAt: at,
   });
-}
-
-function sumOfAmounts(rows: readonly { amount: string }[], scale: number): Fixed {
-  return sumOf(
-    rows.map(({ amount }) => storedAmount(amount, scale)),
-    scale,
-  );
 }

@@ -5,6 +5,7 @@ import { CafeSaleUseCafeRefundError } from '../cafe/order-errors.ts';
 import { SaleNotFoundError, TenantIsolationError } from '../errors.ts';
 import { CrossTillReturnNotAllowedError, refTenant } from '../shared-tills/cross-till-returns.ts';
 import {
+  assertNotPreparedLineIds,
   getSaleRowForReturn,
   type ReturnRequest,
   refundMobileMoneyOf,
@@ -69,4 +70,10 @@ it('is paid back by mobile money only with a provider and its reference', () => 
   expect(() => refund('wave', ' ')).toThrow(
     'a mobile-money refund needs the transaction reference (1 to 40 characters)',
   );
+});
+
+it('refuses a list of unprepared lines that is none', () => {
+  expect(() => assertNotPreparedLineIds(undefined)).not.toThrow();
+  expect(() => assertNotPreparedLineIds(['l'])).not.toThrow();
+  for (const value of [null, 'l', [1]]) expect(() => assertNotPreparedLineIds(value)).toThrow(RangeError);
 });

@@ -1,13 +1,12 @@
-import { collapseSpaces, MOBILE_MONEY_REFERENCE_MAX } from '@kavru/domain/mobile-money-statement';
+import { normaliseMobileMoneyReference } from '@kavru/domain/mobile-money-statement';
 import {
-  isMobileMoneyProvider,
-  MOBILE_MONEY_PROVIDERS,
+  assertMobileMoneyProvider,
   type MobileMoneyProvider,
   RETURN_REASON_CODES,
   type ReturnReasonCode,
 } from '@kavru/domain/payment-methods';
 import { CafeSaleUseCafeRefundError } from '../cafe/order-errors.ts';
-import type { DeviceScope } from '../devices/identity.ts';
+import type { PostingRequest } from '../devices/identity.ts';
 import { ReturnReasonInvalidError, SaleNotFoundError, TenantIsolationError } from '../errors.ts';
 import { CrossTillReturnNotAllowedError, isRefTenant } from '../shared-tills/cross-till-returns.ts';
 import type { Db } from '../store/db.ts';
@@ -21,14 +20,10 @@ export interface ReturnLineRequest {
 }
 
 /** What the till sends to take goods of a posted sale back. */
-export interface ReturnRequest {
+export interface ReturnRequest extends PostingRequest {
   /** Made once for each return and repeated with every retry of it. */
   returnId: string;
   originalSaleId: string;
-  scope: DeviceScope;
-  deviceId: string;
-  deviceEpoch: string;
-  sessionId: string;
   businessDate: string;
   reason: string;
   reasonCode?: ReturnReasonCode | null | undefined;
@@ -101,6 +96,14 @@ export function validateReturnReason({
   }
 }
 
+/** Café lines of a return that were not prepared, so their ingredients go back to stock. */
+export function assertNotPreparedLineIds(value: unknown): asserts value is string[] | undefined {
+  if (value === undefined) return;
+  if (!Array.isArray(value) || value.some((id) => typeof id !== 'string')) {
+    throw new RangeError('notPreparedLineIds must be a list of original line ids');
+  }
+}
+
 export interface MobileMoneyRefund {
   provider: MobileMoneyProvider;
   reference: string;
@@ -112,14 +115,6 @@ export function refundMobileMoneyOf({
 }: Pick<ReturnRequest, 'refundMobileMoney'>): MobileMoneyRefund | null {
   if (!asked) return null;
   const { provider } = asked;
-  if (!isMobileMoneyProvider(provider)) {
-    throw new RangeError(`a mobile-money refund needs its provider (${MOBILE_MONEY_PROVIDERS.join(', ')})`);
-  }
-  const reference = typeof asked.reference === 'string' ? collapseSpaces(asked.reference) : '';
-  if (reference === '' || reference.length > MOBILE_MONEY_REFERENCE_MAX) {
-    throw new RangeError(
-      `a mobile-money refund needs the transaction reference (1 to ${MOBILE_MONEY_REFERENCE_MAX} characters)`,
-    );
-  }
-  return { provider, reference };
+  assertMobileMoneyProvider(provider, 'refund');
+  return { provider, reference: normaliseMobileMoneyReference(asked.reference, 'refund') };
 }

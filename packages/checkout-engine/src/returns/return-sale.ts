@@ -1,13 +1,13 @@
 import { consumeApproval, resolveReturnAuthority } from '../approvals/approvals.ts';
+import type { EngineContext } from '../context-types.ts';
 import { assertDeviceEpoch, deviceInScope } from '../devices/identity.ts';
-import { assertNotPreparedLineIds } from '../input-rules.ts';
-import type { PricingContext } from '../pricing/context.ts';
 import { isRefTenant, requireCrossTillReservation } from '../shared-tills/cross-till-returns.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { postReturnInTx } from './post-return.ts';
 import { type Return, repeatReturn } from './return-record.ts';
 import {
+  assertNotPreparedLineIds,
   getSaleRowForReturn,
   type ReturnedSaleRow,
   type ReturnRequest,
@@ -19,7 +19,7 @@ import {
  * Takes goods of a posted sale back and pays for them. A till that lost the answer sends the request again: it gets
  * the return that the first attempt posted, once whoever sends it has proved the same right.
  */
-export function returnSale(ctx: PricingContext, request: ReturnRequest): Return {
+export function returnSale(ctx: EngineContext, request: ReturnRequest): Return {
   const { db } = ctx;
   const { scope, deviceId, returnId, originalSaleId } = request;
   const { tenantId } = scope;

@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
 import { ReturnAllowanceExceededError, ReturnLineNotFoundError } from '../errors.ts';
-import { QUANTITY_SCALE, sumOf } from '../pricing/amounts.ts';
+import { QUANTITY_SCALE, sumOf, sumOfStored } from '../pricing/amounts.ts';
 import { serialsForReturnLine } from '../serials/returns.ts';
 import { remoteReturnsForLine } from '../shared-tills/return-claims.ts';
 import type { Db } from '../store/db.ts';
@@ -135,15 +135,10 @@ function soldLine(db: Db, saleId: string, lineId: string, scale: number): SoldLi
 
 function returnedBefore(db: Db, lineId: string, scale: number): Returned {
   const { parts, held } = returnsOfLine(db, lineId);
-  const sum = (amounts: string[]): Fixed =>
-    sumOf(
-      amounts.map((amount) => storedAmount(amount, scale)),
-      scale,
-    );
   return {
     quantity: quantityOf(parts),
-    total: sum(parts.map((part) => part.line_total)),
-    tax: sum(parts.map((part) => part.tax_amount)),
+    total: sumOfStored(parts, 'line_total', scale),
+    tax: sumOfStored(parts, 'tax_amount', scale),
     held,
   };
 }

@@ -12,7 +12,7 @@ import {
 } from '../cafe/order-payments.ts';
 import { type CafeOrder, frozenOf, pricingInputs } from '../cafe/order-records.ts';
 import { assertTakenOverSnapshot } from '../cafe/taken-over-orders.ts';
-import type { PricingContext } from '../pricing/context.ts';
+import type { EngineContext } from '../context-types.ts';
 import { assertOwnCheck } from '../restaurant/own-tables.ts';
 import { getOpenShiftId } from '../shifts/open-shift.ts';
 import { postSaleInTx } from './post-sale.ts';
@@ -28,7 +28,7 @@ export interface Payment {
 }
 
 /** Pays an order as it is made. Gives the id of the sale instead when this very order was paid before. */
-export function payNow(ctx: PricingContext, request: SaleRequest, staffId: string): Payment | string {
+export function payNow(ctx: EngineContext, request: SaleRequest, staffId: string): Payment | string {
   const plan = preparePayNow(ctx, request);
   if (plan.existingSaleId !== null) return plan.existingSaleId;
   const { tenantId, registerId } = request.scope;
@@ -48,7 +48,7 @@ export function payNow(ctx: PricingContext, request: SaleRequest, staffId: strin
 }
 
 /** Pays an order that was sent before, at the price that the guest was told. */
-export function payOpenOrder(ctx: PricingContext, request: SaleRequest, staffId: string): Payment {
+export function payOpenOrder(ctx: EngineContext, request: SaleRequest, staffId: string): Payment {
   const plan = preparePickup(ctx, request);
   const { order, revision } = plan;
   assertOwnCheck(ctx.db, request.scope.tenantId, order, staffId);
@@ -68,7 +68,7 @@ export function payOpenOrder(ctx: PricingContext, request: SaleRequest, staffId:
 }
 
 /** Sells more to an order that is paid already. */
-export function addToPaidOrder(ctx: PricingContext, request: SaleRequest, staffId: string): Payment {
+export function addToPaidOrder(ctx: EngineContext, request: SaleRequest, staffId: string): Payment {
   const plan = prepareAddition(ctx, request);
   assertOwnCheck(ctx.db, request.scope.tenantId, plan.order, staffId);
   return {

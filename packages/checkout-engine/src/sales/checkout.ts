@@ -1,8 +1,9 @@
 import { businessDateIn } from '@kavru/domain/time/local-time';
+import type { EngineContext } from '../context-types.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';
 import { assertDeviceEpoch, deviceInScope } from '../devices/identity.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
-import type { PricingContext } from '../pricing/context.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { addToPaidOrder, type Payment, payNow, payOpenOrder } from './cafe-payments.ts';
 import { closeDraftInTx, requireOpenDraft } from './parked-baskets.ts';
@@ -17,7 +18,7 @@ import { getTipSetting, TipsDisabledError } from './tips.ts';
  * Takes the payment of a basket or a café order. A till that lost the answer sends the request again: it gets the sale
  * that the first attempt posted, whatever the repeated request says.
  */
-export function checkout(ctx: PricingContext, request: SaleRequest): Sale {
+export function checkout(ctx: EngineContext, request: SaleRequest): Sale {
   const { db } = ctx;
   const { scope, deviceId, draftId } = request;
   const { tenantId } = scope;
@@ -42,7 +43,7 @@ export function checkout(ctx: PricingContext, request: SaleRequest): Sale {
 }
 
 /** Or the id of the sale that paid this café order before. */
-function paymentOf(ctx: PricingContext, request: SaleRequest, staffId: string): Payment | string {
+function paymentOf(ctx: EngineContext, request: SaleRequest, staffId: string): Payment | string {
   const { cafeAddition, cafeOrderId, cafeOrder, lines } = request;
   if (!cafeAddition && !cafeOrderId && !cafeOrder) {
     return { lines, postInTx: (tip) => postSaleInTx(ctx, { request, staffId, tip }) };
@@ -56,8 +57,8 @@ function paymentOf(ctx: PricingContext, request: SaleRequest, staffId: string): 
   return cafeOrderId ? payOpenOrder(ctx, dated, staffId) : payNow(ctx, dated, staffId);
 }
 
-function tipOf(ctx: PricingContext, { scope, tip }: SaleRequest): ParsedTip | null {
-  const parsed = parseTip(tip, ctx.moneyScale(scope.tenantId));
+function tipOf(ctx: EngineContext, { scope, tip }: SaleRequest): ParsedTip | null {
+  const parsed = parseTip(tip, moneyScaleIn(ctx.db, scope.tenantId));
   if (parsed && !getTipSetting(ctx.db, scope.tenantId).enabled) throw new TipsDisabledError();
   return parsed;
 }

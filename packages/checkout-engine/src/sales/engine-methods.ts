@@ -5,7 +5,7 @@ import type { SalesDocumentsContext } from '../documents/context.ts';
 import type { ExpensesContext } from '../expenses/context.ts';
 import { checkout } from './checkout.ts';
 import { type FiscalSubject, recordFiscalResult } from './fiscal-result.ts';
-import { saleReportMethods } from './report-methods.ts';
+import { type ListRecentSales, listRecentSales, type SaleSummary } from './recent-sales.ts';
 import { getCrossTillSale, getSaleByCheckoutId, getSaleById } from './sale-record.ts';
 import { assertPricingAuthority } from './sale-request.ts';
 import type { Sale, SaleRequest } from './sale-types.ts';
@@ -13,10 +13,9 @@ import { tillMethods } from './till-methods.ts';
 
 export const saleMethods = {
   ...tillMethods,
-  ...saleReportMethods,
 
   checkout(this: CheckoutEngine, request: SaleRequest): Sale {
-    return checkout(this.pricingCtx(), request);
+    return checkout(engineContext(this), request);
   },
   getSaleById(this: CheckoutEngine, tenantId: string, saleId: string): Sale | null {
     return getSaleById(this.db, tenantId, saleId);
@@ -26,6 +25,9 @@ export const saleMethods = {
   },
   getCrossTillSale(this: CheckoutEngine, tenantId: string, saleId: string): Sale | null {
     return getCrossTillSale(this.db, tenantId, saleId);
+  },
+  listRecentSales(this: CheckoutEngine, tenantId: string, options?: ListRecentSales): SaleSummary[] {
+    return listRecentSales(this.db, tenantId, options);
   },
   recordFiscalResult(
     this: CheckoutEngine,

@@ -1,14 +1,13 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { getProduct } from '../catalogue/product-record.ts';
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getCustomerRow } from '../customers/customer-records.ts';
 import { groupPricingCustomer } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
 import { DraftClosedError, DraftNotFoundError } from '../errors.ts';
-import { cutText, DRAFT_STALE_MS } from '../input-rules.ts';
+import { cutText } from '../input-rules.ts';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
-import type { PricingContext } from '../pricing/context.ts';
 import { quote } from '../pricing/quotes.ts';
 import { hasPermission } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
@@ -19,6 +18,9 @@ import type { Discount, SaleLineRequest } from './sale-types.ts';
 // customer's balance. It belongs to the till, not to who parked it, and is never deleted.
 
 export type DraftStatus = 'parked' | 'open' | 'converted' | 'cancelled';
+
+/** A parked basket older than this is shown as forgotten. */
+const DRAFT_STALE_MS = 24 * 60 * 60_000;
 
 export interface Draft {
   draftId: string;
@@ -127,10 +129,7 @@ export function listDrafts(db: Db, tenantId: string, deviceId: string, options: 
 
 // Parking
 
-export interface ParkBasket {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface ParkBasket extends StaffRequest {
   /** The id of a waiting draft parks that one again, with its new content. */
   draftId?: string | null | undefined;
   label?: string | null | undefined;
@@ -154,7 +153,7 @@ const REPLACE_DRAFT = `UPDATE sale_draft SET label = @label, customer_id = @cust
     status = 'parked', updated_at = @now
   WHERE draft_id = @draftId`;
 
-export function parkBasket(ctx: PricingContext, params: ParkBasket): Draft {
+export function parkBasket(ctx: EngineContext, params: ParkBasket): Draft {
   const { db } = ctx;
   const { tenantId, deviceId, lines, basketDiscount, customerId } = params;
   getDevice(db, deviceId, tenantId);
@@ -198,7 +197,7 @@ export function parkBasket(ctx: PricingContext, params: ParkBasket): Draft {
 }
 
 /** A basket that cannot be priced just now is set aside all the same: whoever resumes it will see why. */
-function totalNow(ctx: PricingContext, params: ParkBasket, staffId: string): string | null {
+function totalNow(ctx: EngineContext, params: ParkBasket, staffId: string): string | null {
   const { tenantId, deviceId, lines, basketDiscount } = params;
   const priceCustomerId = hasPermission(ctx.db, staffId, 'customer.group_pricing')
     ? groupPricingCustomer(ctx.db, tenantId, params.customerId)
@@ -216,10 +215,7 @@ function shortText(text: string | null | undefined, limit: number): string | nul
 
 // What becomes of a parked basket
 
-export interface DraftAction {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface DraftAction extends StaffRequest {
   draftId: string;
 }
 

@@ -1,3 +1,4 @@
+import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
 import { addProduct, addPromotion, of } from '@kavru/tests/support/priced-shop';
 import { insertRow } from '@kavru/tests/support/rows';
 import {
@@ -13,6 +14,7 @@ import {
   wave,
 } from '@kavru/tests/support/selling-shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { engineContext } from '../contexts.ts';
 import {
   CreditCeilingExceededError,
   CustomerRequiredForCreditError,
@@ -183,7 +185,8 @@ it('gives the same record now, later and to the cloud, without what the sale did
     loyalty: null,
     customerId: null,
   });
-  expect(sale).toMatchObject({ currency: 'MAD', utcOffsetMinutes: 60 });
+  const offset = utcOffsetMinutes('Africa/Casablanca', Date.parse(sale.postedAt));
+  expect(sale).toMatchObject({ currency: 'MAD', utcOffsetMinutes: offset });
 });
 
 it('keeps every discount with its reason, and the shares add up', () => {
@@ -305,7 +308,7 @@ it('puts the café order that it pays on the ticket', () => {
   const request = shop.saleRequest([of('tea', '2', { kitchenNote: ' sans sucre ' })], [cash('20')]);
   const paidOrder = { ...order, prefix: 'T2', check };
   const sale = withTransaction(db, () =>
-    postSaleInTx(engine.pricingCtx(), { request, staffId: shop.owner.staffId, tip: null, paidOrder }),
+    postSaleInTx(engineContext(engine), { request, staffId: shop.owner.staffId, tip: null, paidOrder }),
   );
   expect(sale).toMatchObject({
     cafeOrderId: 'order',

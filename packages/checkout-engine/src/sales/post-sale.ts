@@ -5,12 +5,12 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
 import { expandOptionIds } from '../cafe/option-keys.ts';
 import { formatOrderNumber } from '../cafe/order-numbers.ts';
+import type { EngineContext } from '../context-types.ts';
 import { ensureCustomerProfileQueued } from '../customers/cloud-events.ts';
 import { addLedgerEntryInTx } from '../customers/credit-ledger.ts';
 import { addPointsEntryInTx, earnLoyaltyInTx, type PointsChange } from '../loyalty/points-ledger.ts';
 import { enqueueSale } from '../outbox.ts';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
-import type { PricingContext } from '../pricing/context.ts';
 import type { PricedLine } from '../pricing/priced-line.ts';
 import { usableRecipe, writeRecipeConsumptionInTx } from '../recipes/sale-recipes.ts';
 import { enqueueSerialEvents, type SentSerialEvent } from '../serials/events.ts';
@@ -40,7 +40,7 @@ interface NewSale extends SalePosting {
  * Writes a sale with everything that belongs to it: stock, money, points, audit and the event for the cloud. Only
  * inside the caller's transaction, where any refusal takes it all back, the ticket number included.
  */
-export function postSaleInTx(ctx: PricingContext, posting: SalePosting): Sale {
+export function postSaleInTx(ctx: EngineContext, posting: SalePosting): Sale {
   const { db } = ctx;
   const { request } = posting;
   const { tenantId, registerId } = request.scope;
@@ -80,7 +80,7 @@ export function postSaleInTx(ctx: PricingContext, posting: SalePosting): Sale {
   return record;
 }
 
-function writeSaleRow({ db }: PricingContext, sale: NewSale): void {
+function writeSaleRow({ db }: EngineContext, sale: NewSale): void {
   const { request, plan, paidOrder } = sale;
   const { basket, totals, paid, priceGroup } = plan;
   const { basketDiscount } = request;
@@ -143,10 +143,7 @@ function carnetCustomer({ request, plan }: NewSale): string | null {
 // The customer's points and carnet
 
 /** Points are earned on what is paid for good: neither on the carnet nor with other points. */
-function earnPoints(
-  { db }: PricingContext,
-  { request, plan, saleId, staffId }: NewSale,
-): PointsChange | null {
+function earnPoints({ db }: EngineContext, { request, plan, saleId, staffId }: NewSale): PointsChange | null {
   if (!request.loyaltyCustomerId) return null;
   return earnLoyaltyInTx(db, {
     tenantId: request.scope.tenantId,
@@ -160,7 +157,7 @@ function earnPoints(
 
 const SET_LOYALTY_CUSTOMER = 'UPDATE sale SET loyalty_customer_id = ? WHERE sale_id = ?';
 
-function spendPoints(ctx: PricingContext, sale: NewSale, earned: PointsChange | null): void {
+function spendPoints(ctx: EngineContext, sale: NewSale, earned: PointsChange | null): void {
   const { request, plan, saleId, staffId } = sale;
   const { redemption, postedAt: at } = plan;
   if (!redemption) return;
@@ -178,7 +175,7 @@ function spendPoints(ctx: PricingContext, sale: NewSale, earned: PointsChange | 
   if (shared) chargeLoyaltyAllowanceInTx(ctx.db, { tenantId, customerId, points, saleId, at });
 }
 
-function chargeCarnet({ db }: PricingContext, sale: NewSale): void {
+function chargeCarnet({ db }: EngineContext, sale: NewSale): void {
   const customerId = carnetCustomer(sale);
   if (customerId === null) return;
   const { request, plan, saleId, staffId } = sale;
@@ -200,7 +197,7 @@ function chargeCarnet({ db }: PricingContext, sale: NewSale): void {
 }
 
 /** The cloud has to know a customer before it hears what they bought. */
-function introduceCustomers({ db }: PricingContext, sale: NewSale, earned: PointsChange | null): void {
+function introduceCustomers({ db }: EngineContext, sale: NewSale, earned: PointsChange | null): void {
   const { request, plan } = sale;
   const customers = [carnetCustomer(sale), plan.redemption?.customerId ?? earned?.customerId];
   for (const customerId of customers) {
@@ -211,7 +208,7 @@ function introduceCustomers({ db }: PricingContext, sale: NewSale, earned: Point
 // Lines and stock
 
 /** Gives what the cloud is told about the units that the line sold. */
-function writeLine(ctx: PricingContext, sale: NewSale, line: PricedLine, index: number): SentSerialEvent[] {
+function writeLine(ctx: EngineContext, sale: NewSale, line: PricedLine, index: number): SentSerialEvent[] {
   const input = sale.request.lines[index]!;
   const units = sale.plan.serials[index] ?? null;
   const lineId = insertSaleLine(ctx.db, sale.saleId, line);
@@ -221,7 +218,7 @@ function writeLine(ctx: PricingContext, sale: NewSale, line: PricedLine, index: 
 }
 
 function sellUnits(
-  { db }: PricingContext,
+  { db }: EngineContext,
   sale: NewSale,
   { productId, lineId }: PricedLine,
   { serials, warrantyMonths }: SerialPlan,
@@ -248,7 +245,7 @@ function sellUnits(
 
 /** What is made by a recipe takes its ingredients, unless the cashier chose a lot of the finished product. */
 function takeFromStock(
-  { db }: PricingContext,
+  { db }: EngineContext,
   { request, plan, saleId }: NewSale,
   line: PricedLine,
   { lotId }: SaleLineRequest,
@@ -275,7 +272,7 @@ function takeFromStock(
 
 // Cash
 
-function takeCash({ db }: PricingContext, { request, plan, saleId }: NewSale): void {
+function takeCash({ db }: EngineContext, { request, plan, saleId }: NewSale): void {
   const { cashGoods: amount } = plan.settlement;
   if (amount.isZero()) return;
   const { tenantId, registerId } = request.scope;
@@ -284,7 +281,7 @@ function takeCash({ db }: PricingContext, { request, plan, saleId }: NewSale): v
   insertCashMovement(db, { tenantId, registerId, shiftId, kind: 'cash_sale', amount, saleId, occurredAt });
 }
 
-function takeTip(ctx: PricingContext, sale: NewSale): void {
+function takeTip(ctx: EngineContext, sale: NewSale): void {
   const { request, plan, saleId, staffId, tip } = sale;
   if (!tip) return;
   const { tenantId, registerId } = request.scope;
@@ -306,7 +303,7 @@ function takeTip(ctx: PricingContext, sale: NewSale): void {
 
 // Audit and authorities
 
-function auditOnSale(ctx: PricingContext, sale: NewSale, action: string, detail: object): void {
+function auditOnSale(ctx: EngineContext, sale: NewSale, action: string, detail: object): void {
   const { request, saleId, staffId, plan } = sale;
   ctx.audit({
     tenantId: request.scope.tenantId,
@@ -321,7 +318,7 @@ function auditOnSale(ctx: PricingContext, sale: NewSale, action: string, detail:
 }
 
 /** Whatever made the sale cheaper than the shop's own prices stands in the trail, with who gave it and why. */
-function auditSale(ctx: PricingContext, sale: NewSale): void {
+function auditSale(ctx: EngineContext, sale: NewSale): void {
   const { request, plan } = sale;
   const { lines, basketTotal } = plan.basket;
   const overridden = lines.filter((_line, index) => request.lines[index]?.unitPriceOverride != null);
@@ -366,7 +363,7 @@ function auditSale(ctx: PricingContext, sale: NewSale): void {
 const SET_FISCAL = 'UPDATE sale SET fiscal_json = ? WHERE sale_id = ?';
 
 /** Null in a country that wants no report of sales. */
-function reportToAuthority({ db }: PricingContext, sale: NewSale): FiscalResult | null {
+function reportToAuthority({ db }: EngineContext, sale: NewSale): FiscalResult | null {
   const { request, plan, saleId } = sale;
   const fiscal = fiscalOnIssue(countryPack(plan.country).fiscal.adapter, {
     kind: 'sale',

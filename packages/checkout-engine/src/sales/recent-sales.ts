@@ -1,3 +1,4 @@
+import { listLimit } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 
 const DEFAULT_SALES = 50;
@@ -39,19 +40,13 @@ const NEWEST_OF_DAY = `${SUMMARIES} WHERE s.tenant_id = ? AND s.business_date = 
 
 /** Newest first. */
 export function listRecentSales(db: Db, tenantId: string, options: ListRecentSales = {}): SaleSummary[] {
-  const limit = limitOf(options.limit);
+  const limit = listLimit(options.limit, DEFAULT_SALES, MAX_SALES);
   const search = options.search?.trim();
   if (search) return findSales(db, tenantId, search, limit);
   const { businessDate } = options;
   return businessDate === undefined
     ? db.all<SaleSummary>(NEWEST, tenantId, limit)
     : db.all<SaleSummary>(NEWEST_OF_DAY, tenantId, businessDate, limit);
-}
-
-/** What is no number counts as no limit given. */
-function limitOf(limit: number | undefined): number {
-  if (limit === undefined || Number.isNaN(limit)) return DEFAULT_SALES;
-  return Math.trunc(Math.min(Math.max(limit, 1), MAX_SALES));
 }
 
 // The few sales that fit are looked up first. The plus signs keep the database from walking through all sales of the

@@ -4,6 +4,7 @@ import { expandOptionIds } from '../cafe/option-keys.ts';
 import type { OrderMode } from '../cafe/order-modes.ts';
 import type { FrozenOrder } from '../cafe/order-records.ts';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
+import type { EngineContext } from '../context-types.ts';
 import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
 import { getActiveCustomerRow } from '../customers/customer-records.ts';
 import { type PriceGroup, priceGroupOf } from '../customers/price-groups.ts';
@@ -18,7 +19,6 @@ import { getLocaleSettings } from '../locale/settings.ts';
 import { checkLoyaltyTender, type Redemption } from '../loyalty/redemption.ts';
 import { QUANTITY_SCALE, sumOf } from '../pricing/amounts.ts';
 import { calculationVersionFor } from '../pricing/calculation-version.ts';
-import type { PricingContext } from '../pricing/context.ts';
 import { type BasketTotals, sumLines } from '../pricing/line-calculation.ts';
 import { type PricedBasket, priceBasket } from '../pricing/price-basket.ts';
 import { loadSaleRecipePlan, type SaleRecipePlan } from '../recipes/sale-recipes.ts';
@@ -99,18 +99,18 @@ export interface SalePlan {
  * Decides everything about a sale before its first row is written. Inside the sale's transaction, since a manager's
  * approval of a points payment is used up here.
  */
-export function planSale(ctx: PricingContext, posting: SalePosting): SalePlan {
+export function planSale(ctx: EngineContext, posting: SalePosting): SalePlan {
   const { db } = ctx;
   const { request, staffId, tip } = posting;
   const { tenantId } = request.scope;
-  const { currency, timeZone, country } = getLocaleSettings(db, tenantId);
-  const money = { currency, scale: ctx.moneyScale(tenantId) };
+  const { currency, moneyScale: scale, timeZone, country } = getLocaleSettings(db, tenantId);
+  const money = { currency, scale };
   assertSaleAmounts(request, money);
 
   const at = posting.at ?? Date.now();
   const { outletId } = getDevice(db, request.deviceId, tenantId);
   const priceGroup = ticketPriceGroup(ctx, tenantId, request.priceCustomerId, staffId);
-  const basket = priceBasket(ctx, {
+  const basket = priceBasket(db, {
     tenantId,
     lines: request.lines,
     basketDiscount: request.basketDiscount,
@@ -168,7 +168,7 @@ function recipesOf(db: Db, tenantId: string, { lines }: PricedBasket): SaleRecip
 }
 
 /** For each line the units that it sells, checked to be in stock; null for a product without serial numbers. */
-export function planSaleSerials(
+function planSaleSerials(
   db: Db,
   { scope, lines }: Pick<SaleRequest, 'scope' | 'lines'>,
 ): (SerialPlan | null)[] {

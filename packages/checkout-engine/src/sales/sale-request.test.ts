@@ -81,6 +81,12 @@ it.each<[Partial<SaleRequest>, string]>([
   expect(() => assertSaleAmounts(request, { currency: 'MAD', scale: 2 })).toThrow(message);
 });
 
+it('names the currency when an amount has too many decimals for it', () => {
+  const line = of('tea', '1', { unitPriceOverride: '1500.5' });
+  const check = () => assertSaleAmounts({ lines: [line], tenders: [] }, { currency: 'XOF', scale: 0 });
+  expect(check).toThrow('price override: amount 1500.5 is not a XOF amount at scale 0');
+});
+
 describe('a payment that is looked up later', () => {
   const detail = (tender: Partial<TenderRequest>) => () =>
     assertTenderDetails({ method: 'cheque', amount: '1', ...tender });

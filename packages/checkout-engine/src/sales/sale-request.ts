@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { normaliseMobileMoneyReference } from '@kavru/domain/mobile-money-statement';
-import { isMobileMoneyProvider, MOBILE_MONEY_PROVIDERS, TENDER_METHODS } from '@kavru/domain/payment-methods';
+import { assertMobileMoneyProvider, TENDER_METHODS } from '@kavru/domain/payment-methods';
 import type { EngineContext } from '../context-types.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';
 import {
@@ -8,7 +8,7 @@ import {
   DiscountReasonRequiredError,
   OverrideReasonRequiredError,
 } from '../errors.ts';
-import { assertMoneyAtScale, assertYmd } from '../input-rules.ts';
+import { assertYmd } from '../input-rules.ts';
 import { HUNDRED, QUANTITY_SCALE, RATE_SCALE } from '../pricing/amounts.ts';
 import { requireOpenShift } from '../shifts/open-shift.ts';
 import type { Discount, SaleLineRequest, SaleRequest, TenderRequest } from './sale-types.ts';
@@ -139,6 +139,17 @@ function assertTender(tender: TenderRequest, money: Money): void {
   assertTenderDetails(tender);
 }
 
+/** Names the amount and the currency in the refusal; what is no amount at all is left to the decimal parser. */
+export function assertMoneyAtScale(value: string | null | undefined, what: string, money: Money): void {
+  if (typeof value !== 'string') return;
+  const fraction = /^-?[0-9]+(?:\.([0-9]+))?$/.exec(value.trim())?.[1] ?? '';
+  if (fraction.length > money.scale) {
+    throw new RangeError(
+      `${what}: amount ${value} is not a ${money.currency} amount at scale ${money.scale}`,
+    );
+  }
+}
+
 const MAX_TENDER_REFERENCE = 40;
 const MAX_BANK = 60;
 
@@ -160,9 +171,7 @@ export function assertTenderDetails(tender: TenderRequest): void {
   }
   if (dueDate != null) assertYmd(dueDate, 'cheque dueDate');
   if (method === 'mobile_money') {
-    if (!isMobileMoneyProvider(provider)) {
-      throw new RangeError(`a mobile-money tender needs its provider (${MOBILE_MONEY_PROVIDERS.join(', ')})`);
-    }
+    assertMobileMoneyProvider(provider, 'tender');
     normaliseMobileMoneyReference(tender.reference);
   } else if (provider != null) {
     throw new RangeError(`only a mobile-money tender has a provider, not ${method}`);

@@ -2,7 +2,7 @@ import type { FiscalResult } from '@kavru/domain/fiscal';
 import type { MobileMoneyProvider, TenderMethod } from '@kavru/domain/payment-methods';
 import type { ChosenOption } from '../cafe/option-keys.ts';
 import type { OrderMode } from '../cafe/order-modes.ts';
-import type { DeviceScope } from '../devices/identity.ts';
+import type { DeviceScope, PostingRequest } from '../devices/identity.ts';
 import type { CartonBreakdown, PricedLine } from '../pricing/priced-line.ts';
 
 // What the till sends to sell a basket. Left out and null mean the same in a request.
@@ -77,13 +77,9 @@ export interface CafeAdditionRequest {
   defaultStation?: string | null | undefined;
 }
 
-export interface SaleRequest {
+export interface SaleRequest extends PostingRequest {
   /** Made once for each payment and repeated with every retry of it. */
   checkoutId: string;
-  scope: DeviceScope;
-  deviceId: string;
-  deviceEpoch: string;
-  sessionId: string;
   businessDate: string;
   /** Empty when an open café order is paid: the order has the lines. */
   lines: SaleLineRequest[];

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { isRecord } from '@kavru/domain/json-values';
-import { MAD_SCALE } from '@kavru/domain/money';
+import { isPlainAmount, MAD_SCALE } from '@kavru/domain/money';
 import { atLeastZero } from '../pricing/amounts.ts';
 import type { Tip } from './sale-types.ts';
 
@@ -22,9 +22,7 @@ export interface ParsedTip {
 }
 
 /** Up to this amount a tip is accepted however small the ticket. */
-export const TIP_FLOOR_CAP = '20.00';
-
-const TIP_AMOUNT = /^[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
+const TIP_FLOOR_CAP = '20.00';
 
 /** Reads the tip of a request at the tenant's money scale. Without one the result is null. */
 export function parseTip(tip: unknown, scale: number): ParsedTip | null {
@@ -36,7 +34,7 @@ export function parseTip(tip: unknown, scale: number): ParsedTip | null {
     const detail = `a tip is paid in cash or by card, never on the carnet (got ${JSON.stringify(method)})`;
     throw new TipInvalidError('method', detail);
   }
-  if (typeof amount !== 'string' || !TIP_AMOUNT.test(amount)) {
+  if (!isPlainAmount(amount)) {
     const detail = `amount must be a positive decimal with at most 2 decimals, got ${JSON.stringify(amount)}`;
     throw new TipInvalidError('amount', detail);
   }

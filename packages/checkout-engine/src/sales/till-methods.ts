@@ -1,6 +1,5 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
 import { engineContext } from '../contexts.ts';
-import { findShift } from '../shifts/shift-record.ts';
 import {
   type CancelDraft,
   cancelDraft,
@@ -36,7 +35,7 @@ import {
 /** What happens at the till around a sale: baskets set aside, and tips. */
 export const tillMethods = {
   parkBasket(this: CheckoutEngine, params: ParkBasket): Draft {
-    return parkBasket(this.pricingCtx(), params);
+    return parkBasket(engineContext(this), params);
   },
   resumeDraft(this: CheckoutEngine, params: DraftAction): Draft {
     return resumeDraft(engineContext(this), params);
@@ -81,12 +80,10 @@ export const tillMethods = {
     params: Omit<ReverseTip, 'businessDate'> & { businessDate?: string | undefined },
   ): TipReversal {
     const businessDate = params.businessDate ?? this.businessDateNow(params.scope.tenantId);
-    return reverseTip({ ...engineContext(this), ...this.staffCtx() }, { ...params, businessDate });
+    return reverseTip(engineContext(this), { ...params, businessDate });
   },
-  /** Null for a shift without tips, and for one of another tenant. */
   shiftTips(this: CheckoutEngine, tenantId: string, shiftId: string): TipsByStaff | null {
-    if (findShift(this.db, shiftId)?.tenantId !== tenantId) return null;
-    return shiftTips(this.db, shiftId, this.moneyScaleOf(tenantId));
+    return shiftTips(this.db, tenantId, shiftId);
   },
   tipsOfDays(this: CheckoutEngine, tenantId: string, from: string, to: string): TipsByStaff | null {
     return tipsOfDays(this.db, tenantId, from, to);

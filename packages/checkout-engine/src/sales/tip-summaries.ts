@@ -1,5 +1,6 @@
-import { Fixed } from '@kavru/decimal/fixed';
-import { storedAmount } from '@kavru/domain/money';
+import type { Fixed } from '@kavru/decimal/fixed';
+import { sumOfStored } from '../pricing/amounts.ts';
+import { findShift } from '../shifts/shift-record.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import type { SaleTipRow } from './tips.ts';
@@ -35,9 +36,10 @@ const TIPS = `SELECT t.kind, t.method, t.amount, COALESCE(taken.staff_id, t.staf
 const TIPS_OF_SHIFT = `${TIPS} WHERE t.shift_id = ?`;
 const TIPS_OF_DAYS = `${TIPS} WHERE t.tenant_id = ? AND t.business_date BETWEEN ? AND ?`;
 
-/** Null when the shift has no tip at all. */
-export function shiftTips(db: Db, shiftId: string, scale: number): TipsByStaff | null {
-  return tipsByStaff(db.all<CountedTip>(TIPS_OF_SHIFT, shiftId), scale);
+/** Null for a shift without tips, and for one of another tenant. */
+export function shiftTips(db: Db, tenantId: string, shiftId: string): TipsByStaff | null {
+  if (findShift(db, shiftId)?.tenantId !== tenantId) return null;
+  return tipsByStaff(db.all<CountedTip>(TIPS_OF_SHIFT, shiftId), moneyScaleIn(db, tenantId));
 }
 
 /** Tips of the business dates `from` to `to`, both included; null when there is none. */
@@ -96,7 +98,7 @@ function isCash({ method }: Pick<CountedTip, 'method'>): boolean {
 }
 
 function sumOfTips(tips: readonly { amount: string }[], scale: number): Fixed {
-  return tips.reduce((sum, tip) => sum.add(storedAmount(tip.amount, scale)), Fixed.zero(scale));
+  return sumOfStored(tips, 'amount', scale);
 }
 
 /** A tip as it is exported, with the number of its ticket. */

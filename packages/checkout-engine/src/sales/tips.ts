@@ -2,11 +2,10 @@ import type { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
 import { type Approver, assertNotOwnApproval, verifyApprover } from '../approvals/approver.ts';
-import type { EngineContext } from '../context-types.ts';
-import { type DeviceScope, deviceAtEpoch } from '../devices/identity.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { deviceAtEpoch, type PostingRequest } from '../devices/identity.ts';
 import { CALCULATION_VERSION_TIPS_MODE_TAX } from '../pricing/calculation-version.ts';
 import { requireOpenShift } from '../shifts/open-shift.ts';
-import type { StaffContext } from '../staff/context.ts';
 import { hasPermission } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -15,9 +14,6 @@ import type { Tip } from './sale-types.ts';
 
 // A tip stands beside its sale and is no part of it: no line, no tax, no total. It is never changed. A manager may
 // cancel it on the day it was taken, which adds a second row with the negative amount.
-
-/** Cancelling a tip asks a second person to prove who they are, and tells the cloud. */
-export type TipContext = EngineContext & StaffContext;
 
 // Whether the shop takes tips
 
@@ -42,10 +38,7 @@ const WRITE_SETTING = `INSERT INTO tip_setting (tenant_id, enabled, updated_at, 
   ON CONFLICT (tenant_id) DO UPDATE SET enabled = excluded.enabled, updated_at = excluded.updated_at,
     updated_by_staff_id = excluded.updated_by_staff_id`;
 
-export interface SetTipSetting {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface SetTipSetting extends StaffRequest {
   enabled: boolean;
 }
 
@@ -169,11 +162,7 @@ function refusalText(saleId: string, reason: TipReversalRefusal): string {
   }
 }
 
-export interface ReverseTip {
-  scope: DeviceScope;
-  deviceId: string;
-  deviceEpoch: string;
-  sessionId: string;
+export interface ReverseTip extends PostingRequest {
   saleId: string;
   /** Today. */
   businessDate: string;
@@ -200,7 +189,7 @@ const TIPPED_SALE = `SELECT tenant_id AS tenantId, register_id AS registerId, bu
   FROM sale WHERE sale_id = ?`;
 
 /** Cash is given back from the drawer that is open now; a card payment is refunded on the terminal. */
-export function reverseTip(ctx: TipContext, params: ReverseTip): TipReversal {
+export function reverseTip(ctx: EngineContext, params: ReverseTip): TipReversal {
   const { db } = ctx;
   const { scope, deviceId, saleId } = params;
   const { tenantId } = scope;
@@ -272,7 +261,7 @@ function reversibleTip(db: Db, { saleId, scope, businessDate }: ReverseTip, sale
 }
 
 /** Who answers for the reversal: the person signed in when they may, else the manager beside them. */
-function managerFor(ctx: TipContext, params: ReverseTip, staffId: string): string {
+function managerFor(ctx: EngineContext, params: ReverseTip, staffId: string): string {
   const { deviceId, saleId, approver } = params;
   const { tenantId } = params.scope;
   if (hasPermission(ctx.db, staffId, 'tip.cancel')) return staffId;

@@ -6,12 +6,15 @@ import {
   type ImeiOverridePlan,
   recordImeiOverride,
 } from '../approvals/imei-override.ts';
+import { getProduct } from '../catalogue/product-record.ts';
+import type { EngineContext } from '../context-types.ts';
+import { getDevice } from '../devices/identity.ts';
+import { businessDateNow } from '../locale/settings.ts';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import { insertStockMovement, type MovementRecord } from '../stock/movements.ts';
 import { getStockOnHand } from '../stock/on-hand.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { SerialContext } from './context.ts';
 import { SerialInvalidError, SerialTrackingError } from './errors.ts';
 import { enqueueSerialEvents, type SerialChange } from './events.ts';
 import { assertNoDuplicates, type FailingImeis, screenCheckDigits, serialList } from './line-check.ts';
@@ -49,13 +52,13 @@ export interface SerialCount {
  * quantity on hand becomes their number, whatever it was. So units received before the product was tracked get
  * their record by being listed.
  */
-export function countSerials(ctx: SerialContext, params: CountSerials): SerialCount {
+export function countSerials(ctx: EngineContext, params: CountSerials): SerialCount {
   const { scope, deviceId, productId } = params;
   const { tenantId, outletId } = scope;
-  ctx.device(deviceId, tenantId);
+  getDevice(ctx.db, deviceId, tenantId);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'serial.adjust', 'count serial numbers');
-  ctx.product(productId, tenantId);
+  getProduct(ctx.db, productId, tenantId);
 
   const imei: FailingImeis = { failing: [] };
   const units = compareWithStock(ctx.db, params, imei);
@@ -127,7 +130,7 @@ interface Decision {
   result: Omit<SerialCount, 'movement'>;
 }
 
-function writeCount(ctx: SerialContext, params: CountSerials, decision: Decision): MovementRecord | null {
+function writeCount(ctx: EngineContext, params: CountSerials, decision: Decision): MovementRecord | null {
   const { deviceId, productId } = params;
   const { tenantId, outletId } = params.scope;
   const { staffId, delta, result } = decision;
@@ -156,7 +159,7 @@ function writeCount(ctx: SerialContext, params: CountSerials, decision: Decision
     productId,
     staffId,
     at,
-    businessDate: ctx.businessDate(tenantId),
+    businessDate: businessDateNow(ctx.db, tenantId),
     documentId,
     note,
   };

@@ -1,7 +1,6 @@
 import type { SerialTracking } from '../catalogue/product-record.ts';
 import type { CheckoutEngine } from '../checkout-engine.ts';
 import { engineContext } from '../contexts.ts';
-import type { SerialContext } from './context.ts';
 import { type CountSerials, countSerials, type SerialCount } from './count.ts';
 import {
   checkSerialForSale,
@@ -19,15 +18,6 @@ import { type FoundSerial, lookupSerials } from './search.ts';
 import { applyCloudSerialTransition, retireProductSerials } from './tracking-change.ts';
 
 export const serialMethods = {
-  serialCtx(this: CheckoutEngine): SerialContext {
-    return {
-      ...engineContext(this),
-      device: (deviceId, tenantId) => this.getDevice(deviceId, tenantId),
-      businessDate: (tenantId) => this.businessDateNow(tenantId),
-      product: (productId, tenantId) => this.getProduct(productId, tenantId),
-    };
-  },
-
   /** Only inside the transaction that turns a product's tracking off. */
   retireProductSerials(
     this: CheckoutEngine,
@@ -36,7 +26,7 @@ export const serialMethods = {
     productId: string,
     staffId: string | null,
   ): void {
-    retireProductSerials(this.serialCtx(), { tenantId, deviceId, productId, staffId });
+    retireProductSerials(engineContext(this), { tenantId, deviceId, productId, staffId });
   },
   /** Only inside the transaction that applies the cloud's catalogue. */
   applyCloudSerialTransition(
@@ -47,11 +37,11 @@ export const serialMethods = {
     before: SerialTracking | null,
     after: SerialTracking | null,
   ): void {
-    applyCloudSerialTransition(this.serialCtx(), { tenantId, deviceId, productId, before, after });
+    applyCloudSerialTransition(engineContext(this), { tenantId, deviceId, productId, before, after });
   },
 
   countSerials(this: CheckoutEngine, params: CountSerials): SerialCount {
-    return countSerials(this.serialCtx(), params);
+    return countSerials(engineContext(this), params);
   },
   usesSerials(this: CheckoutEngine, tenantId: string): boolean {
     return usesSerials(this.db, tenantId);
@@ -60,10 +50,9 @@ export const serialMethods = {
     return checkSerialForSale(this.db, params);
   },
   findSerialInStock(this: CheckoutEngine, params: ScanSerial): ScannedSerial | null {
-    return findSerialInStock(this.serialCtx(), params);
+    return findSerialInStock(this.db, params);
   },
   listSerials(this: CheckoutEngine, params: ListSerials): SerialUnit[] {
-    this.getProduct(params.productId, params.tenantId);
     return listSerials(this.db, params);
   },
   /** `today` is by default the tenant's business date now. */

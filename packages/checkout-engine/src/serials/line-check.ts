@@ -13,7 +13,7 @@ import {
 import { normaliseSerial } from './serial-text.ts';
 import { type TrackedProduct, trackingOf } from './tracking.ts';
 
-export const MAX_SERIALS_PER_LINE = 1000;
+const MAX_SERIALS_PER_LINE = 1000;
 
 /**
  * Collects the unknown IMEIs whose check digit fails. An operation that can accept them with an override hands

@@ -1,7 +1,6 @@
 import { imeiUnverified } from '@kavru/domain/check-digits';
-import type { Product } from '../catalogue/product-record.ts';
+import { getProduct, type Product } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
-import type { SerialContext } from './context.ts';
 import { SerialInvalidError, SerialNotInStockError } from './errors.ts';
 import { screenCheckDigits } from './line-check.ts';
 import { normaliseSerial, withoutBlanks, withoutSeparators } from './serial-text.ts';
@@ -69,14 +68,11 @@ const SCANNED_UNITS = `SELECT product_id AS productId, serial FROM product_seria
   WHERE tenant_id = ? AND serial IN (?, ?) AND outlet_id = ? AND status = 'in_stock' LIMIT 2`;
 
 /** The one unit in stock that carries the code; null when there is none or more than one. */
-export function findSerialInStock(
-  ctx: Pick<SerialContext, 'db' | 'product'>,
-  params: ScanSerial,
-): ScannedSerial | null {
+export function findSerialInStock(db: Db, params: ScanSerial): ScannedSerial | null {
   const { tenantId, outletId } = params;
   const code = withoutBlanks(params.code).toUpperCase();
   if (code === '') return null;
-  const [unit, another] = ctx.db.all<{ productId: string; serial: string }>(
+  const [unit, another] = db.all<{ productId: string; serial: string }>(
     SCANNED_UNITS,
     tenantId,
     code,
@@ -84,7 +80,7 @@ export function findSerialInStock(
     outletId,
   );
   if (!unit || another) return null;
-  return { ...unit, product: ctx.product(unit.productId, tenantId) };
+  return { ...unit, product: getProduct(db, unit.productId, tenantId) };
 }
 
 // Units of a product
@@ -114,8 +110,8 @@ const PRODUCT_UNITS = `SELECT serial_id AS serialId, serial, product_id AS produ
 
 export function listSerials(db: Db, params: ListSerials): SerialUnit[] {
   const { tenantId, outletId, productId, status = 'in_stock' } = params;
-  const tracking = trackingOf(db, productId)?.tracking ?? null;
+  const { serialTracking = null } = getProduct(db, productId, tenantId);
   return db
     .all<SerialUnit>(PRODUCT_UNITS, tenantId, outletId, productId, status)
-    .map((unit) => (imeiUnverified(unit.serial, tracking) ? { ...unit, imeiUnverified: true } : unit));
+    .map((unit) => (imeiUnverified(unit.serial, serialTracking) ? { ...unit, imeiUnverified: true } : unit));
 }

@@ -23,7 +23,7 @@ export interface SoldUnit {
 const SOLD_UNITS = `SELECT serial_id AS serialId, serial, warranty_ends_on AS warrantyEndsOn FROM sale_line_serial
   WHERE line_id = ? ORDER BY seq`;
 
-export function saleLineSerials(db: Db, lineId: string): SoldUnit[] {
+function saleLineSerials(db: Db, lineId: string): SoldUnit[] {
   return db.all<SoldUnit>(SOLD_UNITS, lineId);
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { SerialInvalidError } from './errors.ts';
-import { addMonths, normaliseSerial, warrantyEnd } from './serial-text.ts';
+import { normaliseSerial, warrantyEnd } from './serial-text.ts';
 
 test.each([
   ['imei', ' 351-204 770.021/460 ', '351204770021460'],
@@ -32,7 +32,6 @@ test.each([
   expect(warrantyEnd(soldOn, months)).toBe(endsOn);
 });
 
-test('no warranty, no end; no date, no guess', () => {
+test('no warranty, no end', () => {
   expect(warrantyEnd('2026-01-31', null)).toBeNull();
-  expect(() => addMonths('31/01/2026', 1)).toThrow(new RangeError('invalid date 31/01/2026 (YYYY-MM-DD)'));
 });

@@ -1,11 +1,11 @@
-import { daysInMonth } from '@kavru/domain/time/local-time';
+import { addMonths } from '@kavru/domain/time/local-time';
 import type { SerialTracking } from '../catalogue/product-record.ts';
 import { SerialInvalidError } from './errors.ts';
 
-export const MAX_SERIAL_LENGTH = 64;
+const MAX_SERIAL_LENGTH = 64;
 
 /** The shape of a normalised serial number that is not an IMEI. */
-export const SERIAL_RE = /^[A-Z0-9][A-Z0-9\-/._]{0,63}$/;
+const SERIAL_RE = /^[A-Z0-9][A-Z0-9\-/._]{0,63}$/;
 
 const IMEI_RE = /^[0-9]{15}$/;
 
@@ -52,19 +52,4 @@ export function withoutSeparators(text: string): string {
 /** The last day of a warranty that starts with the sale; null without a warranty. */
 export function warrantyEnd(businessDate: string, warrantyMonths: number | null): string | null {
   return warrantyMonths === null ? null : addMonths(businessDate, warrantyMonths);
-}
-
-/** The same day so many months later, or the last day of that month when it is shorter. */
-export function addMonths(date: string, months: number): string {
-  const parts = /^([0-9]{4})-([0-9]{2})-([0-9]{2})$/.exec(date);
-  if (!parts) throw new RangeError(`invalid date ${date} (YYYY-MM-DD)`);
-  const total = Number(parts[1]) * 12 + Number(parts[2]) - 1 + months;
-  const year = Math.floor(total / 12);
-  const month = total - year * 12 + 1;
-  const day = Math.min(Number(parts[3]), daysInMonth(year, month));
-  return `${String(year).padStart(4, '0')}-${twoDigits(month)}-${twoDigits(day)}`;
-}
-
-function twoDigits(n: number): string {
-  return String(n).padStart(2, '0');
 }

@@ -1,6 +1,8 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { SerialTracking } from '../catalogue/product-record.ts';
-import type { SerialContext } from './context.ts';
+import type { EngineContext } from '../context-types.ts';
+import { getDevice } from '../devices/identity.ts';
+import { businessDateNow } from '../locale/settings.ts';
 import { enqueueSerialEvents } from './events.ts';
 import { serialsInStock, stockOut } from './units.ts';
 
@@ -23,12 +25,12 @@ const FORGET_ELSEWHERE = `UPDATE product_serial SET status = 'gone', updated_at 
  * units keep their record and can still be returned.
  */
 export function retireProductSerials(
-  ctx: Pick<SerialContext, 'db' | 'device' | 'businessDate' | 'enqueue'>,
+  ctx: Pick<EngineContext, 'db' | 'enqueue'>,
   params: RetireSerials,
 ): void {
   const { tenantId, deviceId, productId, staffId } = params;
   const at = new Date().toISOString();
-  const { outletId } = ctx.device(deviceId, tenantId);
+  const { outletId } = getDevice(ctx.db, deviceId, tenantId);
   const events = stockOut(ctx.db, {
     tenantId,
     outletId,
@@ -37,7 +39,7 @@ export function retireProductSerials(
     staffId,
     at,
     kind: 'count_removed',
-    businessDate: ctx.businessDate(tenantId),
+    businessDate: businessDateNow(ctx.db, tenantId),
     note: 'Suivi par numéro de série désactivé',
   });
   ctx.db.run(FORGET_ELSEWHERE, { tenantId, productId, at });
@@ -56,7 +58,7 @@ const TURN_LOTS_OFF = 'UPDATE product SET track_lots = 0 WHERE product_id = ? AN
 
 /** The cloud's catalogue decided about the tracking. It wins over lot tracking, which excludes serial numbers. */
 export function applyCloudSerialTransition(
-  ctx: Pick<SerialContext, 'db' | 'device' | 'businessDate' | 'enqueue' | 'audit'>,
+  ctx: Pick<EngineContext, 'db' | 'enqueue' | 'audit'>,
   params: CloudSerialTransition,
 ): void {
   const { tenantId, deviceId, productId, before, after } = params;

@@ -1,8 +1,9 @@
+import { isWholeNumber } from '@kavru/domain/json-values';
 import type { ProductUnit, SerialTracking } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
 import { SerialTrackingError } from './errors.ts';
 
-export const MAX_WARRANTY_MONTHS = 120;
+const MAX_WARRANTY_MONTHS = 120;
 
 /** How the units of a product are followed; a warranty only exists together with a tracking. */
 export interface SerialSettings {
@@ -25,12 +26,17 @@ export function trackingOf(db: Db, productId: string): TrackedProduct | null {
   return db.get<TrackedProduct>(TRACKING, productId) ?? null;
 }
 
-export function isSerialTracking(value: unknown): value is SerialTracking {
+/** How the units of a product are named; null when they are not, or for an unknown product. */
+export function serialTrackingOf(db: Db, productId: string): SerialTracking | null {
+  return trackingOf(db, productId)?.tracking ?? null;
+}
+
+function isSerialTracking(value: unknown): value is SerialTracking {
   return value === 'serial' || value === 'imei';
 }
 
-export function validWarrantyMonths(value: unknown): value is number {
-  return Number.isInteger(value) && Number(value) >= 1 && Number(value) <= MAX_WARRANTY_MONTHS;
+function validWarrantyMonths(value: unknown): value is number {
+  return isWholeNumber(value, 1, MAX_WARRANTY_MONTHS);
 }
 
 /** Checks what a person chose for a product. */

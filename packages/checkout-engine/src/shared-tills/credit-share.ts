@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
-import { atLeastZero, sumOf } from '../pricing/amounts.ts';
+import { atLeastZero, sumOfStored } from '../pricing/amounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -193,6 +193,5 @@ const UNSYNCED_CREDIT = `SELECT s.receivable_amount AS amount
 export function unsyncedUnallocatedReceivable(db: Db, tenantId: string, customerId: string): string {
   const scale = moneyScaleIn(db, tenantId);
   const sales = db.all<{ amount: string }>(UNSYNCED_CREDIT, tenantId, customerId);
-  const amounts = sales.map((sale) => storedAmount(sale.amount, scale));
-  return sumOf(amounts, scale).toString();
+  return sumOfStored(sales, 'amount', scale).toString();
 }

@@ -1,6 +1,6 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
 import { engineContext } from '../contexts.ts';
-import type { MultiTillContext } from './context.ts';
+import type { StaffContext } from '../staff/context.ts';
 import { sharedCustomerMethods } from './customer-methods.ts';
 import { type UpdateStaff, updateStaff } from './staff-changes.ts';
 import {
@@ -15,7 +15,7 @@ import { type MultiTillState, multiTillState, setDeviceCount } from './till-coun
 export const sharedTillMethods = {
   ...sharedCustomerMethods,
 
-  multiTillCtx(this: CheckoutEngine): MultiTillContext {
+  multiTillCtx(this: CheckoutEngine): StaffContext {
     const { db, auth, requirePermission, audit } = engineContext(this);
     return { db, auth, requirePermission, audit };
   },

@@ -1,12 +1,12 @@
-import type { StaffRole } from '../context-types.ts';
+import type { StaffRequest, StaffRole } from '../context-types.ts';
 import { localOutletId } from '../lookups.ts';
+import type { StaffContext } from '../staff/context.ts';
 import { getTillRole } from '../staff/permissions.ts';
 import { revokeSessionsOfStaff } from '../staff/sessions.ts';
 import { staffEvent } from '../staff/staff-audit.ts';
-import { findStaffRow, type StaffRow } from '../staff/staff-row.ts';
+import { findStaffRow, isStaffRole, type StaffRow } from '../staff/staff-row.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { MultiTillContext } from './context.ts';
 import {
   assertOutletsWithinActor,
   assertSecretsHere,
@@ -19,10 +19,7 @@ import {
 } from './staff-limits.ts';
 
 /** What is absent stays as it is. */
-export interface UpdateStaff {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface UpdateStaff extends StaffRequest {
   staffId: string;
   role?: string | undefined;
   active?: boolean | undefined;
@@ -49,12 +46,8 @@ const UPDATE_STAFF = `UPDATE staff SET role = @role, role_id = @roleId, active =
 const COUNT_ACTIVE_OWNERS = `SELECT count(*) AS owners FROM staff
   WHERE tenant_id = ? AND role = 'owner' AND active = 1`;
 
-export function isStaffRole(role: unknown): role is StaffRole {
-  return role === 'cashier' || role === 'owner' || role === 'admin';
-}
-
 /** A manager changes an account. The change waits as a proposal until the cloud has confirmed it. */
-export function updateStaff(ctx: MultiTillContext, p: UpdateStaff): void {
+export function updateStaff(ctx: StaffContext, p: UpdateStaff): void {
   const { db } = ctx;
   const actor = ctx.auth(p.sessionId, p.tenantId, p.deviceId);
   ctx.requirePermission(actor.staffId, 'staff.manage', 'change a staff account');
@@ -73,7 +66,7 @@ export function updateStaff(ctx: MultiTillContext, p: UpdateStaff): void {
 
 /** The account as it will be, once every limit on the change has been checked. */
 function checkedChange(
-  ctx: MultiTillContext,
+  ctx: StaffContext,
   p: UpdateStaff,
   actor: { staffId: string; role: StaffRole },
   row: StaffRow,
@@ -105,7 +98,7 @@ function checkedChange(
 
 /** A cashier keeps a custom role that is not spoken of, even one that no longer applies. */
 function nextRoleId(
-  ctx: MultiTillContext,
+  ctx: StaffContext,
   p: UpdateStaff,
   actorStaffId: string,
   row: StaffRow,

@@ -1,13 +1,14 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { isRecord } from '@kavru/domain/json-values';
 import type { StaffRole } from '../context-types.ts';
 import { applyCloudRoles, changesGrants } from '../staff/cloud-roles.ts';
 import { deleteBackupCodes } from '../staff/second-factor.ts';
 import { revokeSessionsOfRole, revokeSessionsOfStaff } from '../staff/sessions.ts';
-import { findStaffRow, STAFF_COLUMNS, type StaffRow } from '../staff/staff-row.ts';
+import { findStaffRow, isStaffRole, STAFF_COLUMNS, type StaffRow } from '../staff/staff-row.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { isUuid } from './cloud-ids.ts';
-import { isStaffRole, outletsText } from './staff-changes.ts';
+import { outletsText } from './staff-changes.ts';
 import { parseOutletIds, worksAt } from './staff-limits.ts';
 import { raiseStaffVersion } from './till-count.ts';
 
@@ -149,9 +150,8 @@ function applyRoles(db: Db, feed: Feed, roles: readonly unknown[]): void {
  * must not stop the feed for everybody else.
  */
 function readCloudAccount(record: unknown): CloudAccount | null {
-  if (typeof record !== 'object' || record === null) return null;
-  const r = record as Record<string, unknown>;
-  const { staffId, role, version, displayName, active, outletIds = null, totpSecret = null } = r;
+  if (!isRecord(record)) return null;
+  const { staffId, role, version, displayName, active, outletIds = null, totpSecret = null } = record;
   if (!isUuid(staffId) || !isStaffRole(role)) return null;
   if (typeof displayName !== 'string' || !Number.isSafeInteger(version)) return null;
   // Silence about it must not deactivate anybody.
@@ -163,15 +163,15 @@ function readCloudAccount(record: unknown): CloudAccount | null {
     version: Number(version),
     displayName,
     role,
-    roleId: role === 'cashier' && isUuid(r.roleId) ? r.roleId.toLowerCase() : null,
-    roleIdSent: r.roleId !== undefined,
+    roleId: role === 'cashier' && isUuid(record.roleId) ? record.roleId.toLowerCase() : null,
+    roleIdSent: record.roleId !== undefined,
     active: active ? (1 as const) : (0 as const),
     outletIds: outletIds && outletsText(JSON.stringify(outletIds)),
   };
-  if (r.secretsWithheld === true || !r.pinHash) {
+  if (record.secretsWithheld === true || !record.pinHash) {
     return { ...account, pinHash: '', pinSalt: '', totpSecret: null };
   }
-  const { pinHash, pinSalt } = r;
+  const { pinHash, pinSalt } = record;
   if (typeof pinHash !== 'string' || typeof pinSalt !== 'string') return null;
   if (totpSecret !== null && typeof totpSecret !== 'string') return null;
   return { ...account, pinHash, pinSalt, totpSecret: totpSecret || null };
@@ -231,7 +231,7 @@ function updateAccount(db: Db, feed: Feed, row: StaffRow, account: Omit<CloudAcc
 }
 
 /** Accounts of other outlets cannot sign in here, so a stolen till must not hold their secrets. */
-export function scrubOutOfOutletSecrets(db: Db, tenantId: string, outletId: string, now: string): void {
+function scrubOutOfOutletSecrets(db: Db, tenantId: string, outletId: string, now: string): void {
   const rows = db.all<Pick<StaffRow, 'staff_id' | 'outlet_ids'>>(SYNCED_WITH_OUTLETS, tenantId);
   for (const row of rows) {
     if (worksAt(row.outlet_ids, outletId)) continue;

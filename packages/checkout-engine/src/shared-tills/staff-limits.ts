@@ -1,3 +1,5 @@
+import { storedTexts } from '@kavru/domain/json-values';
+import type { StaffContext } from '../staff/context.ts';
 import {
   getTillRole,
   isSubset,
@@ -7,7 +9,6 @@ import {
 } from '../staff/permissions.ts';
 import { findStaffRow, type StaffRow } from '../staff/staff-row.ts';
 import { isUuid } from './cloud-ids.ts';
-import type { MultiTillContext } from './context.ts';
 
 /** The account may not work on a till of this outlet. */
 export class StaffOutletNotAllowedError extends Error {}
@@ -25,13 +26,7 @@ export class LastActiveOwnerError extends RangeError {}
 
 /** The outlets where an account may work; null, also for an unreadable text, means every outlet. */
 export function parseOutletIds(raw: string | null | undefined): string[] | null {
-  if (!raw) return null;
-  try {
-    const value: unknown = JSON.parse(raw);
-    return Array.isArray(value) ? value.filter((outletId) => typeof outletId === 'string') : null;
-  } catch {
-    return null;
-  }
+  return raw ? storedTexts(raw) : null;
 }
 
 /** Whether an account with this stored list of outlets may work at the outlet. */
@@ -65,7 +60,7 @@ export interface RoleAssignment {
 }
 
 /** The custom role to store for an account, or null for its built-in role alone. */
-export function checkRoleAssignment(ctx: MultiTillContext, p: RoleAssignment): string | null {
+export function checkRoleAssignment(ctx: StaffContext, p: RoleAssignment): string | null {
   if (!p.roleId) return null;
   if (!isUuid(p.roleId)) throw new UnknownTillRoleError('roleId must be a role id');
   if (p.role !== 'cashier') {
@@ -88,7 +83,7 @@ export function checkRoleAssignment(ctx: MultiTillContext, p: RoleAssignment): s
 
 /** Binds who acts through a custom role; owners and admins pass. `action` follows "may not". */
 export function assertWithinActor(
-  ctx: MultiTillContext,
+  ctx: StaffContext,
   actorStaffId: string,
   target: RoleHolder,
   action: string,
@@ -106,7 +101,7 @@ export function assertWithinActor(
  * the account reaches beyond them, before or after the change. Both lists are texts as they are stored.
  */
 export function assertOutletsWithinActor(
-  ctx: MultiTillContext,
+  ctx: StaffContext,
   actorStaffId: string,
   change?: { current: string | null; next: string | null },
 ): string[] | null {

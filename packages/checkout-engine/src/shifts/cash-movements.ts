@@ -1,11 +1,12 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
-import { type DeviceScope, deviceInScope } from '../devices/identity.ts';
+import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
 import { linkDrawerMovement } from '../expenses/money-accounts.ts';
+import type { LocaleContext } from '../locale/context.ts';
 import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { ShiftContext } from './context.ts';
 import { requireOpenShift } from './open-shift.ts';
 
 /** Every way in which cash enters or leaves a drawer, and whether it adds to what the drawer should hold. */
@@ -77,10 +78,7 @@ export function cashMoved(db: Db, shiftId: string, scale: number): Fixed {
 
 // By hand
 
-export interface RecordCashMovement {
-  scope: DeviceScope;
-  deviceId: string;
-  sessionId: string;
+export interface RecordCashMovement extends RegisterRequest {
   kind: 'paid_in' | 'paid_out' | 'cash_drop';
   amount: string;
   note: string | null;
@@ -89,10 +87,10 @@ export interface RecordCashMovement {
 }
 
 /** Somebody puts cash into the drawer, takes some out, or brings it to the safe. */
-export function recordCashMovement(ctx: ShiftContext, params: RecordCashMovement): void {
+export function recordCashMovement(ctx: LocaleContext, params: RecordCashMovement): void {
   const { scope, deviceId, kind, note, accountId } = params;
   const { tenantId, registerId } = scope;
-  const scale = ctx.moneyScale(tenantId);
+  const scale = moneyScaleIn(ctx.db, tenantId);
   deviceInScope(ctx.db, deviceId, scope);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'cash.movement', `record a ${kind} cash movement`);

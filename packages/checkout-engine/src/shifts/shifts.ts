@@ -2,16 +2,17 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
 import { openOrderNumbers } from '../cafe/open-order-numbers.ts';
-import { type DeviceScope, deviceInScope } from '../devices/identity.ts';
+import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
 import { NoOpenShiftError, ShiftAlreadyOpenError, ShiftCloseNotAllowedError } from '../errors.ts';
+import type { LocaleContext } from '../locale/context.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import { applyPendingZone } from '../locale/zone-changes.ts';
 import { shiftCashTips } from '../sales/tip-summaries.ts';
 import { hasPermission } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { cashMoved, insertCashMovement } from './cash-movements.ts';
-import type { ShiftContext } from './context.ts';
 import { getOpenShiftId } from './open-shift.ts';
 import { findShift, getOpenShift, type Shift } from './shift-record.ts';
 
@@ -30,10 +31,7 @@ export class OpenCafeOrdersError extends Error {
   }
 }
 
-export interface OpenShift {
-  scope: DeviceScope;
-  deviceId: string;
-  sessionId: string;
+export interface OpenShift extends RegisterRequest {
   /** The cash that lies in the drawer at the start. */
   openingFloat: string;
 }
@@ -45,11 +43,11 @@ const INSERT_SHIFT = `INSERT INTO register_shift
   (@shiftId, @tenantId, @outletId, @registerId, @staffId, @at, @openingFloat, 'open', @utcOffset)`;
 
 /** Anybody who is signed in may open a shift. A register has one at a time. */
-export function openShift(ctx: ShiftContext, params: OpenShift): Shift {
+export function openShift(ctx: LocaleContext, params: OpenShift): Shift {
   const { db } = ctx;
   const { scope, deviceId } = params;
   const { tenantId, outletId, registerId } = scope;
-  const scale = ctx.moneyScale(tenantId);
+  const scale = moneyScaleIn(ctx.db, tenantId);
   deviceInScope(db, deviceId, scope);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   const float = notNegative('opening float', params.openingFloat, scale);
@@ -82,10 +80,7 @@ export function openShift(ctx: ShiftContext, params: OpenShift): Shift {
   });
 }
 
-export interface CloseShift {
-  scope: DeviceScope;
-  deviceId: string;
-  sessionId: string;
+export interface CloseShift extends RegisterRequest {
   /** What lies in the drawer, counted before anybody is told what should. */
   countedCash: string;
   acknowledgeOpenOrders?: boolean | undefined;
@@ -97,11 +92,11 @@ const CLOSE_SHIFT = `UPDATE register_shift SET status = 'closed', closed_by_staf
   WHERE shift_id = @shiftId`;
 
 /** A difference between the count and the books is recorded and never corrected. */
-export function closeShift(ctx: ShiftContext, params: CloseShift): Shift {
+export function closeShift(ctx: LocaleContext, params: CloseShift): Shift {
   const { db } = ctx;
   const { scope, deviceId } = params;
   const { tenantId, registerId } = scope;
-  const scale = ctx.moneyScale(tenantId);
+  const scale = moneyScaleIn(ctx.db, tenantId);
   deviceInScope(db, deviceId, scope);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   const counted = notNegative('counted cash', params.countedCash, scale);

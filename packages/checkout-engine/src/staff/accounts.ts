@@ -1,5 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { StaffRole } from '../context-types.ts';
+import type { StaffRequest, StaffRole } from '../context-types.ts';
 import {
   assertOutletsWithinActor,
   assertWithinActor,
@@ -32,10 +32,7 @@ export interface NewStaffWithPin {
   pin: string;
 }
 
-export interface AddStaff {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface AddStaff extends StaffRequest {
   displayName: string;
   role: StaffRole;
   pin: string;

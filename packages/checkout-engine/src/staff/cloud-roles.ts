@@ -1,3 +1,4 @@
+import { isRecord, isWholeNumber } from '@kavru/domain/json-values';
 import {
   ALL,
   assignablePermission,
@@ -43,19 +44,18 @@ export function invalidCloudRole(r: unknown): boolean {
 }
 
 function isCloudRole(r: unknown): r is CloudRole {
-  if (typeof r !== 'object' || r === null) return false;
-  const role = r as Partial<Record<keyof CloudRole, unknown>>;
-  const name = typeof role.name === 'string' ? role.name.trim() : '';
+  if (!isRecord(r)) return false;
+  const { roleId, version, status, permissions } = r;
+  const name = typeof r.name === 'string' ? r.name.trim() : '';
   return (
-    isUuid(role.roleId) &&
-    Number.isSafeInteger(role.version) &&
-    Number(role.version) >= 1 &&
-    (role.status === 'active' || role.status === 'deleted') &&
+    isUuid(roleId) &&
+    isWholeNumber(version, 1, Number.MAX_SAFE_INTEGER) &&
+    (status === 'active' || status === 'deleted') &&
     name !== '' &&
     name.length <= ROLE_NAME_MAX &&
-    Array.isArray(role.permissions) &&
-    role.permissions.length <= MAX_KEYS &&
-    role.permissions.every((key) => typeof key === 'string' && key.length <= MAX_KEY_LENGTH)
+    Array.isArray(permissions) &&
+    permissions.length <= MAX_KEYS &&
+    permissions.every((key) => typeof key === 'string' && key.length <= MAX_KEY_LENGTH)
   );
 }
 
@@ -107,6 +107,6 @@ export function changesGrants(change: RoleChange): boolean {
 }
 
 /** The same keys, whatever their order and repetition. */
-export function sameKeys(a: readonly string[], b: readonly string[]): boolean {
+function sameKeys(a: readonly string[], b: readonly string[]): boolean {
   return isSubset(a, new Set(b)) && isSubset(b, new Set(a));
 }

@@ -1,6 +1,4 @@
-import type { MultiTillContext } from '../shared-tills/context.ts';
+import type { EngineContext } from '../context-types.ts';
 
-export interface StaffContext extends MultiTillContext {
-  /** Refuses an unknown, foreign or revoked device. */
-  device(deviceId: string, tenantId: string): { outletId: string };
-}
+/** The staff rules queue no events: a change of an account waits as a proposal until the cloud has confirmed it. */
+export type StaffContext = Pick<EngineContext, 'db' | 'auth' | 'requirePermission' | 'audit'>;

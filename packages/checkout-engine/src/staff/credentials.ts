@@ -1,3 +1,4 @@
+import { getDevice } from '../devices/identity.ts';
 import {
   AccountLockedError,
   InvalidMfaCodeError,
@@ -13,10 +14,10 @@ import { verifyPinHash } from './pins.ts';
 import { staffEvent } from './staff-audit.ts';
 import { getStaffRow, type StaffRow } from './staff-row.ts';
 
-export const MAX_PIN_ATTEMPTS = 5;
+const MAX_PIN_ATTEMPTS = 5;
 /** A failure adds to the streak when the one before is at most this old. */
-export const PIN_FAILURE_WINDOW_MS = 15 * 60 * 1000;
-export const PIN_LOCKOUT_MS = 5 * 60 * 1000;
+const PIN_FAILURE_WINDOW_MS = 15 * 60 * 1000;
+const PIN_LOCKOUT_MS = 5 * 60 * 1000;
 
 export interface StaffCredentials {
   tenantId: string;
@@ -53,7 +54,7 @@ export function verifyStaffCredentials(ctx: StaffContext, params: StaffCredentia
   const { staffId, tenantId, deviceId } = params;
   const row = getStaffRow(db, staffId, tenantId);
   if (!row.active) throw new StaffInactiveError(`staff ${staffId} is not active`);
-  assertStaffOutlet(row, ctx.device(deviceId, tenantId).outletId);
+  assertStaffOutlet(row, getDevice(ctx.db, deviceId, tenantId).outletId);
 
   const now = Date.now();
   assertNotLocked(row, now);

@@ -11,7 +11,6 @@ import {
   registerStaff,
   type StaffListEntry,
 } from './accounts.ts';
-import type { StaffContext } from './context.ts';
 import {
   type CredentialFailure,
   recordCredentialFailure,
@@ -48,13 +47,6 @@ import {
 import { getStaffRow, type StaffRow } from './staff-row.ts';
 
 export const staffMethods = {
-  staffCtx(this: CheckoutEngine): StaffContext {
-    return {
-      ...this.multiTillCtx(),
-      device: (deviceId, tenantId) => this.getDevice(deviceId, tenantId),
-    };
-  },
-
   // Accounts and PINs
 
   registerStaff(this: CheckoutEngine, staff: NewStaff): void {
@@ -66,7 +58,7 @@ export const staffMethods = {
   },
 
   addStaff(this: CheckoutEngine, params: AddStaff): { staffId: string } {
-    return addStaff(this.staffCtx(), params);
+    return addStaff(this.multiTillCtx(), params);
   },
 
   listStaff(this: CheckoutEngine, tenantId: string): StaffListEntry[] {
@@ -78,17 +70,17 @@ export const staffMethods = {
   },
 
   resetStaffPin(this: CheckoutEngine, params: ResetStaffPin): void {
-    resetStaffPin(this.staffCtx(), params);
+    resetStaffPin(this.multiTillCtx(), params);
   },
 
   changeOwnPin(this: CheckoutEngine, params: ChangeOwnPin): void {
-    changeOwnPin(this.staffCtx(), params);
+    changeOwnPin(this.multiTillCtx(), params);
   },
 
   // Sign-in and sessions
 
   verifyStaffCredentials(this: CheckoutEngine, params: StaffCredentials): StaffRow {
-    return verifyStaffCredentials(this.staffCtx(), params);
+    return verifyStaffCredentials(this.multiTillCtx(), params);
   },
 
   recordCredentialFailure(
@@ -105,7 +97,7 @@ export const staffMethods = {
   },
 
   startSession(this: CheckoutEngine, params: StaffCredentials): StaffSession {
-    return startSession(this.staffCtx(), params);
+    return startSession(this.multiTillCtx(), params);
   },
 
   endSession(this: CheckoutEngine, sessionId: string): void {
@@ -138,15 +130,15 @@ export const staffMethods = {
   // Second factor
 
   enrollMfa(this: CheckoutEngine, params: EnrollMfa): MfaEnrollment {
-    return enrollMfa(this.staffCtx(), params);
+    return enrollMfa(this.multiTillCtx(), params);
   },
 
   disableMfa(this: CheckoutEngine, params: DisableMfa): void {
-    disableMfa(this.staffCtx(), params);
+    disableMfa(this.multiTillCtx(), params);
   },
 
   resetMfaForRecovery(this: CheckoutEngine, params: ResetMfa): void {
-    resetMfaForRecovery(this.staffCtx(), params);
+    resetMfaForRecovery(this.multiTillCtx(), params);
   },
 
   countRemainingBackupCodes(this: CheckoutEngine, staffId: string, tenantId: string): number {

@@ -1,15 +1,15 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
 
-export const BASE32_ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567';
+const BASE32_ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567';
 export const STEP_SECONDS = 30;
-export const DIGITS = 6;
+const DIGITS = 6;
 const SECRET_BYTES = 20;
 
 /** Without I, L, O, 0 and 1, which are misread on paper. */
 export const BACKUP_CODE_ALPHABET = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
-export const BACKUP_CODE_COUNT = 10;
-export const BACKUP_CODE_LENGTH = 10;
+const BACKUP_CODE_COUNT = 10;
+const BACKUP_CODE_LENGTH = 10;
 
 // Authenticator codes (RFC 6238 over RFC 4226, SHA-1)
 

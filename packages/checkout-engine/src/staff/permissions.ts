@@ -1,3 +1,4 @@
+import { storedTexts } from '@kavru/domain/json-values';
 import {
   effectivePermissions,
   type PermissionKey,
@@ -38,19 +39,10 @@ export function rowToRole(row: TillRoleRow): TillRole {
   return {
     roleId: row.role_id,
     name: row.name,
-    permissions: textsOf(row.permissions),
+    permissions: storedTexts(row.permissions) ?? [],
     status: row.status === 'active' ? 'active' : 'deleted',
     version: row.version,
   };
-}
-
-function textsOf(json: string): string[] {
-  try {
-    const value: unknown = JSON.parse(json);
-    return Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
-  } catch {
-    return [];
-  }
 }
 
 /** The stored role of that id, whatever its tenant. */
@@ -92,16 +84,19 @@ export function hasPermission(db: Db, staffId: string, permission: string): bool
 export function requirePermission(db: Db, staffId: string, permission: string, action: string): void {
   if (!permissionDef(permission)) throw new Error(`unknown permission ${permission}`);
   if (hasPermission(db, staffId, permission)) return;
-  const row = findStaffRow(db, staffId);
-  const role = row ? roleLabel(row) : 'unknown';
   throw new PermissionDeniedError(
-    `role '${role}' is not permitted to ${action} (requires permission ${permission})`,
+    `role '${roleLabelOf(db, staffId)}' is not permitted to ${action} (requires permission ${permission})`,
   );
 }
 
 /** How a refusal names the account's role. */
 export function roleLabel(row: RoleHolder): string {
   return row.role_id ? 'custom' : row.role;
+}
+
+export function roleLabelOf(db: Db, staffId: string): string {
+  const row = findStaffRow(db, staffId);
+  return row ? roleLabel(row) : 'unknown';
 }
 
 /** A privileged account holds more than every cashier does, and so must use a second factor. */

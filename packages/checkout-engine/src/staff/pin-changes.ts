@@ -1,3 +1,5 @@
+import { classNameOf } from '@kavru/domain/error-text';
+import type { StaffRequest } from '../context-types.ts';
 import { StepUpRequiredError } from '../errors.ts';
 import {
   assertOutletsWithinActor,
@@ -15,10 +17,7 @@ import { revokeSessionsOfStaff } from './sessions.ts';
 import { staffEvent } from './staff-audit.ts';
 import { getStaffRow, type StaffRow } from './staff-row.ts';
 
-export interface ResetStaffPin {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface ResetStaffPin extends StaffRequest {
   /** Whose PIN is reset. */
   staffId: string;
   newPin: string;
@@ -27,10 +26,7 @@ export interface ResetStaffPin {
   actorTotpCode?: string | undefined;
 }
 
-export interface ChangeOwnPin {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface ChangeOwnPin extends StaffRequest {
   currentPin?: string | undefined;
   newPin: string;
 }
@@ -86,7 +82,7 @@ function proveActor(ctx: StaffContext, params: ResetStaffPin, actorId: string, t
       totpCode: params.actorTotpCode,
     });
   } catch (refusal) {
-    const why = refusal instanceof Error ? refusal.constructor.name : 'Error';
+    const why = classNameOf(refusal);
     ctx.audit(staffEvent(params, actorId, 'staff.pin_reset_denied', target.staff_id, { why }));
     throw refusal;
   }

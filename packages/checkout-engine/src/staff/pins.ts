@@ -1,10 +1,12 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { InvalidPinFormatError } from '../errors.ts';
-import { PIN_FORMAT } from '../input-rules.ts';
+
+/** Form of every new PIN. */
+export const PIN_FORMAT = /^[0-9]{4,8}$/;
 
 // The hash travels with the account: every till of the tenant must compute it the same way.
 const SCRYPT_COST = { N: 16384, r: 8, p: 1 };
-export const SCRYPT_KEYLEN = 64;
+const SCRYPT_KEYLEN = 64;
 
 export interface PinHash {
   pinHash: string;

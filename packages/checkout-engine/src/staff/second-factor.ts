@@ -1,4 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
+import type { StaffRequest } from '../context-types.ts';
 import { MfaMandatoryError, NoMfaEnrolledError, PermissionDeniedError } from '../errors.ts';
 import {
   assertOutletsWithinActor,
@@ -15,10 +16,7 @@ import { findSessionRow, resolveSessionWithRole, revokeSessionsOfStaff } from '.
 import { staffEvent } from './staff-audit.ts';
 import { getStaffRow } from './staff-row.ts';
 
-interface OwnAccount {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+interface OwnAccount extends StaffRequest {
   /** The session's own account. */
   staffId: string;
 }
@@ -29,10 +27,7 @@ export interface EnrollMfa extends OwnAccount {
 
 export type DisableMfa = OwnAccount;
 
-export interface ResetMfa {
-  sessionId: string;
-  tenantId: string;
-  deviceId: string;
+export interface ResetMfa extends StaffRequest {
   targetStaffId: string;
 }
 

@@ -13,7 +13,7 @@ import { type StaffCredentials, verifyStaffCredentials } from './credentials.ts'
 import { getTillRole, isPrivilegedRow, permissionsOfRow } from './permissions.ts';
 import { findStaffRow } from './staff-row.ts';
 
-export const SESSION_TTL_MS = 12 * 60 * 60 * 1000;
+const SESSION_TTL_MS = 12 * 60 * 60 * 1000;
 
 /** A sign-in on this till. Sessions are never synchronised: staff sign in and sell without the cloud. */
 export interface StaffSession {

@@ -1,5 +1,6 @@
 import type { StaffRole } from '../context-types.ts';
-import { TenantIsolationError, UnknownStaffError } from '../errors.ts';
+import { UnknownStaffError } from '../errors.ts';
+import { assertSameTenant } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 
 /** A staff account as the till keeps it. It holds secrets: it never leaves the engine as it is. */
@@ -25,6 +26,10 @@ export interface StaffRow {
   staff_synced_rev: number;
 }
 
+export function isStaffRole(role: unknown): role is StaffRole {
+  return role === 'cashier' || role === 'owner' || role === 'admin';
+}
+
 export const STAFF_COLUMNS = `staff_id, tenant_id, display_name, pin_hash, pin_salt, role, role_id, active,
   totp_secret, outlet_ids, failed_pin_attempts, pin_locked_until, pin_last_failed_at, cloud_version, staff_rev,
   staff_synced_rev`;
@@ -38,8 +43,6 @@ export function findStaffRow(db: Db, staffId: string): StaffRow | undefined {
 export function getStaffRow(db: Db, staffId: string, tenantId: string): StaffRow {
   const row = findStaffRow(db, staffId);
   if (!row) throw new UnknownStaffError(`staff ${staffId} not found`);
-  if (row.tenant_id !== tenantId) {
-    throw new TenantIsolationError(`staff ${staffId} belongs to a different tenant`);
-  }
+  assertSameTenant(row.tenant_id, tenantId, `staff ${staffId}`);
   return row;
 }

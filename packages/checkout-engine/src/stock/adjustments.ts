@@ -1,11 +1,11 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import type { ImeiOverride } from '../approvals/imei-override.ts';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
+import type { PurchasingContext } from '../purchasing/context.ts';
 import { SerialTrackingError } from '../serials/errors.ts';
 import { type FailingImeis, serialsForLine } from '../serials/line-check.ts';
 import { assertCanStockIn, assertInStock } from '../serials/units.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { StockChangeContext } from './context.ts';
 import { lotForAdjustment } from './lots.ts';
 import { insertStockMovement } from './movements.ts';
 import { moveUnitsInTx, type StaffMovementRecord } from './tracked-units.ts';
@@ -27,7 +27,7 @@ export interface AdjustStock {
 }
 
 /** Corrects the stock of one product after a count, or writes goods off. Stock may fall below zero. */
-export function adjustStock(ctx: StockChangeContext, params: AdjustStock): StaffMovementRecord {
+export function adjustStock(ctx: PurchasingContext, params: AdjustStock): StaffMovementRecord {
   const { deviceId, productId, reason } = params;
   const { tenantId, outletId } = params.scope;
   ctx.device(deviceId, tenantId);

@@ -1,3 +1,4 @@
+import type { StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
 import { localOutletId } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
@@ -6,10 +7,7 @@ import type { StockContext } from './context.ts';
 
 // Where a product lies in the shop, in the shop's own words. Only this till knows.
 
-export interface SetProductBin {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface SetProductBin extends StaffRequest {
   productId: string;
   /** Null or blanks take the product out of its place. */
   bin?: string | null | undefined;

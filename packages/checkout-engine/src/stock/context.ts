@@ -1,6 +1,5 @@
 import type { Product } from '../catalogue/product-record.ts';
 import type { EngineContext } from '../context-types.ts';
-import type { PurchasingContext } from '../purchasing/context.ts';
 
 /**
  * What the operations on stock, lots, families and labels are handed. It cannot queue events: the cloud learns
@@ -9,9 +8,4 @@ import type { PurchasingContext } from '../purchasing/context.ts';
 export interface StockContext extends Omit<EngineContext, 'enqueue'> {
   /** With the prices in force now; refuses an unknown product and one of another tenant. */
   product(productId: string, tenantId: string): Product;
-}
-
-/** What receiving and correcting the stock of one product need: a purchase without its papers. */
-export interface StockChangeContext extends PurchasingContext {
-  businessDate(tenantId: string): string;
 }

@@ -12,7 +12,7 @@ import type { CheckoutEngine } from '../checkout-engine.ts';
 import { engineContext } from '../contexts.ts';
 import { type AdjustStock, adjustStock } from './adjustments.ts';
 import { getProductBin, productBinMap, type SetProductBin, setProductBin } from './bins.ts';
-import type { StockChangeContext, StockContext } from './context.ts';
+import type { StockContext } from './context.ts';
 import { type SaleLineLot, saleLineLots } from './lot-allocation.ts';
 import { type RecalledLotSales, type RecallLot, recallLookup, recallLot } from './lot-recalls.ts';
 import { type ExpiryAlerts, expiryAlerts, type ListLots, type LotView, listLots } from './lots.ts';
@@ -44,10 +44,6 @@ export const stockMethods = {
     const { enqueue: _noEvents, ...context } = engineContext(this);
     return { ...context, product: (productId, tenantId) => this.getProduct(productId, tenantId) };
   },
-  stockChangeCtx(this: CheckoutEngine): StockChangeContext {
-    return { ...this.purchasingCtx(), businessDate: (tenantId) => this.businessDateNow(tenantId) };
-  },
-
   // Stock on hand
 
   getStockOnHand(this: CheckoutEngine, tenantId: string, outletId: string, productId: string): string {
@@ -79,14 +75,14 @@ export const stockMethods = {
   // Movements
 
   receiveStock(this: CheckoutEngine, params: ReceiveStock): StaffMovementRecord {
-    return receiveStock(this.stockChangeCtx(), params);
+    return receiveStock(this.purchasingCtx(), params);
   },
   /** Only inside a transaction whose owner has checked the quantity, the cost, the product and the session. */
   receiveStockInTx(this: CheckoutEngine, params: ReceivedStock): MovementRecord {
     return receiveStockInTx(this.purchasingCtx(), params);
   },
   adjustStock(this: CheckoutEngine, params: AdjustStock): StaffMovementRecord {
-    return adjustStock(this.stockChangeCtx(), params);
+    return adjustStock(this.purchasingCtx(), params);
   },
   /** Only inside the transaction of whatever moved the stock. */
   insertStockMovement(this: CheckoutEngine, params: StaffMovement): MovementRecord {

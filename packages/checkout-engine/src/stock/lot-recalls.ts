@@ -1,15 +1,13 @@
-import { milliToQuantity } from '../input-rules.ts';
+import type { StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import type { StockContext } from './context.ts';
 import { LotNotFoundError } from './errors.ts';
 import { GIVEN_BACK_MILLI } from './lot-allocation.ts';
 import { EXPIRY_WINDOW_DAYS, LOT_COLUMNS, type Lot, type NamedLotView, viewLot } from './lots.ts';
+import { milliToQuantity } from './on-hand.ts';
 
-export interface RecallLot {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface RecallLot extends StaffRequest {
   lotId: string;
   reason: string;
 }

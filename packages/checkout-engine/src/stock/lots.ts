@@ -1,9 +1,9 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { addDays, isCalendarDate } from '@kavru/domain/time/local-time';
-import { milliToQuantity } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import type { StockContext } from './context.ts';
 import { LotExpiryMismatchError, LotNotFoundError, LotRequiredError } from './errors.ts';
+import { milliToQuantity } from './on-hand.ts';
 
 /** One delivery of a product, known by the number printed on it. */
 export interface Lot {

@@ -2,8 +2,9 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { addProduct } from '@kavru/tests/support/priced-shop';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
-import { expect, test } from 'vitest';
+import { expect, it, test } from 'vitest';
 import { type NewMovement, writeMovementInTx } from './movements.ts';
+import { milliToQuantity } from './on-hand.ts';
 
 function openShop() {
   const shop = openTestShop();
@@ -93,4 +94,13 @@ test('a bin is kept without its blanks and cleared by nothing but blanks', () =>
   expect(() => engine.setProductBin({ ...owner, productId: 'x', bin: 'B1' })).toThrow('unknown product x');
   expect(engine.setProductBin({ ...owner, productId: 'tea', bin: '  ' })).toEqual({ bin: null });
   expect(engine.getProductBin(tenantId, 'tea')).toBeNull();
+});
+
+it.each([
+  [1500, '1.500'],
+  [-250, '-0.250'],
+  [7, '0.007'],
+  [0, '0.000'],
+])('writes %i thousandths in stock as %s', (milli, text) => {
+  expect(milliToQuantity(milli)).toBe(text);
 });

@@ -1,5 +1,4 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { milliToQuantity } from '../input-rules.ts';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import type { Db } from '../store/db.ts';
 import { RECOUNT_LOTS } from '../store/lot-totals.ts';
@@ -9,6 +8,10 @@ import { withTransaction } from '../store/transaction.ts';
 /** Sums made by the database are whole thousandths. */
 export function quantityOfMilli(milli: number): Fixed {
   return Fixed.fromUnits(BigInt(milli), QUANTITY_SCALE);
+}
+
+export function milliToQuantity(milli: number): string {
+  return quantityOfMilli(milli).toString();
 }
 
 const ON_HAND = `SELECT on_hand_milli FROM stock_on_hand

@@ -6,7 +6,6 @@ import type { PurchasingContext } from '../purchasing/context.ts';
 import { type FailingImeis, serialsForLine } from '../serials/line-check.ts';
 import { assertCanStockIn } from '../serials/units.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { StockChangeContext } from './context.ts';
 import { insertStockMovement, type MovementRecord } from './movements.ts';
 import { moveUnitsInTx, type StaffMovementRecord } from './tracked-units.ts';
 
@@ -27,7 +26,7 @@ export interface ReceiveStock {
 }
 
 /** Takes one product into stock, outside any supplier document. */
-export function receiveStock(ctx: StockChangeContext, params: ReceiveStock): StaffMovementRecord {
+export function receiveStock(ctx: PurchasingContext, params: ReceiveStock): StaffMovementRecord {
   const { deviceId, productId } = params;
   const { tenantId, outletId } = params.scope;
   ctx.device(deviceId, tenantId);

@@ -1,7 +1,7 @@
 import type { ProductUnit } from '../catalogue/product-record.ts';
-import { milliToQuantity } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { milliExpr } from '../store/schema/stock.ts';
+import { milliToQuantity } from './on-hand.ts';
 
 export interface ReorderLine {
   productId: string;
@@ -101,7 +101,7 @@ const LAST_RECEIPT = `SELECT supplier_id AS supplierId, occurred_at AS occurredA
   ORDER BY occurred_at DESC, rowid DESC LIMIT 1`;
 
 /** Who delivered the product last, to any of the outlets. One query for each outlet reads the index from its end. */
-export function lastReceiptSupplier(
+function lastReceiptSupplier(
   db: Db,
   tenantId: string,
   outletIds: readonly string[],

@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import type { Product } from '../catalogue/product-record.ts';
+import type { StaffRequest } from '../context-types.ts';
 import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import { IngredientLotTrackedError } from '../recipes/errors.ts';
 import { SerialTrackingError } from '../serials/errors.ts';
@@ -11,10 +12,7 @@ import type { StockContext } from './context.ts';
 type QuantityInput = string | number | null | undefined;
 
 /** What is left out keeps its value. */
-export interface SetStockSettings {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
+export interface SetStockSettings extends StaffRequest {
   productId: string;
   trackLots?: boolean | undefined;
   /** Below this quantity the product is to be ordered again. */

@@ -1,7 +1,8 @@
 import type { ImeiOverrideOperation, ImeiOverridePlan } from '../approvals/imei-override.ts';
+import { businessDateNow } from '../locale/settings.ts';
+import type { PurchasingContext } from '../purchasing/context.ts';
 import { enqueueSerialEvents, type SerialEventKind } from '../serials/events.ts';
 import { stockIn, stockOut } from '../serials/units.ts';
-import type { StockChangeContext } from './context.ts';
 import type { MovementRecord } from './movements.ts';
 
 /** With the serial numbers that it moved, for a product whose units are told apart. */
@@ -24,7 +25,7 @@ export interface MovedUnits {
 
 /** Moves the units with their movement, in its transaction, and tells the cloud about them. */
 export function moveUnitsInTx(
-  ctx: StockChangeContext,
+  ctx: PurchasingContext,
   movement: MovementRecord,
   units: MovedUnits,
 ): StaffMovementRecord {
@@ -41,7 +42,7 @@ export function moveUnitsInTx(
     staffId,
     at: movement.occurredAt,
     kind: units.kind,
-    businessDate: ctx.businessDate(tenantId),
+    businessDate: businessDateNow(ctx.db, tenantId),
     documentId,
     supplierId: movement.supplierId,
     supplierName: units.supplierName,

@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { createRequire } from 'node:module';
+import { messageOf } from '@kavru/domain/error-text';
 import type { Entry } from '@napi-rs/keyring';
 import { createPrivateFile, writePrivateFile } from './private-file.ts';
 
@@ -92,7 +93,7 @@ function readKeystore(keystore: Entry, keyPath: string): string | null {
   } catch (error) {
     throw new EncryptionKeyUnavailableError(
       'local encryption key store is unavailable (locked/inaccessible session?) and no fallback key file exists ' +
-        `at ${keyPath}: ${error instanceof Error ? error.message : String(error)}`,
+        `at ${keyPath}: ${messageOf(error)}`,
       { cause: error },
     );
   }

@@ -1,3 +1,4 @@
+import { messageOf } from '@kavru/domain/error-text';
 import type { Db } from './db.ts';
 
 /** The device has no room left. The till answers with it as a state of its own, since no retry helps. */
@@ -54,10 +55,6 @@ export function rollBack(db: Db): void {
 
 export function isDiskFull(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'SQLITE_FULL';
-}
-
-function messageOf(cause: unknown): string {
-  return cause instanceof Error ? cause.message : String(cause);
 }
 
 function isPromise(value: unknown): value is PromiseLike<unknown> {

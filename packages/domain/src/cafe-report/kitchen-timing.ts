@@ -71,7 +71,7 @@ export function newCafeKitchenAcc(): CafeKitchenAcc {
   return new Map();
 }
 
-export function stationAcc(acc: CafeKitchenAcc, station: string): StationAcc {
+function stationAcc(acc: CafeKitchenAcc, station: string): StationAcc {
   let record = acc.get(station);
   if (record === undefined) {
     record = {

@@ -4,7 +4,7 @@ import { addDays, isCalendarDate } from '../time/local-time.ts';
 export const CAFE_REPORT_MAX_DAYS = 366;
 
 /** Reads a business date. Anything but a real calendar date YYYY-MM-DD is a `RangeError`. */
-export function parseBusinessDay(s: string): { year: number; month: number; day: number } {
+function parseBusinessDay(s: string): { year: number; month: number; day: number } {
   if (!isCalendarDate(s)) throw new RangeError(`invalid business date ${JSON.stringify(s)}`);
   const [year = 0, month = 0, day = 0] = s.split('-').map(Number);
   return { year, month, day };

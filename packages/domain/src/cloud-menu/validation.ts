@@ -1,5 +1,6 @@
 import { canonicalJson } from '../canonical-json.ts';
 import { isRecord, isWholeNumber, type JsonRecord } from '../json-values.ts';
+import { isPlainAmount } from '../money.ts';
 import {
   ALLERGEN_MAX,
   CLOUD_MENU_LIMITS,
@@ -15,7 +16,6 @@ const SORT_ORDER_MAX = 1_000_000;
 
 const ID = /^[A-Za-z0-9_-]{1,64}$/;
 const STATION = /^(?:cuisine|bar|poste_[c-z])$/;
-const MONEY = /^[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
 const DELTA = /^-?[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
 
 /** Names the first value in a menu that breaks a rule. */
@@ -136,7 +136,7 @@ function checkCombo(raw: unknown, at: string, taken: Taken): void {
   const { price, slots } = combo;
   taken.combos.add(untakenId(combo, 'comboId', at, taken.combos));
   checkNames(combo, at);
-  if (typeof price !== 'string' || !MONEY.test(price) || !/[1-9]/.test(price)) {
+  if (!isPlainAmount(price) || !/[1-9]/.test(price)) {
     fail(`${at}.price`, 'an amount > 0 with at most 2 decimals');
   }
   checkSortOrder(combo, at);
@@ -166,7 +166,7 @@ function checkChoice(choice: unknown, at: string, listed: Set<string>): void {
   if (!isRecord(choice) || !isId(choice.productId)) fail(at, 'a product is required');
   if (listed.has(choice.productId)) fail(at, 'the slot lists a product twice');
   listed.add(choice.productId);
-  if (typeof choice.upcharge !== 'string' || !MONEY.test(choice.upcharge)) {
+  if (!isPlainAmount(choice.upcharge)) {
     fail(`${at}.upcharge`, 'an amount ≥ 0 with at most 2 decimals');
   }
   checkSortOrder(choice, at);

@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import {
+  addMonths,
   businessDateIn,
   businessDayBoundsUtc,
+  daysBetween,
   formatAtOffset,
   formatLocalDateTime,
   formatUtcOffset,
@@ -95,4 +97,13 @@ it('printed times are those of the shop', () => {
   expect(formatLocalDateTime('Europe/Paris', '2024-07-01T22:05:59.999Z')).toBe('02/07/2024 00:05');
   expect(formatAtOffset('2024-07-01T23:30:59.999Z', 60)).toBe('02/07/2024 00:30');
   expect(localWeekdayHourIn('Africa/Lagos', at('2024-07-07T20:15:00Z'))).toEqual({ weekday: 7, hour: 21 });
+});
+
+it('counts the days between two dates, whichever comes first', () => {
+  expect(daysBetween('2026-03-01', '2026-03-31')).toBe(30);
+  expect(daysBetween('2026-03-31', '2026-03-01')).toBe(-30);
+});
+
+it('refuses to add months to what is no date', () => {
+  expect(() => addMonths('31/01/2026', 1)).toThrow(new RangeError('invalid date 31/01/2026 (YYYY-MM-DD)'));
 });

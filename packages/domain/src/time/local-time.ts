@@ -135,7 +135,7 @@ export function isLocalDateTime(v: unknown): v is string {
 }
 
 /** How many days a month (1 to 12) has. */
-export function daysInMonth(year: number, month: number): number {
+function daysInMonth(year: number, month: number): number {
   return new Date(Date.UTC(year, month, 0)).getUTCDate();
 }
 
@@ -185,6 +185,22 @@ export function addDays(ymd: string, days: number): string {
   return new Date(Date.parse(`${ymd}T00:00Z`) + days * DAY_MS).toISOString().slice(0, 10);
 }
 
+/** The same day so many months later, or the last day of that month when it is shorter. */
+export function addMonths(date: string, months: number): string {
+  const parts = /^([0-9]{4})-([0-9]{2})-([0-9]{2})$/.exec(date);
+  if (!parts) throw new RangeError(`invalid date ${date} (YYYY-MM-DD)`);
+  const total = Number(parts[1]) * 12 + Number(parts[2]) - 1 + months;
+  const year = Math.floor(total / 12);
+  const month = total - year * 12 + 1;
+  const day = Math.min(Number(parts[3]), daysInMonth(year, month));
+  return dateText({ y: year, m: month, d: day });
+}
+
+/** Whole days from `a` to `b`, negative when `b` comes first. */
+export function daysBetween(a: string, b: string): number {
+  return Math.round((Date.parse(`${b}T00:00Z`) - Date.parse(`${a}T00:00Z`)) / DAY_MS);
+}
+
 function startOfDay(timeZone: string, ymd: string): string {
   const midnight = Date.parse(`${ymd}T00:00Z`);
   let start = midnight - 14 * HOUR_MS;
@@ -216,7 +232,7 @@ export function localWeekdayHourIn(timeZone: string, instant: Instant): { weekda
   return { weekday: new Date(Date.UTC(y, m - 1, d)).getUTCDay() || 7, hour: h };
 }
 
-function dateText({ y, m, d }: WallClock): string {
+function dateText({ y, m, d }: Pick<WallClock, 'y' | 'm' | 'd'>): string {
   return `${String(y).padStart(4, '0')}-${twoDigits(m)}-${twoDigits(d)}`;
 }
 

@@ -4,9 +4,9 @@ export type XlsxCell = string | number | null | undefined;
 export type XlsxRow = readonly XlsxCell[];
 
 /** Places of the cell formats in the workbook's style sheet. */
-export const S_HEADER = 1;
-export const S_2DP = 2;
-export const S_3DP = 3;
+const S_HEADER = 1;
+const S_2DP = 2;
+const S_3DP = 3;
 
 const MAX_CELL_TEXT = 32767;
 const MIN_COLUMN_WIDTH = 8;

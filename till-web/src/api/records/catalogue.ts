@@ -1,4 +1,5 @@
 export type ProductUnit = 'piece' | 'kg' | 'litre';
+
 export type SerialKind = 'serial' | 'imei';
 
 export interface Product {
@@ -41,6 +42,15 @@ export interface Product {
 export interface StockedProduct extends Product {
   /** On hand at this outlet, with three decimals. */
   onHand: string;
+}
+
+/** Articles that differ only in size, colour or the like, and are sold under one name. */
+export interface ProductFamily {
+  familyId: string;
+  nameFr: string;
+  nameAr: string | null;
+  /** "Taille", "Couleur": what tells the variants apart, in this order. */
+  attributeNames: readonly string[];
 }
 
 export interface Category {
@@ -103,6 +113,7 @@ export interface ImportPreview {
   errorCount: number;
 }
 
+/** As it stands in the file; an empty cell is an empty text. */
 export interface ImportRow {
   rowNumber: number;
   sku: string;
@@ -110,62 +121,15 @@ export interface ImportRow {
   unit: string;
   unitPrice: string;
   taxCategory: string;
-  cartonSize: number | null;
-  reorderThreshold: string | null;
-  barcode: string | null;
-  category: string | null;
-  barcodes: readonly string[] | null;
-  scaleCode: string | null;
+  cartonSize: string;
+  reorderThreshold: string;
+  barcode: string;
+  category: string;
+  barcodes: string;
+  scaleCode: string;
   brand?: string;
   unitLabel?: string;
-  active: boolean;
+  active: 'true' | 'false' | '';
   willCreate: boolean;
   error: string | null;
-}
-
-export interface StockAlerts {
-  belowThreshold: readonly { productId: string; sku: string; onHand: string; reorderThreshold: string }[];
-  negative: readonly { productId: string; sku: string; onHand: string }[];
-}
-
-export interface StockMovement {
-  movementId: string;
-  productId: string;
-  quantityDelta: string;
-  reason: string;
-  unitCost: string | null;
-  supplierId: string | null;
-  note: string | null;
-  occurredAt: string;
-  lotId: string | null;
-  wasteCode?: string | null;
-  serials?: readonly string[];
-}
-
-/** An IMEI whose check digit is wrong, accepted with a reason. */
-export interface ImeiOverride {
-  reason: string;
-  approvalId?: string;
-}
-
-export interface StockReceipt {
-  productId: string;
-  quantity: string;
-  unitCost?: string;
-  supplierId?: string;
-  note?: string;
-  lotNumber?: string;
-  expiryDate?: string;
-  serials?: readonly string[];
-  imeiOverride?: ImeiOverride;
-}
-
-export interface StockAdjustment {
-  productId: string;
-  quantityDelta: string;
-  reason: 'count' | 'waste' | 'damage';
-  note?: string;
-  lotId?: string;
-  serials?: readonly string[];
-  imeiOverride?: ImeiOverride;
 }

@@ -1,4 +1,4 @@
-import type { StoreHeader } from './sales.ts';
+import type { StoreHeader } from './documents.ts';
 
 export interface Customer {
   customerId: string;
@@ -9,12 +9,12 @@ export interface Customer {
   active: boolean;
   createdAt: string;
   anonymizedAt: string | null;
-  groupId?: string;
 }
 
 export interface CustomerWithBalance extends Customer {
   /** What the customer owes. */
   balance: string;
+  groupId?: string;
 }
 
 export interface CustomerGroup {
@@ -34,10 +34,10 @@ export interface LedgerEntry {
   kind: 'credit_sale' | 'repayment' | 'adjustment_increase' | 'adjustment_decrease';
   amount: string;
   saleId: string | null;
-  staffId: string | null;
+  staffId: string;
   note: string | null;
   occurredAt: string;
-  paymentMethod?: string;
+  paymentMethod?: RepaymentMethod;
   reference?: string;
 }
 
@@ -48,7 +48,9 @@ export interface CustomerStatement {
   from: string;
   to: string;
   openingBalance: string;
-  entries: readonly (LedgerEntry & {
+  entries: readonly (Pick<LedgerEntry, 'entryId' | 'kind' | 'amount' | 'saleId' | 'note' | 'occurredAt'> & {
+    date: string;
+    /** Negative for what the customer paid. */
     signedAmount: string;
     balanceAfter: string;
     receiptNumber: string | null;
@@ -60,7 +62,10 @@ export interface CustomerStatement {
     adjustmentsIncrease: string;
     adjustmentsDecrease: string;
   };
-  aging: { d0_30: string; d31_60: string; d61_90: string; d90_plus: string; credit: string };
+  /** What is still to pay by age in days; `credit` is money held for the customer. */
+  aging: {
+    buckets: { d0_30: string; d31_60: string; d61_90: string; d90_plus: string; credit: string };
+  };
 }
 
 export interface StatementAnswer {

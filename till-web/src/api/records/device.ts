@@ -1,4 +1,4 @@
-import type { DocumentCopy } from './sales.ts';
+import type { DocumentCopy } from './documents.ts';
 
 export interface PrinterSummary {
   configured: boolean;

@@ -23,7 +23,7 @@ export interface DailyReport {
   mobileMoney?: { count: number; amount: string };
   loyaltyByStaff?: readonly {
     staffId: string;
-    displayName: string;
+    displayName: string | null;
     count: number;
     amount: string;
     points: number;
@@ -40,8 +40,8 @@ export interface DailyReport {
     number: string;
     receiptId: string;
     productId: string;
-    sku: string;
-    nameFr: string;
+    sku: string | null;
+    nameFr: string | null;
     quantity: string;
     unitCost: string | null;
     value: string | null;
@@ -65,7 +65,7 @@ export interface MobileMoneyMovement {
   reference: string;
   amount: string;
   direction: 'in' | 'out';
-  staffId: string;
+  staffId: string | null;
 }
 
 export interface MobileMoneyReport extends MobileMoneyRange {

@@ -1,23 +1,28 @@
-import type { MobileMoneyProvider, ReturnReasonCode, TenderMethod } from '@kavru/domain/payment-methods';
-import type { ReceiptCombo } from '@kavru/domain/receipt-combos';
+import type { MobileMoneyProvider, TenderMethod } from '@kavru/domain/payment-methods';
 import type { ProductUnit, SerialKind } from './catalogue.ts';
+import type { Receipt } from './documents.ts';
 
 export type OrderMode = 'sur_place' | 'emporter' | 'livraison';
-export type DocumentCopy = 'original' | 'duplicate';
 
 export interface Discount {
   kind: 'percent' | 'amount';
   value: string;
-  reason: string;
+  /** Always there on what this till sends; the engine also keeps baskets that came another way. */
+  reason?: string | null;
+}
+
+/** A discount as a posted sale keeps it. */
+export interface GivenDiscount extends Discount {
+  total: string;
 }
 
 /** A chosen option of a café product. */
 export interface ChosenOption {
   optionId: string;
-  quantity?: number;
+  quantity?: number | null;
 }
 
-/** One article as the till asks for it; prices are the engine's business. */
+/** One article as the till asks for it; prices are the engine's business. Absent and `null` mean the same. */
 export interface SaleLineRequest {
   productId: string;
   quantity: string;
@@ -26,14 +31,14 @@ export interface SaleLineRequest {
   cartonBreakdown?: { cartons: string; units: string } | null;
   discount?: Discount | null;
   /** The price printed on a scale's label. */
-  labelPrice?: string;
-  lotId?: string;
-  serials?: readonly string[];
-  modifiers?: readonly ChosenOption[];
-  kitchenNote?: string;
-  combo?: { comboId: string; instanceId: string; slotId: string };
-  cafeLineId?: string;
-  course?: number;
+  labelPrice?: string | null;
+  lotId?: string | null;
+  serials?: readonly string[] | null;
+  modifiers?: readonly ChosenOption[] | null;
+  kitchenNote?: string | null;
+  combo?: { comboId: string; instanceId: string; slotId: string } | null;
+  cafeLineId?: string | null;
+  course?: number | null;
 }
 
 export interface PricedLine {
@@ -150,7 +155,7 @@ export interface Sale {
   cashTendered: string;
   changeGiven: string;
   receivableAmount: string;
-  basketDiscount: (Discount & { total: string }) | null;
+  basketDiscount: GivenDiscount | null;
   promotionBasket: { promotionId: string; name: string; total: string } | null;
   loyalty: { customerId: string; points: number } | null;
   priceGroup?: PriceGroup & { customerId: string };
@@ -257,229 +262,4 @@ export interface ParkBasketRequest {
   customerId?: string | null;
   lines: readonly SaleLineRequest[];
   basketDiscount?: Discount | null;
-}
-
-export interface ReturnLineRequest {
-  originalLineId: string;
-  quantity: string;
-  serials?: readonly string[];
-}
-
-export interface ReturnRequest {
-  returnId: string;
-  originalSaleId: string;
-  reason: string;
-  reasonCode?: ReturnReasonCode;
-  lines: readonly ReturnLineRequest[];
-  notPreparedLineIds?: readonly string[];
-  refundMobileMoney?: { provider: MobileMoneyProvider; reference: string };
-  approvalId?: string;
-}
-
-export interface PostedReturn {
-  returnId: string;
-  originalSaleId: string;
-  postedAt: string;
-  creditNoteNumber: string | null;
-  reason: string;
-  reasonCode: ReturnReasonCode | null;
-  refundSubtotal: string;
-  refundTaxTotal: string;
-  refundTotal: string;
-  /** What goes back over the counter. An answer repeated after a lost one lacks this field and the next. */
-  refundCash?: string;
-  refundToCredit?: string;
-  refundToPoints?: string;
-  refundToMobileMoney?: string;
-  mobileMoneyRefund?: { provider: MobileMoneyProvider; reference: string };
-}
-
-export interface ExchangeRequest {
-  exchangeId: string;
-  returnId: string;
-  saleCheckoutId: string;
-  originalSaleId: string;
-  reason: string;
-  reasonCode: ReturnReasonCode | null;
-  returnLines: readonly ReturnLineRequest[];
-  newLines: readonly SaleLineRequest[];
-  tenders: readonly TenderRequest[];
-  customerId?: string;
-  notPreparedLineIds?: readonly string[];
-  approvalId?: string;
-}
-
-export interface ExchangeQuoteRequest {
-  originalSaleId: string;
-  reason?: string;
-  returnLines: readonly ReturnLineRequest[];
-  newLines?: readonly SaleLineRequest[];
-}
-
-export interface ExchangeAmounts {
-  refundTotal: string;
-  newTotal: string;
-  netDue: string;
-  netRefund: string;
-}
-
-export interface ExchangeQuote extends ExchangeAmounts {
-  priceGroup?: PriceGroup;
-  newLines?: readonly { productId: string; unitPrice: string; listUnitPrice?: string }[];
-}
-
-export interface ExchangeAnswer extends ExchangeAmounts {
-  exchangeId: string;
-  return: PostedReturn;
-  sale: Sale;
-  receiptText: string;
-  receipt: Receipt;
-  creditNote: CreditNote;
-}
-
-export interface Approver {
-  approverStaffId: string;
-  pin: string;
-  totpCode?: string;
-}
-
-/** A manager's word for exactly this request. */
-export type ApprovalRequest = Approver &
-  ({ kind: 'return'; request: ReturnRequest } | { kind: 'exchange'; request: ExchangeRequest });
-
-export type ManagerApprovalRequest = Approver &
-  (
-    | {
-        kind: 'imei_override';
-        subject: { reason: string; serials: readonly { productId: string; serial: string }[] };
-      }
-    | { kind: 'loyalty_redeem'; subject: { checkoutId: string; customerId: string; amount: string } }
-  );
-
-export interface Approval {
-  approvalId: string;
-  approvedByStaffId: string;
-  approverName: string | null;
-  expiresAt: string;
-}
-
-export interface TipReversal {
-  reversalId: string;
-  saleId: string;
-  amount: string;
-  method: Tip['method'];
-  approvedByStaffId: string;
-}
-
-/** The shop as it heads every printed document. */
-export interface StoreHeader {
-  name: string;
-  address: string | null;
-  phone: string | null;
-  ice?: string | null;
-  taxId?: string | null;
-  ids?: Readonly<Record<string, string | null>>;
-  country?: string;
-  footer: string | null;
-}
-
-interface PrintedDocument {
-  copy: DocumentCopy;
-  /** Left out for dirhams. */
-  currency?: string;
-  timeZone?: string;
-  utcOffsetMinutes?: number;
-  store: StoreHeader;
-  postedAt: string;
-  businessDate: string;
-}
-
-export interface VatAmount {
-  ratePercent: string;
-  base: string;
-  tax: string;
-}
-
-export interface Receipt extends PrintedDocument {
-  saleId: string;
-  saleNumber: string;
-  staffName: string | null;
-  order?: {
-    number: number;
-    ref?: string;
-    mode: OrderMode;
-    label: string | null;
-    addition?: { seq: number; originalReceiptNumber: string };
-  };
-  lines: readonly ReceiptLine[];
-  subtotal: string;
-  taxTotal: string;
-  total: string;
-  vatByRate: readonly VatAmount[];
-  basketDiscount: { label: string; total: string; reason: string } | null;
-  promotionBasket: { name: string; total: string } | null;
-  loyaltyPoints: number | null;
-  priceGroup?: string;
-  tenders: readonly Tender[];
-  cashTendered: string;
-  changeGiven: string;
-  receivableAmount: string;
-  tip?: Tip & { totalPaid: string };
-  demoNotice?: string;
-}
-
-export interface ReceiptLine {
-  nameFr: string;
-  nameAr: string | null;
-  sku: string | null;
-  unit: ProductUnit | null;
-  unitLabel?: string;
-  quantity: string;
-  unitPrice: string;
-  lineTotal: string;
-  taxRatePercent: string;
-  discountAmount: string | null;
-  adjusted: boolean;
-  promotion: { name: string; amount: string } | null;
-  listUnitPrice?: string;
-  serials?: readonly SoldSerial[];
-  serialKind?: SerialKind;
-  modifiers?: readonly {
-    nameFr: string;
-    nameAr: string | null;
-    priceDelta: string | null;
-    quantity?: number;
-  }[];
-  kitchenNote?: string;
-  combo?: ReceiptCombo;
-}
-
-export interface CreditNote extends PrintedDocument {
-  returnId: string;
-  creditNoteNumber: string;
-  originalSaleId: string;
-  originalSaleNumber: string;
-  approvedByName: string | null;
-  requestedByName: string | null;
-  reason: string;
-  reasonCode: ReturnReasonCode | null;
-  lines: readonly {
-    nameFr: string;
-    nameAr: string | null;
-    sku: string | null;
-    unit: ProductUnit | null;
-    unitLabel?: string;
-    quantity: string;
-    unitPrice: string;
-    lineTotal: string;
-    taxRatePercent: string;
-    serials?: readonly string[];
-    serialKind?: SerialKind;
-  }[];
-  refundSubtotal: string;
-  refundTaxTotal: string;
-  refundTotal: string;
-  vatByRate: readonly VatAmount[];
-  exchangeId: string | null;
-  refundToPoints?: { amount: string; points: number };
 }

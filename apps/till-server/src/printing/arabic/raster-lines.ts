@@ -91,7 +91,7 @@ function leadingSpaces(text: string): string {
 }
 
 /** Draws glyphs in the order in which they are seen. */
-export function renderBand(glyphs: readonly string[], rtl: boolean, options: BandOptions): Band {
+function renderBand(glyphs: readonly string[], rtl: boolean, options: BandOptions): Band {
   const { dots, scaleW = 1, scaleH = 1, bold = false, invert = false, align = 'left' } = options;
   const band = emptyBand(dots, GLYPH_HEIGHT * scaleH);
   const width = glyphs.reduce((sum, key) => sum + glyph(key).adv, 0) * scaleW;

@@ -1,6 +1,6 @@
 import type { CopyKind } from '../receipt-record.ts';
 
-export const PRINT_JOB_KINDS = [
+const PRINT_JOB_KINDS = [
   'receipt',
   'credit_note',
   'statement',

@@ -1,5 +1,6 @@
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
+import { messageOf } from '@kavru/domain/error-text';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isStationIdShape } from '@kavru/domain/kitchen-stations';
 import { PrinterError, sendToPrinter } from '../printer-transport.ts';
@@ -24,9 +25,9 @@ import {
 import { PrinterBackoff, retryDelayMs } from './printer-backoff.ts';
 
 export const PRINT_JOB_EXPIRY_MS = 60 * 60 * 1000;
-export const DEFAULT_KITCHEN_STALE_MS = 10 * 60 * 1000;
+const DEFAULT_KITCHEN_STALE_MS = 10 * 60 * 1000;
 /** Jobs that one pass sends; the others wait for the next one. */
-export const BATCH = 20;
+const BATCH = 20;
 const POLL_MS = 1000;
 const LISTED_JOBS = 20;
 
@@ -337,8 +338,4 @@ function assertPrintable(kind: PrintJobKind, destination: string, fallbackOf: st
 
 function instant(ms: number): string {
   return new Date(ms).toISOString();
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,5 +1,5 @@
-export const BACKOFF_BASE_MS = 2000;
-export const BACKOFF_CAP_MS = 60_000;
+const BACKOFF_BASE_MS = 2000;
+const BACKOFF_CAP_MS = 60_000;
 
 /** 2, 4, 8, 16, 32 and then always 60 seconds. */
 export function retryDelayMs(failures: number): number {

@@ -1,12 +1,13 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { messageOf } from '@kavru/domain/error-text';
 import { writeCopy } from '../backup.ts';
 import type { Connection, Db } from '../db.ts';
 import { rollBack } from '../transaction.ts';
 import { MIGRATIONS, type Migration } from './migration-list.ts';
 
 /** How many copies from earlier upgrades stay beside the database. */
-export const BACKUPS_KEPT = 3;
+const BACKUPS_KEPT = 3;
 
 export interface MigrationRun {
   from: number;
@@ -40,7 +41,7 @@ export class MigrationFailedError extends Error {
     const copy = backupPath === undefined ? '' : ` (pre-migration backup: ${backupPath})`;
     super(
       `schema migration ${version} (${migrationName}) failed and was rolled back; the database is unchanged` +
-        `${copy}: ${cause instanceof Error ? cause.message : String(cause)}`,
+        `${copy}: ${messageOf(cause)}`,
       { cause },
     );
     this.name = 'MigrationFailedError';
@@ -108,7 +109,7 @@ export function readUserVersion(db: Db): number {
   return db.get<{ user_version: number }>('PRAGMA user_version')!.user_version;
 }
 
-export function hasAnyTable(db: Db): boolean {
+function hasAnyTable(db: Db): boolean {
   return db.get("SELECT 1 FROM sqlite_master WHERE type = 'table' LIMIT 1") !== undefined;
 }
 

@@ -6,12 +6,12 @@ import {
   type ReturnReasonCode,
   type TenderMethod,
 } from '@kavru/domain/payment-methods';
-import { sumOf } from '../pricing/amounts.ts';
+import { sumOfStored } from '../pricing/amounts.ts';
+import type { Tip } from '../sales/sale-types.ts';
+import { type TipsByStaff, tipsOfDays } from '../sales/tip-summaries.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { type TransferLoss, transferLossesOn } from '../transfers/losses.ts';
-import type { Tip } from './sale-types.ts';
-import { type TipsByStaff, tipsOfDays } from './tip-summaries.ts';
 
 // What this till sold on one business date. The owner counts the drawer against it, so every sum is exact.
 
@@ -242,10 +242,7 @@ function total<Column extends string>(
   rows: readonly Record<Column, string>[],
   column: Column,
 ): Fixed {
-  return sumOf(
-    rows.map((row) => storedAmount(row[column], scale)),
-    scale,
-  );
+  return sumOfStored(rows, column, scale);
 }
 
 function counted(day: Day, rows: readonly { amount: string }[]): CountedAmount {
