@@ -44,3 +44,9 @@ export function assertMobileMoneyProvider(
     throw new RangeError(`a mobile-money ${what} needs its provider (${MOBILE_MONEY_PROVIDERS.join(', ')})`);
   }
 }
+
+/**
+ * On a small ticket a tip may exceed the sale, up to this many minor units: 20.00 dirhams, 2000 francs CFA.
+ * The payment dialog promises what the engine accepts.
+ */
+export const TIP_FLOOR = 2000n;

@@ -1,9 +1,7 @@
+import { TIP_FLOOR } from '@kavru/domain/payment-methods';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 
 /** All amounts in minor units of the shop's currency. */
-
-/** On a small ticket a tip may exceed the sale, up to this much. */
-export const TIP_FLOOR = 2000n;
 
 export type TipTenderKind = 'cash' | 'external_terminal' | 'credit';
 

@@ -71,7 +71,7 @@ describe('a tip', () => {
   it.each([
     ['20.00', '8.00', '20.01'],
     ['150.00', '150.00', '150.01'],
-    ['20', '8', '21'],
+    ['2000', '8', '2001'],
   ])('of %s is accepted on a sale of %s, one of %s is not', (most, total, tooMuch) => {
     const amount = (text: string) => Fixed.fromString(text, total.includes('.') ? 2 : 0);
     assertTipCap(amount(most), amount(total));

@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { isRecord } from '@kavru/domain/json-values';
-import { isPlainAmount, MAD_SCALE } from '@kavru/domain/money';
+import { isPlainAmount } from '@kavru/domain/money';
+import { TIP_FLOOR } from '@kavru/domain/payment-methods';
 import { atLeastZero } from '../pricing/amounts.ts';
 import type { Tip } from './sale-types.ts';
 
@@ -21,9 +22,6 @@ export interface ParsedTip {
   method: Tip['method'];
 }
 
-/** Up to this amount a tip is accepted however small the ticket. */
-const TIP_FLOOR_CAP = '20.00';
-
 /** Reads the tip of a request at the tenant's money scale. Without one the result is null. */
 export function parseTip(tip: unknown, scale: number): ParsedTip | null {
   if (tip === undefined || tip === null) return null;
@@ -43,12 +41,12 @@ export function parseTip(tip: unknown, scale: number): ParsedTip | null {
   return { amount: parsed, method };
 }
 
-/** Catches the tip that was typed with a digit too many: it may not exceed the sale, or 20 on a small ticket. */
+/** Catches the tip that was typed with a digit too many: it may not exceed the sale, or the floor on a small ticket. */
 export function assertTipCap(amount: Fixed, total: Fixed): void {
-  const floor = Fixed.fromString(TIP_FLOOR_CAP, MAD_SCALE).rescale(total.scale);
+  const floor = Fixed.fromUnits(TIP_FLOOR, total.scale);
   const cap = total.cmp(floor) > 0 ? total : floor;
   if (amount.cmp(cap) <= 0) return;
-  const detail = `a tip of ${amount} is more than ${cap} (the sale total, or ${TIP_FLOOR_CAP} on a small ticket)`;
+  const detail = `a tip of ${amount} is more than ${cap} (the sale total, or ${floor} on a small ticket)`;
   throw new TipInvalidError('too_large', detail);
 }
 
