@@ -1,6 +1,6 @@
 // Brings what a fresh clone lacks: the packages, and for the tests a Chromium. Says in one line what it can't bring.
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -11,8 +11,24 @@ const [major, minor] = process.versions.node.split('.').map(Number);
 if (major < 20 || (major === 20 && minor < 19))
   fail(`Node.js 20.19 or newer is needed, this is ${process.version}.`);
 
-if (!existsSync(join(root, 'node_modules/.package-lock.json'))) run('npm', 'ci', '--no-audit', '--no-fund');
+if (!hasPackages()) {
+  console.log('Installing the packages. It takes some minutes where SQLite has to be compiled.');
+  run('npm', 'install', '--no-save', '--no-audit', '--no-fund');
+}
 if (process.argv.includes('--browser')) ensureChromium();
+
+/** npm keeps a list of what it installed. A package that came with a later commit is missing in it. */
+function hasPackages() {
+  const installed = packagesIn('node_modules/.package-lock.json');
+  return Object.entries(packagesIn('package-lock.json'))
+    .filter(([path, { optional }]) => path !== '' && !optional)
+    .every(([path, { version }]) => installed[path] && installed[path].version === version);
+}
+
+function packagesIn(lockFile) {
+  const path = join(root, lockFile);
+  return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {};
+}
 
 function ensureChromium() {
   if (process.env.CHROMIUM) {

@@ -1,4 +1,4 @@
-import { createHmac, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import { createServer, type IncomingMessage } from 'node:http';
 import { join } from 'node:path';
@@ -7,6 +7,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
 import { listenNear } from '@kavru/till-server/http/listen';
 import { readBytes } from '@kavru/till-server/http/request-body';
+import { activation, deviceSecret, isKnownDevice, QUIET_ANSWERS } from './quiet-cloud.ts';
 
 // A cloud for one till: it takes the shop in and whatever the till sends, and never has anything to say itself.
 
@@ -23,52 +24,12 @@ interface Memory {
   tenantId: string;
 }
 
-interface CloudRequest {
-  body: JsonRecord;
-  /** How far the till already knows what it asks about. */
-  since: string;
-}
-
 interface CloudAnswer {
   status: number;
   body: object;
 }
 
 const MAX_BODY = 8 * 1024 * 1024;
-
-const ANSWERS = new Map<string, (request: CloudRequest) => object>([
-  [
-    'POST /v1/sync/push',
-    ({ body }) => ({
-      outcomes: records(body.events).map(({ eventId }) => ({ eventId, status: 'accepted' })),
-      eventSchemaMax: 3,
-    }),
-  ],
-  [
-    'POST /v1/catalogue/changes',
-    ({ body }) => ({
-      results: records(body.proposals).map(({ productId, baseVersion }) => ({
-        productId,
-        status: 'applied',
-        version: Number(baseVersion) + 1,
-      })),
-    }),
-  ],
-  ['GET /v1/catalogue/changes', ({ since }) => ({ products: [], version: Number(since), more: false })],
-  [
-    'POST /v1/staff/changes',
-    ({ body }) => ({
-      applied: records(body.proposals).map(({ staffId, baseVersion }) => ({
-        staffId,
-        version: Number(baseVersion) + 1,
-      })),
-      conflicts: [],
-    }),
-  ],
-  ['GET /v1/staff/changes', ({ since }) => ({ records: [], version: Number(since), deviceCount: 1 })],
-  ['GET /v1/customers/directory', () => ({ customers: [], more: false })],
-  ['GET /v1/returns/claims', ({ since }) => ({ claims: [], reservations: [], cursor: since, more: false })],
-]);
 
 export async function startDevelopmentCloud(folder: string, port: number): Promise<DevelopmentCloud> {
   const memory = remember(join(folder, 'cloud.json'));
@@ -95,11 +56,11 @@ async function answer(memory: Memory, request: IncomingMessage): Promise<CloudAn
   const { pathname, searchParams } = new URL(request.url ?? '', 'http://127.0.0.1');
   const route = `${request.method} ${pathname}`;
   if (route === 'POST /v1/devices/activate') return activate(memory, await readJson(request));
-  if (!isKnownDevice(memory, request)) return refusal(401, 'device_auth_required');
+  if (!isKnownDevice(memory.key, request.headers)) return refusal(401, 'device_auth_required');
 
   // Photos stay on the till.
   if (route === 'PUT /v1/catalogue/images') return refusal(503, 'images_not_configured');
-  const answering = ANSWERS.get(route);
+  const answering = QUIET_ANSWERS.get(route);
   if (!answering) return refusal(404, 'not_found');
   const body = request.method === 'POST' ? await readJson(request) : {};
   return { status: 200, body: answering({ body, since: searchParams.get('since') ?? '0' }) };
@@ -107,33 +68,13 @@ async function answer(memory: Memory, request: IncomingMessage): Promise<CloudAn
 
 function activate(memory: Memory, { code, deviceId }: JsonRecord): CloudAnswer {
   if (code !== memory.activationCode) return refusal(404, 'activation_code_unknown');
-  const shop = {
-    deviceSecret: secretOf(memory, String(deviceId)),
-    tenantId: memory.tenantId,
-    tenantName: 'Boutique de démonstration',
-    ownerName: 'Propriétaire',
-    locale: { country: 'MA', currency: 'MAD', timeZone: 'Africa/Casablanca' },
-  };
-  return { status: 200, body: shop };
-}
-
-function isKnownDevice(memory: Memory, { headers }: IncomingMessage): boolean {
-  const [, deviceId, secret] = /^Bearer ([^.]+)\.(.+)$/.exec(headers.authorization ?? '') ?? [];
-  return deviceId !== undefined && secret === secretOf(memory, deviceId);
-}
-
-function secretOf({ key }: Memory, deviceId: string): string {
-  return createHmac('sha256', key).update(deviceId).digest('hex');
+  return { status: 200, body: activation(memory.tenantId, deviceSecret(memory.key, String(deviceId))) };
 }
 
 async function readJson(request: IncomingMessage): Promise<JsonRecord> {
   const bytes = await readBytes(request, MAX_BODY);
   const body: unknown = JSON.parse(bytes?.toString('utf8') ?? '');
   return isRecord(body) ? body : {};
-}
-
-function records(value: unknown): JsonRecord[] {
-  return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
 function refusal(status: number, error: string): CloudAnswer {

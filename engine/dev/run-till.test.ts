@@ -1,14 +1,12 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { type RunningProcess, startProcess } from '@kavru/tests/support/engine-process';
-import { clientAt } from '@kavru/tests/support/running-till';
-import { type Screen, screenAt } from '@kavru/tests/support/till';
-import { afterAll, expect, it, vi } from 'vitest';
+import { type Screen, screenAt } from '@kavru/tests/support/screen';
+import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
+import { expect, it, vi } from 'vitest';
 
-const folder = mkdtempSync(join(tmpdir(), 'kavru-demonstration-'));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+const folder = temporaryFolder();
 
 const OPEN = /The till is open: http:\/\/127\.0\.0\.1:(\d+)/;
 const ownerPin = () => readFileSync(join(folder, 'owner-pin'), 'utf8');
@@ -23,7 +21,7 @@ async function openShop(): Promise<{ host: RunningProcess; screen: Screen }> {
     },
     { timeout: 15_000, interval: 50 },
   );
-  return { host, screen: screenAt(clientAt(port)) };
+  return { host, screen: screenAt(port) };
 }
 
 async function signIn(screen: Screen, totpCode?: string): Promise<void> {

@@ -15,48 +15,38 @@ import type { Connection } from '@kavru/checkout-engine/store/db';
 import { keyPathFor, writeKeyFile } from '@kavru/checkout-engine/store/encryption-key';
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
 import { afterAll } from 'vitest';
+import { temporaryFolder } from './temporary-folder.ts';
 
 export interface TestDatabase {
   db: Connection;
   /** The file in a folder of its own, with its key beside it: `openDatabase(path)` opens it again. */
   path: string;
-  close(): void;
 }
 
 const STORE_SOURCES = fileURLToPath(new URL('../../packages/checkout-engine/src/store', import.meta.url));
 const FILE_NAME = 'checkout.db';
 
-const open = new Set<TestDatabase>();
+const open: Connection[] = [];
 let template: string | undefined;
 
 afterAll(() => {
-  for (const database of open) database.close();
+  for (const db of open) db.close();
 });
 
 /**
- * A new encrypted database with the whole schema and no rows of a shop. What a test leaves open is closed
- * and deleted at the end of its file.
+ * A new encrypted database with the whole schema and no rows of a shop. It is closed and deleted at the end of the
+ * test file.
  */
 export function openTestDatabase(): TestDatabase {
   template ??= migratedTemplate();
-  const folder = mkdtempSync(join(tmpdir(), 'kavru-test-'));
-  const path = join(folder, FILE_NAME);
+  const path = join(temporaryFolder(), FILE_NAME);
   copyFileSync(template, path);
   copyFileSync(keyPathFor(template), keyPathFor(path));
   const db = openDatabase(path);
+  open.push(db);
   // Nothing here has to survive a power cut.
   db.exec('PRAGMA synchronous = OFF');
-  const database = {
-    db,
-    path,
-    close() {
-      if (!open.delete(database)) return;
-      db.close();
-      rmSync(folder, { recursive: true, force: true });
-    },
-  };
-  open.add(database);
-  return database;
+  return { db, path };
 }
 
 /**

@@ -1,9 +1,9 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll } from 'vitest';
+import { temporaryFolder } from './temporary-folder.ts';
 
 /** A process as its host sees it. */
 export interface RunningProcess {
@@ -25,7 +25,6 @@ let bundle: string | undefined;
 
 afterAll(async () => {
   for (const started of running) await started.kill('SIGKILL');
-  if (bundle) rmSync(bundle, { recursive: true, force: true });
 });
 
 /** Runs the built engine, or the development host, as its own process until the end of the test file. */
@@ -62,7 +61,7 @@ export function startProcess(script: 'main' | 'dev/run-till', ...args: string[])
 
 /** A build of its own: the one of the working tree may be old, or be replaced at any moment. */
 function bundleEngine(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'kavru-engine-'));
+  const folder = temporaryFolder();
   symlinkSync(at('node_modules'), join(folder, 'node_modules'));
   execFileSync(process.execPath, [at('tools/build-engine.mjs'), folder], { stdio: 'inherit' });
   return folder;

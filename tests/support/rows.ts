@@ -27,3 +27,9 @@ export function insertRow(db: Connection, table: string, values: Record<string, 
     row,
   );
 }
+
+/** All rows of all tables: equal before and after says that nothing at all was written. */
+export function everyRow(db: Connection): Record<string, unknown[]> {
+  const tables = db.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'");
+  return Object.fromEntries(tables.map(({ name }) => [name, db.all(`SELECT * FROM "${name}"`)]));
+}

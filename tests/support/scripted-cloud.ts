@@ -1,9 +1,10 @@
-import { createHmac, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isRecord, type JsonRecord, recordsIn } from '@kavru/domain/json-values';
 import { afterAll } from 'vitest';
+import { activation, deviceSecret, isKnownDevice, QUIET_ANSWERS } from '../../engine/dev/quiet-cloud.ts';
 
 /** One request, as it arrived. */
 export interface CloudRequest {
@@ -84,15 +85,24 @@ export async function startScriptedCloud(): Promise<ScriptedCloud> {
   const events: JsonRecord[] = [];
   const turns = new Map<string, Turn[]>();
   const tenantId = newId();
-  const key = randomBytes(32);
-  const secretOf = (deviceId: string): string => createHmac('sha256', key).update(deviceId).digest('hex');
+  const key = randomBytes(32).toString('hex');
+  /** By activation code, the request that it served. */
   const codes = new Map<string, string | null>();
 
-  const answers = new Map<string, Answering>([
-    ['POST /v1/devices/activate', activation({ tenantId, codes, secretOf })],
-    ['POST /v1/sync/push', (request) => takeEvents(events, request)],
-    ...QUIET_ANSWERS,
-  ]);
+  const answers = new Map<string, Answering>();
+  for (const [route, answer] of QUIET_ANSWERS) {
+    answers.set(route, ({ body, query }) => ({ body: answer({ body, since: query.get('since') ?? '0' }) }));
+  }
+  answers.set('PUT /v1/catalogue/images', () => refusal(503, 'images_not_configured'));
+  answers.set('POST /v1/sync/push', (request) => takeEvents(events, request));
+  answers.set('POST /v1/devices/activate', ({ body, text }) => {
+    const code = String(body.code);
+    const served = codes.get(code);
+    if (served === undefined) return refusal(404, 'activation_code_unknown');
+    if (served !== null && served !== text) return refusal(409, 'activation_code_used');
+    codes.set(code, text);
+    return { body: activation(tenantId, deviceSecret(key, String(body.deviceId))) };
+  });
 
   const respond = async (message: IncomingMessage, response: ServerResponse): Promise<void> => {
     const request = await readRequest(message);
@@ -106,7 +116,7 @@ export async function startScriptedCloud(): Promise<ScriptedCloud> {
     else send(response, answer, turn.lost === 'rest');
   };
   const ownAnswer = (request: CloudRequest): CloudAnswer => {
-    if (!OPEN_ROUTES.includes(request.route) && !isAuthorized(request, secretOf)) {
+    if (!OPEN_ROUTES.includes(request.route) && !isKnownDevice(key, request.headers)) {
       return refusal(401, 'device_auth_required');
     }
     const answering = answers.get(request.route) ?? matching(answers, request.route);
@@ -134,7 +144,7 @@ export async function startScriptedCloud(): Promise<ScriptedCloud> {
       codes.set(code, null);
       return code;
     },
-    secretOf,
+    secretOf: (deviceId) => deviceSecret(key, deviceId),
     requestsTo: (route) => requests.filter((request) => request.route === route),
     next(route, ...more) {
       turns.set(route, [...(turns.get(route) ?? []), ...more]);
@@ -175,93 +185,15 @@ export function refusal(status: number, error: string): CloudAnswer {
   return { status, body: { error } };
 }
 
-// What the cloud answers by itself
-
-/** Nothing comes from the back office, and whatever the till proposes is taken. */
-const QUIET_ANSWERS: [string, Answering][] = [
-  [
-    'POST /v1/catalogue/changes',
-    ({ body }) => ({
-      body: {
-        results: records(body.proposals).map(({ productId, baseVersion }) => ({
-          productId,
-          status: 'applied',
-          version: Number(baseVersion) + 1,
-        })),
-      },
-    }),
-  ],
-  [
-    'GET /v1/catalogue/changes',
-    ({ query }) => ({ body: { products: [], version: Number(query.get('since')), more: false } }),
-  ],
-  ['PUT /v1/catalogue/images', () => refusal(503, 'images_not_configured')],
-  [
-    'POST /v1/staff/changes',
-    ({ body }) => ({
-      body: {
-        applied: records(body.proposals).map(({ staffId, baseVersion }) => ({
-          staffId,
-          version: Number(baseVersion) + 1,
-        })),
-        conflicts: [],
-      },
-    }),
-  ],
-  [
-    'GET /v1/staff/changes',
-    ({ query }) => ({ body: { records: [], version: Number(query.get('since')), deviceCount: 1 } }),
-  ],
-  ['GET /v1/customers/directory', () => ({ body: { customers: [], more: false } })],
-  [
-    'GET /v1/returns/claims',
-    ({ query }) => ({ body: { claims: [], reservations: [], cursor: query.get('since'), more: false } }),
-  ],
-];
-
-interface SignedUpShop {
-  tenantId: string;
-  /** By code, the request that it served. */
-  codes: Map<string, string | null>;
-  secretOf(deviceId: string): string;
-}
-
-function activation({ tenantId, codes, secretOf }: SignedUpShop): Answering {
-  return ({ body, text }) => {
-    const code = String(body.code);
-    const served = codes.get(code);
-    if (served === undefined) return refusal(404, 'activation_code_unknown');
-    if (served !== null && served !== text) return refusal(409, 'activation_code_used');
-    codes.set(code, text);
-    return {
-      body: {
-        deviceSecret: secretOf(String(body.deviceId)),
-        tenantId,
-        tenantName: 'Boutique de démonstration',
-        ownerName: 'Propriétaire',
-        locale: { country: 'MA', currency: 'MAD', timeZone: 'Africa/Casablanca' },
-      },
-    };
-  };
-}
-
+/** An event counts once, however often it comes. */
 function takeEvents(events: JsonRecord[], request: CloudRequest): CloudAnswer {
   const known = new Set(events.map((event) => event.eventId));
-  const outcomes = records(request.body.events).map((event) => {
+  const outcomes = recordsIn(request.body.events).map((event) => {
     const status = known.has(event.eventId) ? 'already_accepted' : 'accepted';
     if (status === 'accepted') events.push(event);
     return { eventId: event.eventId, status };
   });
   return { body: { outcomes, eventSchemaMax: 3 } };
-}
-
-function records(value: unknown): JsonRecord[] {
-  return Array.isArray(value) ? value.filter(isRecord) : [];
-}
-
-function isAuthorized({ headers }: CloudRequest, secretOf: (deviceId: string) => string): boolean {
-  const [, deviceId, secret] = /^Bearer ([^.]+)\.(.+)$/.exec(headers.authorization ?? '') ?? [];
-  return deviceId !== undefined && secret === secretOf(deviceId);
 }
 
 // HTTP

@@ -1,20 +1,28 @@
+import type { PricedBasket, PricingOptions } from '@kavru/checkout-engine/pricing/price-basket';
 import type { Return } from '@kavru/checkout-engine/returns/return-record';
 import type { ReturnRequest } from '@kavru/checkout-engine/returns/return-request';
 import type {
+  Discount,
   Sale,
   SaleLineRequest,
   SaleRequest,
   TenderRequest,
 } from '@kavru/checkout-engine/sales/sale-types';
-import type { Connection, SqlValue } from '@kavru/checkout-engine/store/db';
+import type { SqlValue } from '@kavru/checkout-engine/store/db';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { openPricedShop, type PricedShop } from './priced-shop.ts';
+import { addProduct, addTax } from './catalogue.ts';
 import { insertRow } from './rows.ts';
+import { openTestShop, type TestShop } from './shop.ts';
+
+/** Noon on the wall of a shop in Casablanca, on 15 January 2026. */
+export const NOON = Date.parse('2026-01-15T11:00:00Z');
 
 /** A line of a sale by its place, and how much of it comes back. */
 type Back = readonly [index: number, quantity: string];
 
-export interface SellingShop extends PricedShop {
+export interface SellingShop extends TestShop {
+  /** Prices a basket at `NOON`. */
+  price(lines: SaleLineRequest[], basketDiscount?: Discount | null, opts?: PricingOptions): PricedBasket;
   saleRequest(lines: SaleLineRequest[], tenders: TenderRequest[], more?: Partial<SaleRequest>): SaleRequest;
   /** The owner sells. */
   sell(lines: SaleLineRequest[], tenders: TenderRequest[], more?: Partial<SaleRequest>): Sale;
@@ -22,9 +30,16 @@ export interface SellingShop extends PricedShop {
   takeBack(sale: Sale, back: readonly Back[], more?: Partial<ReturnRequest>): Return;
 }
 
-/** A shop with an open shift that takes tips. Without another currency it sells in dirhams. */
-export function openSellingShop(products: Record<string, string>, currency = 'MAD'): SellingShop {
-  const shop = openPricedShop(products);
+/**
+ * A shop with an open shift that takes tips. Its products are named by their id, and their prices include 20 % of
+ * tax. Without another currency it sells in dirhams.
+ */
+export function openSellingShop(products: Record<string, string> = {}, currency = 'MAD'): SellingShop {
+  // Every line that a test prices is also worked out again from its parts.
+  process.env.KAVRU_ASSERT_PRICING = '1';
+  const shop = openTestShop();
+  addTax(shop, 'vat20', '20', true);
+  for (const [productId, unitPrice] of Object.entries(products)) addProduct(shop, productId, { unitPrice });
   const { engine, db, tenantId, device, owner } = shop;
   if (currency !== 'MAD') {
     const locale = {
@@ -63,6 +78,8 @@ export function openSellingShop(products: Record<string, string>, currency = 'MA
   });
   return {
     ...shop,
+    price: (lines, basketDiscount, opts) =>
+      engine.priceLines(tenantId, lines, basketDiscount, NOON, undefined, opts),
     saleRequest,
     sell: (lines, tenders, more) => engine.checkout(saleRequest(lines, tenders, more)),
     returnRequest,
@@ -81,23 +98,13 @@ export const wave = (amount: string, reference = 'TX 1'): TenderRequest => ({
   reference,
 });
 
-export function addCustomer(
-  shop: Pick<SellingShop, 'db' | 'tenantId'>,
-  customerId: string,
-  values: Record<string, SqlValue> = {},
-): void {
+export function addCustomer(shop: TestShop, customerId: string, values: Record<string, SqlValue> = {}): void {
   const customer = { customer_id: customerId, tenant_id: shop.tenantId, display_name: customerId, active: 1 };
   insertRow(shop.db, 'customer', { ...customer, ...values });
 }
 
-/** All rows of all tables: equal before and after says that nothing at all was written. */
-export function everyRow(db: Connection): Record<string, unknown[]> {
-  const tables = db.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'");
-  return Object.fromEntries(tables.map(({ name }) => [name, db.all(`SELECT * FROM "${name}"`)]));
-}
-
 /** Points are earned, one for each unit of money, and ten of them are worth one unit. The customer has some. */
-export function usePoints(shop: PricedShop, customerId: string, balance: number): void {
+export function usePoints(shop: TestShop, customerId: string, balance: number): void {
   const { engine, db, owner, tenantId } = shop;
   engine.setLoyaltyProgram({ ...owner, enabled: true, pointsPerMad: '1' });
   engine.setLoyaltyRedemption({

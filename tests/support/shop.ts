@@ -1,5 +1,6 @@
 import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
-import type { StaffRole } from '@kavru/checkout-engine/context-types';
+import type { StaffRequest, StaffRole } from '@kavru/checkout-engine/context-types';
+import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { Device } from '@kavru/checkout-engine/devices/identity';
 import { hashPin, type PinHash } from '@kavru/checkout-engine/staff/pins';
 import type { Connection } from '@kavru/checkout-engine/store/db';
@@ -11,14 +12,8 @@ export const TEST_PIN = '4711';
 
 let pinHash: PinHash | undefined;
 
-/** What a request of a signed-in person carries; spread it into a parameter record. */
-export interface Caller {
-  tenantId: string;
-  deviceId: string;
-  sessionId: string;
-}
-
-export interface TestStaff extends Caller {
+/** Somebody with a live session: spread it into the parameter record of a request. */
+export interface TestStaff extends StaffRequest {
   staffId: string;
 }
 
@@ -30,6 +25,8 @@ export interface TestShop {
   path: string;
   tenantId: string;
   device: Device;
+  /** What the till finds in its folder. */
+  config: DeviceConfig;
   owner: TestStaff;
   cashier: TestStaff;
   /** One more person with a live session. */
@@ -70,16 +67,36 @@ export function openTestShop(): TestShop {
     return { staffId, tenantId, deviceId: device.deviceId, sessionId: openSession(db, staffId, device) };
   };
 
+  const owner = addStaff('owner');
   return {
     engine,
     db,
     path,
     tenantId,
     device,
-    owner: addStaff('owner'),
+    config: configOf(device, owner, path),
+    owner,
     cashier: addStaff('cashier'),
     addStaff,
     addDevice,
+  };
+}
+
+function configOf(device: Device, owner: TestStaff, path: string): DeviceConfig {
+  const { tenantId, legalEntityId, outletId, registerId, deviceId, deviceEpoch } = device;
+  return {
+    tenantId,
+    legalEntityId,
+    outletId,
+    registerId,
+    deviceId,
+    deviceEpoch,
+    staffId: owner.staffId,
+    taxCategoryId: '',
+    dbPath: path,
+    lastSyncAt: null,
+    activeSessionId: null,
+    activeSessionExpiresAt: null,
   };
 }
 
@@ -92,4 +109,21 @@ function openSession(db: Connection, staffId: string, device: Device): string {
   const sessionId = newId();
   db.run(INSERT_SESSION, sessionId, device.tenantId, staffId, device.deviceId);
   return sessionId;
+}
+
+/** What a manager types at a cashier's till. A code works once, so every request takes a new one. */
+export interface ManagerAtTill {
+  staffId: string;
+  pin: string;
+  totpCode: string;
+}
+
+/** Gives the account a second factor, as every manager has one, and a function that signs for them. */
+export function enrolledManager(engine: CheckoutEngine, manager: TestStaff): () => ManagerAtTill {
+  const { backupCodes } = engine.enrollMfa(manager);
+  return () => {
+    const totpCode = backupCodes.pop();
+    if (totpCode === undefined) throw new Error('all backup codes of the test manager are used');
+    return { staffId: manager.staffId, pin: TEST_PIN, totpCode };
+  };
 }

@@ -1,9 +1,10 @@
 import { writeFileSync } from 'node:fs';
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { configOf, type LinkedTill, openLinkedShop } from '@kavru/tests/support/linked-till';
+import { addTax, editProduct } from '@kavru/tests/support/catalogue';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
 import { refusal } from '@kavru/tests/support/scripted-cloud';
-import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
+import { openTestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { syncCatalogue } from './catalogue-sync.ts';
 import { credentialPathFor } from './device-credential.ts';
@@ -12,25 +13,17 @@ const PROPOSE = 'POST /v1/catalogue/changes';
 const PULL = 'GET /v1/catalogue/changes';
 const UPLOAD = 'PUT /v1/catalogue/images';
 const DOWNLOAD = 'GET /v1/catalogue/images/:hash';
-const VAT = { name: 'TVA 20 %', ratePercent: '20', inclusive: true, effectiveFrom: '2026-01-01' };
+const VAT = { name: 'vat20', ratePercent: '20', inclusive: true, effectiveFrom: '2026-01-01' };
 
-let shop: TestShop & LinkedTill;
+let shop: LinkedShop;
 beforeEach(async () => {
   shop = await openLinkedShop();
-  shop.engine.upsertTaxCategory({ taxCategoryId: 'vat20', tenantId: shop.tenantId, ...VAT });
+  addTax(shop, 'vat20', '20', true);
 });
 
 const sync = () => syncCatalogue(shop.engine, shop.client, shop.config);
 const edit = (sku: string, unitPrice = '10.00', more: object = {}) =>
-  shop.engine.setProduct({
-    ...shop.owner,
-    sku,
-    nameFr: sku,
-    unit: 'piece',
-    unitPrice,
-    taxCategoryName: VAT.name,
-    ...more,
-  }).productId;
+  editProduct(shop, sku, { unitPrice, ...more });
 const priceOf = (productId: string) => shop.engine.getProduct(productId, shop.tenantId).unitPrice;
 const waiting = () => shop.engine.listCatalogueProposals(shop.tenantId, 500).proposals;
 const proposalsOf = (body: JsonRecord) => body.proposals as JsonRecord[];
@@ -209,7 +202,7 @@ describe('the cloud’s catalogue', () => {
 
 it('asks nothing without a credential, and says what is missing', async () => {
   const till = openTestShop();
-  const syncTill = () => syncCatalogue(till.engine, shop.client, configOf(till));
+  const syncTill = () => syncCatalogue(till.engine, shop.client, till.config);
   expect(await syncTill()).toMatchObject({ ok: false, error: 'no_credential' });
   writeFileSync(credentialPathFor(till.path), 'no JSON');
   expect(await syncTill()).toMatchObject({ ok: false, error: 'credential_unavailable' });

@@ -4,7 +4,7 @@ import type { TaxCategory } from '@kavru/checkout-engine/catalogue/tax-categorie
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { messageOf } from '@kavru/domain/error-text';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isRecord, type JsonRecord, recordsIn } from '@kavru/domain/json-values';
 import { ProductImageError } from '@kavru/domain/product-image';
 import { listIn, wholeNumberIn } from './answer-fields.ts';
 import type { CloudClient } from './cloud-client.ts';
@@ -127,7 +127,7 @@ async function proposeChanges(exchange: Exchange): Promise<void> {
     };
     const answer = await cloud.pushCatalogue(body, authorization);
     result.proposed += proposals.length;
-    const rulings = Array.isArray(answer.results) ? answer.results.filter(isRecord) : [];
+    const rulings = recordsIn(answer.results);
     applyRulings(exchange, proposals, rulings);
 
     const allPending = rulings.length > 0 && rulings.every((ruling) => ruling.status === 'pending');

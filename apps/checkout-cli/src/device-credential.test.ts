@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { copyFileSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { copyFileSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { keyPathFor, writeKeyFile } from '@kavru/checkout-engine/store/encryption-key';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { afterAll, expect, it } from 'vitest';
+import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
+import { expect, it } from 'vitest';
 import {
   credentialPathFor,
   DeviceCredentialUnavailableError,
@@ -13,8 +13,7 @@ import {
   saveDeviceCredential,
 } from './device-credential.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'kavru-credential-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder();
 
 const credential = { deviceId: 'till-1', secret: 'sésame' };
 

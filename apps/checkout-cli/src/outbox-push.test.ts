@@ -3,7 +3,7 @@ import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { configOf, type LinkedTill, openLinkedShop } from '@kavru/tests/support/linked-till';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
@@ -12,7 +12,7 @@ import { pushPendingOutbox } from './outbox-push.ts';
 
 const PUSH = 'POST /v1/sync/push';
 
-let shop: TestShop & LinkedTill;
+let shop: LinkedShop;
 beforeEach(async () => {
   shop = await openLinkedShop();
 });
@@ -128,7 +128,7 @@ describe('a push that does not get through says why', () => {
       const path = credentialPathFor(till.path);
       if (content === null) rmSync(path, { force: true });
       else writeFileSync(path, content);
-      const summary = await pushPendingOutbox(till.engine, shop.client, configOf(till));
+      const summary = await pushPendingOutbox(till.engine, shop.client, till.config);
       expect(summary).toMatchObject({ retryable: 1, transport: 'answered', retryableReason: reason });
       expect(shop.cloud.requestsTo(PUSH)).toHaveLength(requests);
       expect(till.engine.countPendingOutbox()).toBe(1);

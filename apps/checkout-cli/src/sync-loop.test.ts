@@ -1,8 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { type LinkedTill, openLinkedShop } from '@kavru/tests/support/linked-till';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
 import type { Answering } from '@kavru/tests/support/scripted-cloud';
-import type { TestShop } from '@kavru/tests/support/shop';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CatalogueSyncResult } from './catalogue-sync.ts';
 import type { PushSummary } from './outbox-push.ts';
@@ -16,7 +15,7 @@ const HOUR = 3_600_000;
 /** Enough for several rounds that would not pause. */
 const A_WHILE = 150;
 
-let shop: TestShop & LinkedTill;
+let shop: LinkedShop;
 let abort: AbortController;
 let nudge: EventTarget;
 let ticks: PushSummary[];

@@ -1,4 +1,3 @@
-import { configOf } from '@kavru/tests/support/linked-till';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startRetentionJob } from './retention-job.ts';
@@ -16,7 +15,7 @@ it('looks for forgotten customers soon after the start and then every day, also 
   const shop = openTestShop();
   const said = vi.spyOn(console, 'error').mockReturnValue();
   const passTo = (time: string) => vi.advanceTimersByTime(Date.parse(time) - Date.now());
-  const stop = startRetentionJob(shop.engine, configOf(shop));
+  const stop = startRetentionJob(shop.engine, shop.config);
 
   passTo('2026-01-16T07:59:00Z');
   shop.db.exec('ALTER TABLE privacy_policy RENAME TO elsewhere');

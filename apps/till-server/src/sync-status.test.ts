@@ -2,13 +2,12 @@ import type { CatalogueSyncResult } from '@kavru/checkout-cli/catalogue-sync';
 import type { PushSummary } from '@kavru/checkout-cli/outbox-push';
 import { loadConfig, saveConfig } from '@kavru/checkout-engine/devices/config-file';
 import { blankDevice } from '@kavru/tests/support/blank-device';
-import { configOf } from '@kavru/tests/support/linked-till';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, it } from 'vitest';
 import { newSyncStatus, noteCatalogue, notePush, type SyncStatus } from './sync-status.ts';
 
 const YESTERDAY = '2026-01-14T20:00:00.000Z';
-const config = configOf(openTestShop());
+const config = openTestShop().config;
 
 const push = (summary: Partial<PushSummary>): PushSummary => ({
   pushed: 0,

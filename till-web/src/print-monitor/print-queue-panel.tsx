@@ -1,7 +1,6 @@
 import { IconPrinter, IconRefresh, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
 import { cafeApi } from '../api/cafe-api.ts';
-import { errorMessage } from '../api/error-text.ts';
 import type { PrintJob } from '../api/records/device.ts';
 import { tillApi } from '../api/till-api.ts';
 import { formatTime } from '../format/dates.ts';
@@ -9,7 +8,8 @@ import { translate } from '../language/translate.ts';
 import { stationLabelFrom } from '../rules/kitchen-labels.ts';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
-import { Alert, Badge } from '../ui/notices.tsx';
+import { Alert, Badge, EmptyState } from '../ui/notices.tsx';
+import { useActions } from '../ui/use-actions.ts';
 import { type PrintJobs, printErrorText, printJobKindText, usePrintJobs } from './print-jobs.ts';
 
 const PENDING: ReadonlySet<PrintJob['status']> = new Set(['queued', 'printing', 'failed']);
@@ -56,16 +56,9 @@ function PendingJobsDialog({
   reload: () => Promise<void>;
   onClose: () => void;
 }) {
-  const [refusal, setRefusal] = useState<string | null>(null);
-  const [busyJob, setBusyJob] = useState<string | null>(null);
-
-  async function act(job: PrintJob, request: () => Promise<unknown>): Promise<void> {
-    setRefusal(null);
-    setBusyJob(job.jobId);
-    await request().catch((error: unknown) => setRefusal(errorMessage(error)));
-    await reload();
-    setBusyJob(null);
-  }
+  const { running, refusal, run } = useActions();
+  const act = (job: PrintJob, request: () => Promise<unknown>) =>
+    run(job.jobId, () => request().finally(reload));
 
   return (
     <Modal title={translate('Impression en attente')} width={480} onClose={onClose}>
@@ -76,7 +69,7 @@ function PendingJobsDialog({
       </p>
       {refusal && <Alert className="mt-3">{refusal}</Alert>}
       {jobs.length === 0 ? (
-        <p className="py-8 text-center">{translate('Tout est imprimé.')}</p>
+        <EmptyState title={translate('Tout est imprimé.')} />
       ) : (
         <ul className="mt-2 divide-y divide-line">
           {jobs.map((job) => (
@@ -84,7 +77,7 @@ function PendingJobsDialog({
               key={job.jobId}
               job={job}
               stationLabels={stationLabels}
-              busy={busyJob === job.jobId}
+              busy={running === job.jobId}
               onRetry={() => act(job, () => retry(job))}
               onCancel={() => act(job, () => tillApi.cancelPrintJob(job.jobId))}
             />

@@ -1,5 +1,4 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
-import { errorMessage } from '../api/error-text.ts';
 import type { PrinterSettings } from '../api/records/device.ts';
 import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
@@ -12,8 +11,10 @@ import { Button } from '../ui/button.tsx';
 import { ChoiceButtons } from '../ui/choice-buttons.tsx';
 import { Field, Input } from '../ui/fields.tsx';
 import { Card, PageHeader, SectionHeader } from '../ui/headers.tsx';
-import { Alert, Loading } from '../ui/notices.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { LoadState } from '../ui/load-state.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { useToast } from '../ui/toasts.tsx';
+import { useActions } from '../ui/use-actions.ts';
 import { sampleReceipt } from './sample-receipt.ts';
 import { SettingToggle } from './setting-toggle.tsx';
 
@@ -33,8 +34,7 @@ export default function PrintingPage() {
     if (stored) setForm(toForm(stored));
   }, [stored]);
 
-  if (error) return <Alert>{errorMessage(error)}</Alert>;
-  if (!form) return <Loading />;
+  if (!form) return <LoadState data={stored} error={error} />;
   return <PrinterSettingsForm form={form} setForm={setForm} />;
 }
 
@@ -53,23 +53,19 @@ function PrinterSettingsForm({
   const validPort = isPort(form.port);
   const store = () => tillApi.savePrinterSettings({ ...form, port: Number(form.port) });
 
-  const save = useSubmit(async () => setForm(toForm(await store())), {
-    success: translate('Réglages enregistrés'),
-  });
-  const test = useSubmit(
-    async () => {
+  const toast = useToast();
+  const { running, refusal, run } = useActions<'save' | 'test'>();
+  const save = () =>
+    run('save', async () => {
+      setForm(toForm(await store()));
+      toast(translate('Réglages enregistrés'));
+    });
+  const test = () =>
+    run('test', async () => {
       await store();
       await tillApi.printerTest();
-    },
-    { success: translate("Page de test envoyée à l'imprimante") },
-  );
-  const refusal = save.refusal ?? test.refusal;
-  /** One place shows what was refused last. */
-  const begin = (action: typeof save) => {
-    save.refuse(null);
-    test.refuse(null);
-    action.submit();
-  };
+      toast(translate("Page de test envoyée à l'imprimante"));
+    });
 
   return (
     <>
@@ -87,17 +83,17 @@ function PrinterSettingsForm({
             <Button
               size="touch"
               variant="primary"
-              loading={save.busy}
+              loading={running === 'save'}
               disabled={!validPort}
-              onClick={() => begin(save)}
+              onClick={save}
             >
               {translate('Enregistrer')}
             </Button>
             <Button
               size="touch"
-              loading={test.busy}
+              loading={running === 'test'}
               disabled={!form.host || !validPort}
-              onClick={() => begin(test)}
+              onClick={test}
             >
               {translate('Imprimer une page de test')}
             </Button>

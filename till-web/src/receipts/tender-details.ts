@@ -1,5 +1,5 @@
 import { isMobileMoneyProvider } from '@kavru/domain/payment-methods';
-import type { Tender } from '../api/records/sales.ts';
+import type { Tender, Tip } from '../api/records/sales.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
 import { mobileMoneyLabel } from '../rules/mobile-money.ts';
@@ -25,4 +25,11 @@ export function tenderDetailText(tender: Tender): string | null {
 function bankDetail({ bank, dueDate }: Tender, reference: string | null): string | null {
   const due = dueDate && translate('à encaisser le {date}', { date: formatReceiptDate(dueDate) });
   return [reference, bank, due].filter(Boolean).join(' · ') || null;
+}
+
+/** What a sale's tip is called on the screen; the receipt has shorter words. */
+export function tipText({ method }: Tip): string {
+  return method === 'cash'
+    ? translate('Pourboire en espèces (hors TVA)')
+    : translate('Pourboire par carte (hors TVA)');
 }

@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import type { Product } from '../api/records/catalogue.ts';
 import type { Discount } from '../api/records/sales.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
@@ -11,10 +11,11 @@ import {
 } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';
+import { ActionForm } from '../ui/action-form.tsx';
 import { Button } from '../ui/button.tsx';
 import { ChoiceButtons } from '../ui/choice-buttons.tsx';
 import { Modal } from '../ui/dialogs.tsx';
-import { Field, Input } from '../ui/fields.tsx';
+import { Field, Input, NumberInput } from '../ui/fields.tsx';
 import type { PriceOverride } from './basket.ts';
 import { readDiscountValue, readPrice, readQuantity } from './typed-values.ts';
 
@@ -39,21 +40,14 @@ export function WeighedQuantityDialog({
 
   return (
     <Modal title={localizedName(product)} onClose={onClose}>
-      <DialogForm
-        enabled={quantity !== null}
-        button={translate('Ajouter')}
-        onSubmit={() => onDone(quantity!)}
-      >
+      <ActionForm action={translate('Ajouter')} ready={quantity !== null} submit={() => onDone(quantity!)}>
         <Field label={translate('Quantité ({unit})', { unit })} hint={`${price} / ${unit}`}>
-          <Input
-            mono
+          <NumberInput
             autoFocus
-            inputMode="decimal"
-            autoComplete="off"
             placeholder="0,000"
-            className="h-14 text-2xl!"
+            className="h-14 text-2xl"
             value={typed}
-            onChange={(event) => setTyped(event.target.value)}
+            onChange={setTyped}
           />
         </Field>
         <div className="grid grid-cols-4 gap-2">
@@ -73,7 +67,7 @@ export function WeighedQuantityDialog({
         <p className="numeric min-h-7 text-end text-lg" aria-live="polite">
           {quantity && `≈ ${formatDecimal(estimate(product.unitPrice, quantity, scale))} ${currencyUnit()}`}
         </p>
-      </DialogForm>
+      </ActionForm>
     </Modal>
   );
 }
@@ -105,10 +99,10 @@ export function DiscountDialog({
 
   return (
     <Modal title={title} onClose={onClose}>
-      <DialogForm
-        enabled={value !== null && reason.trim() !== ''}
-        button={translate('Appliquer')}
-        onSubmit={() => onDone({ kind, value: value!, reason: reason.trim() })}
+      <ActionForm
+        action={translate('Appliquer')}
+        ready={value !== null && reason.trim() !== ''}
+        submit={() => onDone({ kind, value: value!, reason: reason.trim() })}
       >
         <ChoiceButtons
           label={translate('Remise')}
@@ -124,21 +118,14 @@ export function DiscountDialog({
             kind === 'percent' ? translate('Remise (%)') : translate('Remise ({currency})', { currency })
           }
         >
-          <Input
-            mono
-            autoFocus
-            inputMode="decimal"
-            autoComplete="off"
-            value={typed}
-            onChange={(event) => setTyped(event.target.value)}
-          />
+          <NumberInput autoFocus value={typed} onChange={setTyped} />
         </Field>
         <ReasonField
           value={reason}
           onChange={setReason}
           placeholder={translate('Client fidèle, produit abîmé…')}
         />
-      </DialogForm>
+      </ActionForm>
     </Modal>
   );
 }
@@ -162,10 +149,10 @@ export function PriceOverrideDialog({
 
   return (
     <Modal title={translate('Prix — {name}', { name: localizedName(product) })} onClose={onClose}>
-      <DialogForm
-        enabled={price !== null && reason.trim() !== ''}
-        button={translate('Appliquer')}
-        onSubmit={() => onDone({ price: price!, reason: reason.trim() })}
+      <ActionForm
+        action={translate('Appliquer')}
+        ready={price !== null && reason.trim() !== ''}
+        submit={() => onDone({ price: price!, reason: reason.trim() })}
       >
         <Field
           label={translate('Nouveau prix TTC ({currency} / {unit})', {
@@ -177,17 +164,10 @@ export function PriceOverrideDialog({
             currency,
           })}
         >
-          <Input
-            mono
-            autoFocus
-            inputMode="decimal"
-            autoComplete="off"
-            value={typed}
-            onChange={(event) => setTyped(event.target.value)}
-          />
+          <NumberInput autoFocus value={typed} onChange={setTyped} />
         </Field>
         <ReasonField value={reason} onChange={setReason} />
-      </DialogForm>
+      </ActionForm>
     </Modal>
   );
 }
@@ -211,31 +191,5 @@ function ReasonField({
         onChange={(event) => onChange(event.target.value)}
       />
     </Field>
-  );
-}
-
-/** Nothing is sent from here: Enter hands the values back to the ticket once they are complete. */
-function DialogForm({
-  enabled,
-  button,
-  onSubmit,
-  children,
-}: {
-  enabled: boolean;
-  button: string;
-  onSubmit: () => void;
-  children: ReactNode;
-}) {
-  function submit(event: FormEvent): void {
-    event.preventDefault();
-    if (enabled) onSubmit();
-  }
-  return (
-    <form onSubmit={submit} className="space-y-4">
-      {children}
-      <Button type="submit" variant="primary" size="xl" className="w-full" disabled={!enabled}>
-        {button}
-      </Button>
-    </form>
   );
 }

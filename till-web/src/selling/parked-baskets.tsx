@@ -1,14 +1,15 @@
 import { IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
-import { errorMessage } from '../api/error-text.ts';
 import type { ParkedBasket } from '../api/records/sales.ts';
 import { formatTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
+import { ActionForm } from '../ui/action-form.tsx';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
 import { Field, Input } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import { Alert, Badge, EmptyState } from '../ui/notices.tsx';
+import { useActions } from '../ui/use-actions.ts';
 import { useSubmit } from '../ui/use-submit.ts';
 
 const LABEL_MAX = 80;
@@ -22,10 +23,10 @@ export function ParkBasketDialog({
   onPark: (label: string) => Promise<void>;
 }) {
   const [label, setLabel] = useState('');
-  const { busy, refusal, submit } = useSubmit(() => onPark(label));
+  const parking = useSubmit(() => onPark(label));
   return (
-    <Modal title={translate('Mettre en attente')} width={400} onClose={busy ? undefined : onClose}>
-      <form onSubmit={submit} className="space-y-4">
+    <Modal title={translate('Mettre en attente')} width={400} onClose={parking.busy ? undefined : onClose}>
+      <ActionForm action={translate('Mettre en attente')} {...parking}>
         <p className="text-ink-soft">
           {translate(
             'Le ticket est mis de côté sur cette caisse, sans vente ni mouvement de stock. Reprenez-le quand le client revient.',
@@ -42,11 +43,7 @@ export function ParkBasketDialog({
             onChange={(event) => setLabel(event.target.value)}
           />
         </Field>
-        {refusal && <Alert>{refusal}</Alert>}
-        <Button type="submit" variant="primary" size="xl" className="w-full" loading={busy}>
-          {translate('Mettre en attente')}
-        </Button>
-      </form>
+      </ActionForm>
     </Modal>
   );
 }
@@ -66,20 +63,7 @@ export function ParkedBasketsDialog({
   onResume: (draft: ParkedBasket) => Promise<void>;
   onCancel: (draft: ParkedBasket) => Promise<void>;
 }) {
-  const [running, setRunning] = useState<{ draftId: string; action: 'resume' | 'cancel' } | null>(null);
-  const [problem, setProblem] = useState<string | null>(null);
-
-  async function run(draft: ParkedBasket, action: 'resume' | 'cancel'): Promise<void> {
-    setRunning({ draftId: draft.draftId, action });
-    setProblem(null);
-    try {
-      await (action === 'resume' ? onResume(draft) : onCancel(draft));
-    } catch (error) {
-      setProblem(errorMessage(error));
-    } finally {
-      setRunning(null);
-    }
-  }
+  const { running, refusal, run } = useActions<`${'resume' | 'cancel'} ${string}`>();
 
   return (
     <Modal title={translate('Paniers en attente')} width={480} onClose={onClose}>
@@ -89,7 +73,7 @@ export function ParkedBasketsDialog({
             {translate("Videz ou mettez en attente le ticket en cours avant d'en reprendre un autre.")}
           </Alert>
         )}
-        {problem && <Alert>{problem}</Alert>}
+        {refusal && <Alert>{refusal}</Alert>}
         {drafts.length === 0 && <EmptyState title={translate('Aucun panier en attente')} />}
         <ul>
           {drafts.map((draft) => (
@@ -102,8 +86,8 @@ export function ParkedBasketsDialog({
                 <Button
                   size="touch"
                   disabled={ticketBusy || running !== null}
-                  loading={running?.draftId === draft.draftId && running.action === 'resume'}
-                  onClick={() => void run(draft, 'resume')}
+                  loading={running === `resume ${draft.draftId}`}
+                  onClick={() => run(`resume ${draft.draftId}`, () => onResume(draft))}
                 >
                   {translate('Reprendre')}
                 </Button>
@@ -113,7 +97,7 @@ export function ParkedBasketsDialog({
                   className="px-0 text-bad"
                   aria-label={translate('Annuler ce panier')}
                   disabled={running !== null}
-                  onClick={() => void run(draft, 'cancel')}
+                  onClick={() => run(`cancel ${draft.draftId}`, () => onCancel(draft))}
                 >
                   <IconTrash aria-hidden size={20} />
                 </Button>

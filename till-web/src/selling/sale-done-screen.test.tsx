@@ -26,15 +26,16 @@ const receipt = {
 const answer = { sale, receipt, receiptText: '' } as unknown as CheckoutAnswer;
 
 async function sold(autoPrint: boolean) {
+  const summary = { configured: true, autoPrint, paperWidth: 80, openDrawerOnCash: false } as const;
+  const printer = { data: summary, error: undefined, loading: false, reload: async () => {}, setData() {} };
   const asked = scriptedTill({
-    'GET /api/printer': { configured: true, autoPrint, paperWidth: 80 },
     'POST /api/sales/S1/print': (body: unknown) => ({ printed: true, ...(body as object) }),
   });
   const nextSale = vi.fn();
   await screen.draw(
     <StrictMode>
       <SessionContext value={{ me, refresh: async () => {}, logout: async () => {} }}>
-        <SaleDoneScreen answer={answer} orderDone={undefined} onNextSale={nextSale} />
+        <SaleDoneScreen answer={answer} printer={printer} orderDone={undefined} onNextSale={nextSale} />
       </SessionContext>
     </StrictMode>,
   );

@@ -1,6 +1,5 @@
 import { IconCashRegister, IconCircleCheck, IconPrinter } from '@tabler/icons-react';
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { errorMessage } from '../api/error-text.ts';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import type { PrinterSummary } from '../api/records/device.ts';
 import type { CheckoutAnswer, Sale } from '../api/records/sales.ts';
 import { tillApi } from '../api/till-api.ts';
@@ -8,29 +7,36 @@ import type { CafeSlots } from '../cafe/cafe-controller.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { ReceiptView } from '../receipts/receipt-view.tsx';
+import { tipText } from '../receipts/tender-details.ts';
 import { WhatsAppReceiptButton } from '../receipts/whatsapp-dialog.tsx';
+import type { ApiData } from '../shell/api-data.ts';
 import { announce } from '../shell/window-events.ts';
 import { Button } from '../ui/button.tsx';
 import { isDialogOpen } from '../ui/dialog-stack.ts';
+import { FigureRow } from '../ui/figures.tsx';
 import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { useToast } from '../ui/toasts.tsx';
+import { useActions } from '../ui/use-actions.ts';
 import { PaperFeed } from './paper-feed.tsx';
 import { shouldCaptureKey } from './selling-keys.ts';
 
 /** Between two sales: what to hand back, and the receipt. Enter starts the next sale, and so does a scanned article. */
 export function SaleDoneScreen({
   answer,
+  printer: knownPrinter,
   orderDone,
   onNextSale,
 }: {
   answer: CheckoutAnswer;
+  /** Known before the sale: the receipt must print even if the next sale begins at once. */
+  printer: ApiData<PrinterSummary>;
   orderDone: CafeSlots['orderDone'];
   /** Given what was scanned while this screen was shown. */
   onNextSale: (scanned?: string) => void;
 }) {
   const { sale, receipt, order } = answer;
-  const { printer, message, action, print, openDrawer } = useReceiptPrinter(sale.saleId);
+  const { printer, running, refusal, print, openDrawer } = useReceiptPrinter(sale.saleId, knownPrinter);
   useNextSaleKeys(onNextSale);
 
   return (
@@ -48,10 +54,10 @@ export function SaleDoneScreen({
           </header>
           {order !== undefined && order !== null && orderDone?.(order)}
           <SaleAmounts sale={sale} />
-          {message && (
+          {refusal && (
             // Below the buttons: a printer that stays silent is reported when the finger is on its way to them.
             <Alert className="order-last">
-              {message}
+              {refusal}
               <button
                 type="button"
                 className="-mb-2.5 block min-h-11 text-start font-semibold underline underline-offset-2"
@@ -74,10 +80,10 @@ export function SaleDoneScreen({
             <Button
               size="xl"
               className="px-3 text-base"
-              loading={action === 'print'}
-              onClick={() => (printer?.configured ? void print() : window.print())}
+              loading={running === 'print'}
+              onClick={() => (printer?.configured ? print() : window.print())}
             >
-              {action !== 'print' && <IconPrinter aria-hidden size={20} />}
+              {running !== 'print' && <IconPrinter aria-hidden size={20} />}
               {translate('Imprimer le reçu')}
             </Button>
             <WhatsAppReceiptButton receipt={receipt} saleId={sale.saleId} size="xl" />
@@ -85,10 +91,10 @@ export function SaleDoneScreen({
               <Button
                 size="xl"
                 className="px-3 text-base"
-                loading={action === 'drawer'}
-                onClick={() => void openDrawer()}
+                loading={running === 'drawer'}
+                onClick={openDrawer}
               >
-                {action !== 'drawer' && <IconCashRegister aria-hidden size={20} />}
+                {running !== 'drawer' && <IconCashRegister aria-hidden size={20} />}
                 {translate('Ouvrir le tiroir')}
               </Button>
             )}
@@ -104,23 +110,17 @@ export function SaleDoneScreen({
 
 function SaleAmounts({ sale }: { sale: Sale }) {
   const { total, cashTendered, receivableAmount, tip, changeGiven } = sale;
+  const amount = (label: string, value: string) => (
+    <FigureRow label={label} className="border-line border-b py-2.5">
+      <Money value={value} className="font-semibold text-lg" />
+    </FigureRow>
+  );
   return (
     <dl className="rounded-panel border border-line bg-paper px-4">
-      <Amount label={translate('Total')} value={total} />
-      {!isZeroDecimal(cashTendered) && <Amount label={translate('Espèces reçues')} value={cashTendered} />}
-      {!isZeroDecimal(receivableAmount) && (
-        <Amount label={translate('Ajouté au crédit client')} value={receivableAmount} />
-      )}
-      {tip && (
-        <Amount
-          label={
-            tip.method === 'cash'
-              ? translate('Pourboire en espèces (hors TVA)')
-              : translate('Pourboire par carte (hors TVA)')
-          }
-          value={tip.amount}
-        />
-      )}
+      {amount(translate('Total'), total)}
+      {!isZeroDecimal(cashTendered) && amount(translate('Espèces reçues'), cashTendered)}
+      {!isZeroDecimal(receivableAmount) && amount(translate('Ajouté au crédit client'), receivableAmount)}
+      {tip && amount(tipText(tip), tip.amount)}
       <div className="flex flex-wrap items-baseline justify-between gap-x-4 py-3">
         <dt className="font-semibold text-lg">{translate('Monnaie à rendre')}</dt>
         <dd>
@@ -128,17 +128,6 @@ function SaleAmounts({ sale }: { sale: Sale }) {
         </dd>
       </div>
     </dl>
-  );
-}
-
-function Amount({ label, value }: { label: ReactNode; value: string }) {
-  return (
-    <div className="flex flex-wrap items-baseline justify-between gap-x-4 border-line border-b py-2.5">
-      <dt className="text-ink-soft">{label}</dt>
-      <dd>
-        <Money value={value} className="font-semibold text-lg" />
-      </dd>
-    </div>
   );
 }
 
@@ -161,35 +150,20 @@ function useNextSaleKeys(onNextSale: (typed: string) => void): void {
 }
 
 /** The receipt of one sale on paper, and the drawer. */
-function useReceiptPrinter(saleId: string) {
+function useReceiptPrinter(saleId: string, { data: printer, reload }: ApiData<PrinterSummary>) {
   const toast = useToast();
-  const [printer, setPrinter] = useState<PrinterSummary | null>(null);
-  const [message, setMessage] = useState<string | null>(null);
-  const [action, setAction] = useState<'print' | 'drawer' | null>(null);
+  const { running, refusal, refuse, run } = useActions<'print' | 'drawer'>();
   const printedOnce = useRef(false);
-
-  async function run(started: 'print' | 'drawer', work: () => Promise<void>): Promise<void> {
-    setAction(started);
-    setMessage(null);
-    try {
-      await work();
-    } catch (error) {
-      setMessage(errorMessage(error));
-    } finally {
-      setAction(null);
-    }
-  }
 
   const print = () =>
     run('print', async () => {
-      const { printed, copy } = await tillApi.printSale(
-        saleId,
-        printedOnce.current ? 'duplicate' : 'original',
-      );
+      const copy = printedOnce.current ? 'duplicate' : 'original';
+      const answer = await tillApi.printSale(saleId, copy);
       printedOnce.current = true;
-      if (printed) toast(copy === 'original' ? translate('Reçu imprimé') : translate('Duplicata imprimé'));
-      else {
-        setMessage(
+      if (answer.printed) {
+        toast(answer.copy === 'original' ? translate('Reçu imprimé') : translate('Duplicata imprimé'));
+      } else {
+        refuse(
           translate(
             "Imprimante injoignable : le reçu est en attente et sortira dès qu'elle répond (voir « Impression en attente »).",
           ),
@@ -204,23 +178,16 @@ function useReceiptPrinter(saleId: string) {
       toast(translate('Tiroir ouvert'));
     });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a receipt prints by itself once for each sale.
-  useEffect(() => {
-    // An effect that runs twice asks twice, but only the answer of the living one prints.
-    let gone = false;
-    tillApi.printer().then(
-      (summary) => {
-        if (gone) return;
-        setPrinter(summary);
-        if (summary.configured && summary.autoPrint) void print();
-      },
-      // Without a summary the browser prints.
-      () => {},
-    );
-    return () => {
-      gone = true;
-    };
-  }, [saleId]);
+  useEffect(() => void reload(), [reload]);
 
-  return { printer, message, action, print, openDrawer };
+  const begun = useRef(false);
+  const printByItself = useEffectEvent(print);
+  useEffect(() => {
+    // Once for each sale, whatever else is heard of the printer.
+    if (!printer || begun.current) return;
+    begun.current = true;
+    if (printer.configured && printer.autoPrint) void printByItself();
+  }, [printer]);
+
+  return { printer, running, refusal, print, openDrawer };
 }

@@ -1,8 +1,8 @@
 import type { ReactNode, RefObject } from 'react';
 import { translate } from '../language/translate.ts';
 import { HelpLink } from '../ui/headers.tsx';
+import { KeyHint } from '../ui/key-cap.tsx';
 import { SearchField } from '../ui/search-field.tsx';
-import { KeyHint } from './ticket-totals.tsx';
 
 /** Where articles are searched by name, and where a scanner writes. */
 export function SearchBar({

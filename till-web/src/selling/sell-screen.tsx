@@ -16,11 +16,18 @@ import { type Selling, useSelling } from './use-selling.ts';
 /** Where the shop sells: the catalogue beside the ticket. */
 export default function SellScreen() {
   const selling = useSelling();
-  const { result, nextSale, cafe } = selling;
+  const { result, nextSale, cafe, data } = selling;
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
 
   if (result) {
-    return <SaleDoneScreen answer={result} orderDone={cafe.slots.orderDone} onNextSale={nextSale} />;
+    return (
+      <SaleDoneScreen
+        answer={result}
+        printer={data.printer}
+        orderDone={cafe.slots.orderDone}
+        onNextSale={nextSale}
+      />
+    );
   }
   return (
     <div className="flex h-full flex-col lg:flex-row">
@@ -72,6 +79,8 @@ const QUIET_MS = 80;
  */
 function useQuietText(text: string): string {
   const [quiet, setQuiet] = useState(text);
+  // An emptied field filters nothing any more, and must not do so while the engine looks for what stood in it.
+  if (text === '' && quiet !== '') setQuiet('');
   useEffect(() => {
     const timer = setTimeout(() => startTransition(() => setQuiet(text)), QUIET_MS);
     return () => clearTimeout(timer);

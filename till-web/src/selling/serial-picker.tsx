@@ -3,10 +3,12 @@ import type { Product, SerialKind } from '../api/records/catalogue.ts';
 import { tillApi } from '../api/till-api.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
+import { ActionForm } from '../ui/action-form.tsx';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
 import { Field, Input } from '../ui/fields.tsx';
-import { Alert } from '../ui/notices.tsx';
+import { SubsectionTitle } from '../ui/headers.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
 import { useSubmit } from '../ui/use-submit.ts';
 import { normalizeSerialInput, serialProblemText, serialWord } from './serials.ts';
 
@@ -57,12 +59,12 @@ export function SerialPickerDialog({
 
   return (
     <Modal title={`${serialWord(kind)} — ${localizedName(product)}`} onClose={onClose} width={480}>
-      <form
-        className="space-y-4"
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (typed.trim()) ask(typed);
-        }}
+      <ActionForm
+        action={translate('Ajouter au ticket')}
+        ready={typed.trim() !== ''}
+        busy={busy}
+        refusal={refusal}
+        submit={() => ask(typed)}
       >
         <Field
           label={
@@ -80,7 +82,7 @@ export function SerialPickerDialog({
             autoCapitalize="characters"
             spellCheck={false}
             inputMode={kind === 'imei' ? 'numeric' : 'text'}
-            className={`h-14 text-xl! ${valid ? 'border-ok!' : ''}`}
+            className={`h-14 text-xl ${valid ? 'border-ok!' : ''}`}
             value={typed}
             onChange={(event) => {
               setTyped(event.target.value);
@@ -88,18 +90,7 @@ export function SerialPickerDialog({
             }}
           />
         </Field>
-        {refusal && <Alert>{refusal}</Alert>}
-        <Button
-          type="submit"
-          variant="primary"
-          size="xl"
-          className="w-full"
-          loading={busy}
-          disabled={typed.trim() === ''}
-        >
-          {translate('Ajouter au ticket')}
-        </Button>
-      </form>
+      </ActionForm>
       <UnitsInStock productId={product.productId} taken={taken} busy={busy} onPick={ask} />
     </Modal>
   );
@@ -147,7 +138,7 @@ function UnitsInStock({
   const offered = data.serials.filter((unit) => !taken.has(unit.serial));
   return (
     <section className="mt-5">
-      <h3 className="mb-2 font-bold text-sm">{translate('En stock ici ({n})', { n: offered.length })}</h3>
+      <SubsectionTitle>{translate('En stock ici ({n})', { n: offered.length })}</SubsectionTitle>
       <ul className="grid max-h-60 gap-2 overflow-y-auto overscroll-contain sm:grid-cols-2">
         {offered.slice(0, MOST_OFFERED).map((unit) => (
           <li key={unit.serial}>
@@ -157,9 +148,7 @@ function UnitsInStock({
               disabled={busy}
               onClick={() => onPick(unit.serial)}
             >
-              <bdi dir="ltr" className="numeric">
-                {unit.serial}
-              </bdi>
+              <LeftToRight>{unit.serial}</LeftToRight>
               {unit.imeiUnverified && (
                 <span className="font-normal text-warn text-xs">{translate('IMEI non vérifié')}</span>
               )}

@@ -1,6 +1,5 @@
 import { IconHeart, IconUser, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
-import { errorMessage } from '../api/error-text.ts';
 import { promotionsApi } from '../api/promotions-api.ts';
 import type { CustomerGroup, CustomerWithBalance } from '../api/records/customers.ts';
 import { tillApi } from '../api/till-api.ts';
@@ -9,10 +8,12 @@ import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
+import { ActionForm } from '../ui/action-form.tsx';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
 import { Field, Select } from '../ui/fields.tsx';
-import { Alert, Loading } from '../ui/notices.tsx';
+import { LoadState } from '../ui/load-state.tsx';
+import { Alert } from '../ui/notices.tsx';
 import { LineTag } from '../ui/tags.tsx';
 import type { TicketCustomer } from './use-ticket.ts';
 
@@ -81,7 +82,7 @@ export function CustomerPickerDialog({
   onClose: () => void;
   onPick: (customer: TicketCustomer) => void;
 }) {
-  const { data, error, loading } = useApiData(tillApi.customers);
+  const { data, error } = useApiData(tillApi.customers);
   const [chosenId, setChosenId] = useState('');
   const customers = data?.filter((customer) => customer.active) ?? [];
   const chosen = customers.find((customer) => customer.customerId === chosenId);
@@ -90,16 +91,15 @@ export function CustomerPickerDialog({
 
   return (
     <Modal title={title} onClose={onClose}>
-      {loading && !data && <Loading />}
-      {error !== undefined && <Alert>{errorMessage(error)}</Alert>}
+      <LoadState data={data} error={error} />
       {data && customers.length === 0 && (
         <Alert tone="warn">{translate('Aucun client enregistré. Créez-le dans Clients et crédit.')}</Alert>
       )}
       {customers.length > 0 && (
-        <form
-          className="space-y-4"
-          onSubmit={(event) => {
-            event.preventDefault();
+        <ActionForm
+          action={translate('Valider')}
+          ready={chosen !== undefined}
+          submit={() => {
             if (!chosen) return;
             const { customerId, displayName, groupId = null } = chosen;
             onPick({ customerId, displayName, groupId });
@@ -122,10 +122,7 @@ export function CustomerPickerDialog({
             )}
             {chosen && <LoyaltyPoints customerId={chosen.customerId} />}
           </div>
-          <Button type="submit" variant="primary" size="xl" className="w-full" disabled={!chosen}>
-            {translate('Valider')}
-          </Button>
-        </form>
+        </ActionForm>
       )}
     </Modal>
   );

@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { Button } from '../ui/button.tsx';
+import { KeyHint } from '../ui/key-cap.tsx';
 import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { discountText } from './basket-line-row.tsx';
@@ -105,18 +106,6 @@ export function TicketTotals(props: TicketTotalsProps) {
         />
       )}
     </div>
-  );
-}
-
-/** The key that does the same; of no use where there is no keyboard. */
-export function KeyHint({ children }: { children: string }) {
-  return (
-    <kbd
-      aria-hidden
-      className="rounded-key border border-current px-1.5 font-sans text-xs opacity-70 max-md:hidden pointer-coarse:hidden"
-    >
-      {children}
-    </kbd>
   );
 }
 

@@ -2,8 +2,9 @@ import { lotsApi } from '../api/lots-api.ts';
 import { promotionsApi } from '../api/promotions-api.ts';
 import type { Catalogue, ProductFamily } from '../api/records/catalogue.ts';
 import type { CustomerGroup } from '../api/records/customers.ts';
+import type { PrinterSummary } from '../api/records/device.ts';
 import { tillApi } from '../api/till-api.ts';
-import { useApiData } from '../shell/api-data.ts';
+import { type ApiData, useApiData } from '../shell/api-data.ts';
 
 export interface SellingData {
   catalogue: Catalogue | undefined;
@@ -13,6 +14,7 @@ export interface SellingData {
   groups: readonly CustomerGroup[];
   /** Whether customers collect or spend points. */
   loyalty: boolean;
+  printer: ApiData<PrinterSummary>;
 }
 
 /** What the selling screen loads when it opens. Only the catalogue is needed to sell; the rest may fail. */
@@ -22,6 +24,7 @@ export function useSellingData(): SellingData {
   const groups = useApiData(tillApi.customerGroups);
   const earning = useApiData(promotionsApi.loyalty);
   const spending = useApiData(promotionsApi.redemption);
+  const printer = useApiData(tillApi.printer);
 
   return {
     catalogue: catalogue.data,
@@ -30,5 +33,6 @@ export function useSellingData(): SellingData {
     families: families.data?.families ?? [],
     groups: groups.data?.groups ?? [],
     loyalty: Boolean(earning.data?.enabled || spending.data?.enabled),
+    printer,
   };
 }

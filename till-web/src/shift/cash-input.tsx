@@ -1,24 +1,16 @@
+import type { ComponentProps } from 'react';
 import { useLocale } from '../format/locale.ts';
 import { ignoreScannedCode } from '../selling/typed-values.ts';
-import { Input, type InputProps } from '../ui/fields.tsx';
+import { NumberInput } from '../ui/fields.tsx';
 
 /** Counted money, in figures that can be read from where the drawer stands. */
-export function CashInput({
-  value,
-  onChange,
-  ...native
-}: Omit<InputProps, 'value' | 'onChange'> & { value: string; onChange: (typed: string) => void }) {
+export function CashInput(native: ComponentProps<typeof NumberInput>) {
   const { scale } = useLocale();
   return (
-    <Input
-      mono
-      inputMode="decimal"
-      autoComplete="off"
+    <NumberInput
       placeholder={scale === 0 ? '0' : `0,${'0'.repeat(scale)}`}
-      className="h-14! text-2xl"
-      value={value}
+      className="h-14 text-2xl"
       onKeyDown={ignoreScannedCode}
-      onChange={(event) => onChange(event.target.value)}
       {...native}
     />
   );

@@ -7,10 +7,9 @@ import { formatDecimal, isZeroDecimal } from '../format/money.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
 import { readPrice } from '../selling/typed-values.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
+import { ActionForm } from '../ui/action-form.tsx';
 import { Modal } from '../ui/dialogs.tsx';
 import { Field, Input, Select } from '../ui/fields.tsx';
-import { Alert } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/use-submit.ts';
 import { CashInput } from './cash-input.tsx';
 
@@ -54,7 +53,7 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
   const amount = readPrice(typed, scale);
   const ready = amount !== null && !isZeroDecimal(amount) && note.trim() !== '';
 
-  const { busy, refusal, submit } = useSubmit(
+  const movement = useSubmit(
     async () => {
       if (!ready) return false;
       await tillApi.cashMovement(kind, amount, note.trim(), account.chosen || undefined);
@@ -63,8 +62,8 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
   );
 
   return (
-    <Modal title={label} width={400} onClose={() => !busy && onClose()}>
-      <form onSubmit={submit} className="grid gap-4">
+    <Modal title={label} width={400} onClose={() => !movement.busy && onClose()}>
+      <ActionForm action={translate('Enregistrer')} ready={ready} {...movement}>
         <Field label={translate('Montant ({currency})', { currency: currencyUnit() })}>
           <CashInput autoFocus value={typed} onChange={setTyped} />
         </Field>
@@ -97,11 +96,7 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
             </Field>
           )
         )}
-        {refusal && <Alert>{refusal}</Alert>}
-        <Button type="submit" variant="primary" size="xl" loading={busy} disabled={!ready}>
-          {translate('Enregistrer')}
-        </Button>
-      </form>
+      </ActionForm>
     </Modal>
   );
 }

@@ -8,6 +8,7 @@ import { translate } from '../language/translate.ts';
 import { orderNumberText } from '../rules/kitchen-labels.ts';
 import { readPrice } from '../selling/typed-values.ts';
 import { useApiData } from '../shell/api-data.ts';
+import { ActionForm } from '../ui/action-form.tsx';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
 import { Field } from '../ui/fields.tsx';
@@ -71,7 +72,7 @@ export function CloseShiftDialogs({
   }
   return (
     <Modal title={translate("Clôture à l'aveugle")} width={400} onClose={() => !close.busy && onClose()}>
-      <form onSubmit={close.submit} className="grid gap-4">
+      <ActionForm action={translate('Valider le comptage et clôturer')} ready={amount !== null} {...close}>
         <p className="text-ink-soft">
           {translate(
             'Comptez billets et pièces du tiroir. Une fois validé, ce comptage ne peut plus être modifié.',
@@ -80,18 +81,7 @@ export function CloseShiftDialogs({
         <Field label={translate('Espèces comptées ({currency})', { currency: currencyUnit() })}>
           <CashInput autoFocus value={counted} onChange={setCounted} />
         </Field>
-        {close.refusal && <Alert>{close.refusal}</Alert>}
-        <Button
-          type="submit"
-          variant="primary"
-          size="xl"
-          className="whitespace-normal! px-3 leading-tight"
-          loading={close.busy}
-          disabled={amount === null}
-        >
-          {translate('Valider le comptage et clôturer')}
-        </Button>
-      </form>
+      </ActionForm>
     </Modal>
   );
 }
@@ -130,10 +120,10 @@ function UnpaidOrdersDialog({
       onClose={() => !close.busy && onClose()}
       footer={
         <>
-          <Button size="touch" className="grow" disabled={close.busy} onClick={onBack}>
+          <Button size="touch" disabled={close.busy} onClick={onBack}>
             {translate('back::Retour')}
           </Button>
-          <Button variant="primary" size="touch" className="grow" loading={close.busy} onClick={close.submit}>
+          <Button variant="primary" size="touch" loading={close.busy} onClick={close.submit}>
             {translate('Clôturer quand même')}
           </Button>
         </>

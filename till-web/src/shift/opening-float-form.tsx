@@ -3,9 +3,8 @@ import { tillApi } from '../api/till-api.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
 import { readPrice } from '../selling/typed-values.ts';
-import { Button } from '../ui/button.tsx';
+import { ActionForm } from '../ui/action-form.tsx';
 import { Field } from '../ui/fields.tsx';
-import { Alert } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/use-submit.ts';
 import { CashInput } from './cash-input.tsx';
 
@@ -25,7 +24,7 @@ export function OpeningFloatForm({
   const { scale } = useLocale();
   const [typed, setTyped] = useState('');
   const openingFloat = typed.trim() === '' ? '0' : readPrice(typed, scale);
-  const { busy, refusal, submit } = useSubmit(
+  const opening = useSubmit(
     async () => {
       if (openingFloat === null) return false;
       await tillApi.openShift(openingFloat);
@@ -35,15 +34,16 @@ export function OpeningFloatForm({
   );
 
   return (
-    <form className={`flex flex-col gap-4 ${className}`} onSubmit={submit}>
+    <ActionForm
+      action={translate('Ouvrir la caisse')}
+      ready={openingFloat !== null}
+      className={className}
+      {...opening}
+    >
       {children}
       <Field label={translate('Fond de caisse ({currency})', { currency: currencyUnit() })}>
         <CashInput value={typed} onChange={setTyped} />
       </Field>
-      {refusal && <Alert>{refusal}</Alert>}
-      <Button type="submit" variant="primary" size="xl" loading={busy} disabled={openingFloat === null}>
-        {translate('Ouvrir la caisse')}
-      </Button>
-    </form>
+    </ActionForm>
   );
 }

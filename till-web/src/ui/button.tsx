@@ -4,7 +4,7 @@ import type { ComponentProps } from 'react';
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger' | 'navy';
 export type ButtonSize = 'sm' | 'md' | 'lg' | 'touch' | 'xl' | 'key';
 
-/** Colour of the words, height, padding and size of type give way to what a screen asks for in `className`. */
+/** Colour, height, padding and size of type, and whether words may wrap, give way to what `className` asks for. */
 const VARIANTS: Record<ButtonVariant, string> = {
   primary: 'key-edge bg-brand-deep text-paper hover:bg-brand',
   secondary: 'key-edge border border-line-strong bg-paper [:where(&)]:text-ink hover:bg-paper-dim',
@@ -45,7 +45,7 @@ export function Button({
       type={type}
       disabled={disabled || loading}
       aria-busy={loading || undefined}
-      className={`inline-flex shrink-0 select-none items-center justify-center gap-2 whitespace-nowrap rounded-key font-semibold disabled:cursor-default disabled:opacity-50 ${VARIANTS[variant]} ${SIZES[size]} ${className}`}
+      className={`inline-flex shrink-0 select-none items-center justify-center gap-2 rounded-key font-semibold [:where(&)]:whitespace-nowrap disabled:cursor-default disabled:opacity-50 ${VARIANTS[variant]} ${SIZES[size]} ${className}`}
       {...native}
     >
       {loading && <IconLoader2 aria-hidden size={18} className="animate-spin" />}

@@ -169,7 +169,8 @@ function DialogHeader({
 function DialogFooter({ children }: { children: ReactNode }) {
   if (!children) return null;
   return (
-    <div className="flex shrink-0 flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3">
+    // On a telephone the buttons share the width between them.
+    <div className="flex shrink-0 flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3 max-sm:*:grow">
       {children}
     </div>
   );

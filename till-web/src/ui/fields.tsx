@@ -43,10 +43,10 @@ function useDescription(own: string | undefined): string | undefined {
   return [own, hintId].filter(Boolean).join(' ') || undefined;
 }
 
-/** As wide as its place and with text of the usual size, unless the screen asks for its own. */
+/** Width, height, padding and size of type give way to what a screen asks for in `className`. */
 const CONTROL =
   '[:where(&)]:w-full [:where(&)]:text-base rounded-key border border-line-strong bg-paper text-ink aria-invalid:border-bad aria-invalid:bg-bad-wash disabled:border-line disabled:bg-paper-dim disabled:text-ink-soft';
-const LINE_HEIGHT = 'h-9 pointer-coarse:min-h-11';
+const LINE = '[:where(&)]:h-9 [:where(&)]:px-3 pointer-coarse:min-h-11';
 
 export interface InputProps extends ComponentProps<'input'> {
   /** Digits of one width, for amounts and codes. */
@@ -62,7 +62,23 @@ export function Input({
   return (
     <input
       aria-describedby={useDescription(describedBy)}
-      className={`min-w-0 px-3 ${CONTROL} ${LINE_HEIGHT} ${mono ? 'numeric' : ''} ${className}`}
+      className={`min-w-0 ${CONTROL} ${LINE} ${mono ? 'numeric' : ''} ${className}`}
+      {...native}
+    />
+  );
+}
+
+/** A number that is typed: a tablet shows its digits at once, and the browser proposes none of its own. */
+export function NumberInput({
+  onChange,
+  ...native
+}: Omit<InputProps, 'value' | 'onChange'> & { value: string; onChange: (typed: string) => void }) {
+  return (
+    <Input
+      mono
+      inputMode="decimal"
+      autoComplete="off"
+      onChange={(event) => onChange(event.target.value)}
       {...native}
     />
   );
@@ -94,7 +110,7 @@ export function Select({
       }}
       aria-describedby={useDescription(describedBy)}
       value={value}
-      className={`select-arrow min-w-0 truncate ps-3 ${CONTROL} ${LINE_HEIGHT} ${className}`}
+      className={`select-arrow min-w-0 truncate ${CONTROL} ${LINE} ${className}`}
       {...native}
     />
   );

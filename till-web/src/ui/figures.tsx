@@ -11,6 +11,24 @@ export function Figures({ className = '', children }: { className?: string; chil
   );
 }
 
+/** A name and its figure, each at its edge of the line. */
+export function FigureRow({
+  label,
+  className = '',
+  children,
+}: {
+  label: ReactNode;
+  className?: string;
+  children: ReactNode;
+}) {
+  return (
+    <div className={`flex justify-between gap-x-4 [:where(&)]:items-baseline ${className}`}>
+      <dt className="min-w-0 break-words text-ink-soft">{label}</dt>
+      <dd className="numeric shrink-0 text-end">{children}</dd>
+    </div>
+  );
+}
+
 export function Figure({
   label,
   className = '',

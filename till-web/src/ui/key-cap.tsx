@@ -1,5 +1,17 @@
 import type { ReactNode } from 'react';
 
+/** The key that does the same as the button it stands on; of no use where there is no keyboard. */
+export function KeyHint({ children }: { children: string }) {
+  return (
+    <kbd
+      aria-hidden
+      className="rounded-key border border-current px-1.5 font-sans text-xs opacity-70 max-md:hidden pointer-coarse:hidden"
+    >
+      {children}
+    </kbd>
+  );
+}
+
 /** A key of the keyboard, as printed on it. */
 export function KeyCap({ children }: { children: ReactNode }) {
   return (

@@ -1,8 +1,8 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { configOf, type LinkedTill, openLinkedShop } from '@kavru/tests/support/linked-till';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
 import { refusal } from '@kavru/tests/support/scripted-cloud';
-import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
+import { openTestShop } from '@kavru/tests/support/shop';
 import { beforeEach, expect, it } from 'vitest';
 import { syncMultiTill } from './pass.ts';
 
@@ -13,7 +13,7 @@ const CLAIMS = 'GET /v1/returns/claims';
 const LOCALE = 'GET /v1/devices/locale';
 const KEY = 'POST /v1/devices/proof-key';
 
-let shop: TestShop & LinkedTill;
+let shop: LinkedShop;
 beforeEach(async () => {
   shop = await openLinkedShop();
 });
@@ -152,7 +152,7 @@ it('reads no feed without end', async () => {
 
 it('asks nothing without a credential', async () => {
   const till = openTestShop();
-  const result = await syncMultiTill(till.engine, shop.client, configOf(till));
+  const result = await syncMultiTill(till.engine, shop.client, till.config);
   expect(result).toMatchObject({ ok: false, error: 'no_credential' });
   expect(shop.cloud.requests).toEqual([]);
 });

@@ -1,8 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { type LinkedTill, openLinkedShop } from '@kavru/tests/support/linked-till';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
 import { insertRow } from '@kavru/tests/support/rows';
 import type { Turn } from '@kavru/tests/support/scripted-cloud';
-import type { TestShop } from '@kavru/tests/support/shop';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ensureCreditAllowance, releaseOne } from './credit-share.ts';
 import { creditLocks, withCreditLock } from './customer-lock.ts';
@@ -17,7 +16,7 @@ const POINTS = 'POST /v1/loyalty/allowance';
 const POINTS_BACK = 'POST /v1/loyalty/allowance/release';
 const HOUR = 3_600_000;
 
-let shop: TestShop & LinkedTill;
+let shop: LinkedShop;
 const amina = newId();
 beforeEach(async () => {
   shop = await openLinkedShop();

@@ -1,18 +1,9 @@
-import {
-  copyFileSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
+import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { listBackupSets, writeBackupSet } from './backup-sets.ts';
 
@@ -20,7 +11,6 @@ const NAME = 'kavru-backup-20260115T143000Z';
 
 let shop: TestShop;
 let config: DeviceConfig;
-let root: string;
 let dir: string;
 
 beforeAll(() => {
@@ -29,13 +19,11 @@ beforeAll(() => {
   config = { ...session, tenantId: shop.tenantId, dbPath: shop.path } as unknown as DeviceConfig;
 });
 beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), 'kavru-backups-'));
-  dir = join(root, 'backups');
+  dir = join(temporaryFolder(), 'backups');
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-15T14:30:00.123Z') });
 });
 afterEach(() => {
   vi.useRealTimers();
-  rmSync(root, { recursive: true, force: true });
 });
 
 const write = () => writeBackupSet(shop.db, config, dir);

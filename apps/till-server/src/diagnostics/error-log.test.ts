@@ -1,20 +1,19 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
+import { beforeEach, expect, it, vi } from 'vitest';
 
 let folder: string;
 let path: string;
 let log: typeof import('./error-log.ts');
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'kavru-errors-'));
+  folder = temporaryFolder();
   // There is one log in a process, so every test gets a module of its own.
   vi.resetModules();
   log = await import('./error-log.ts');
   path = log.errorLogPathFor(join(folder, 'checkout.db'));
 });
-afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 const line = (message: string) => ({ at: '2026-01-15T11:00:00.000Z', where: 'GET /api/sales', message });
 const textOf = (count: number) =>

@@ -1,3 +1,4 @@
+import { isDiskFull, StorageFullError } from '@kavru/checkout-engine/store/transaction';
 import type { JsonRecord } from '@kavru/domain/json-values';
 import { ERROR_ANSWERS, type ErrorAnswer } from './error-tables.ts';
 import { HttpError } from './http-error.ts';
@@ -19,6 +20,8 @@ export function toApiError(error: unknown): ApiError {
     const { status, code, message, extra } = error;
     return { status, code, message, extra };
   }
+  // A single statement needs no transaction around it, which would have said so.
+  if (isDiskFull(error)) return toApiError(new StorageFullError(error));
   const answer = error instanceof Error ? answerFor(error) : undefined;
   if (!answer) return { status: 500, code: 'internal', message: 'internal error' };
 

@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http';
+import { toUSVString } from 'node:util';
 import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
 import { HttpError } from './http-error.ts';
 
@@ -8,9 +9,14 @@ export async function readBody(req: IncomingMessage): Promise<JsonRecord> {
   const bytes = await readBytes(req, MAX_BODY);
   if (!bytes) throw new HttpError(413, 'payload_too_large', 'request body too large');
   const text = bytes.toString('utf8');
-  const body: unknown = text === '' ? {} : JSON.parse(text);
+  const body: unknown = text === '' ? {} : JSON.parse(text, toStorable);
   if (!isRecord(body)) throw new HttpError(400, 'bad_body', 'JSON object expected');
   return body;
+}
+
+/** The store keeps half an emoji as another character. The audit trail would then no longer match what it signed. */
+function toStorable(_name: string, value: unknown): unknown {
+  return typeof value === 'string' ? toUSVString(value) : value;
 }
 
 /** Null for a body of more than `limit` bytes, whose rest stays unread. */

@@ -144,5 +144,6 @@ function json(status: number, value: unknown): RawResponse {
 function write(res: ServerResponse, { status, headers, body }: RawResponse): void {
   res.statusCode = status;
   res.setHeaders(new Map(Object.entries(headers)));
-  res.end(body);
+  // Node would encode a text twice: to know its length, and to send it.
+  res.end(typeof body === 'string' ? Buffer.from(body) : body);
 }

@@ -1,7 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { type LinkedTill, openLinkedShop } from '@kavru/tests/support/linked-till';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
 import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
-import type { TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { sharedTillHooks } from './checkout-hooks.ts';
 
@@ -10,7 +9,7 @@ const POINTS = 'POST /v1/loyalty/allowance';
 const POINTS_BACK = 'POST /v1/loyalty/allowance/release';
 const RESERVE = 'POST /v1/returns/reserve';
 
-let shop: TestShop & LinkedTill;
+let shop: LinkedShop;
 beforeEach(async () => {
   shop = await openLinkedShop();
   shop.engine.setTenantDeviceCount(shop.tenantId, 2);

@@ -1,8 +1,8 @@
-import { configOf, type LinkedTill, linkToCloud } from '@kavru/tests/support/linked-till';
-import { addProduct, openPricedShop, type PricedShop } from '@kavru/tests/support/priced-shop';
-import { type RunningTill, startTestTill } from '@kavru/tests/support/running-till';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
 import { refusal, type Turn } from '@kavru/tests/support/scripted-cloud';
+import { openSellingShop } from '@kavru/tests/support/selling-shop';
 import { openTestShop } from '@kavru/tests/support/shop';
+import { openTill, type TestTill } from '@kavru/tests/support/till';
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { outletRoutes } from './outlet-routes.ts';
 
@@ -10,15 +10,13 @@ const OUTLETS = 'GET /v1/outlets';
 const JOIN_CODE = 'POST /v1/devices/join-codes';
 const OVERRIDES = 'POST /v1/catalogue/outlet-overrides';
 
-let shop: PricedShop & LinkedTill;
-let till: RunningTill;
-let offline: RunningTill;
+let shop: LinkedShop;
+let till: TestTill;
+let offline: TestTill;
 beforeAll(async () => {
-  const priced = openPricedShop();
-  addProduct(priced, 'tea', { unitPrice: '10.00' });
-  shop = { ...priced, ...(await linkToCloud(priced)) };
-  till = await startTestTill(shop, [outletRoutes], { cloudUrl: shop.cloud.url });
-  offline = await startTestTill(shop, [outletRoutes]);
+  shop = await openLinkedShop(openSellingShop({ tea: '10.00' }));
+  till = await openTill(shop, [outletRoutes], { cloudUrl: shop.cloud.url });
+  offline = await openTill(shop, [outletRoutes]);
 });
 beforeEach(() => {
   shop.cloud.requests.length = 0;
@@ -60,10 +58,7 @@ describe('the list of tills', () => {
 
   it('says so when the cloud does not know this till', async () => {
     const stranger = openTestShop();
-    const its = await startTestTill(stranger, [outletRoutes], {
-      cloudUrl: shop.cloud.url,
-      config: configOf(stranger),
-    });
+    const its = await openTill(stranger, [outletRoutes], { cloudUrl: shop.cloud.url });
     const answer = await its.call(stranger.owner, 'GET /api/multi');
     expect([answer.status, answer.body.error]).toEqual([409, 'device_rejected']);
   });

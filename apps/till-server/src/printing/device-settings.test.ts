@@ -1,7 +1,7 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { countryPack } from '@kavru/domain/country-packs';
+import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   DEFAULT_KITCHEN_SETTINGS,
@@ -22,11 +22,10 @@ import { type CafeStation, stationLabelMaps, withEffectiveLabels } from './stati
 let dbPath: string;
 
 beforeEach(() => {
-  dbPath = join(mkdtempSync(join(tmpdir(), 'till-settings-')), 'checkout.db');
+  dbPath = join(temporaryFolder(), 'checkout.db');
 });
 afterEach(() => {
   vi.unstubAllEnvs();
-  rmSync(join(dbPath, '..'), { recursive: true });
 });
 
 const printer = (change: Record<string, unknown>) => parsePrinterSettings(change, DEFAULT_PRINTER_SETTINGS);

@@ -1,11 +1,10 @@
-import { productsByIds } from '@kavru/checkout-engine/catalogue/product-record';
+import { type Product, productsByIds } from '@kavru/checkout-engine/catalogue/product-record';
 import type { Return } from '@kavru/checkout-engine/returns/return-record';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import { HttpError } from '../http/http-error.ts';
 import type { Till } from '../http/route-context.ts';
 import { buildCreditNote, type CreditNote } from './credit-note-record.ts';
 import { loadPrinterSettings } from './printer-settings.ts';
-import type { ProductSource } from './product-facts.ts';
 import { buildReceipt, type CopyKind, type Receipt } from './receipt-record.ts';
 import { buildStoreHeader, type StoreHeader } from './store-header.ts';
 
@@ -58,10 +57,11 @@ export function staffNames({ engine, config }: DocumentSource): ReadonlyMap<stri
   return new Map(engine.listStaff(config.tenantId).map((staff) => [staff.staffId, staff.displayName]));
 }
 
-function productsOf(
+/** The products of some lines by their id, as the catalogue has them today. */
+export function productsOf(
   { engine, config }: DocumentSource,
   lines: readonly { productId: string }[],
-): ReadonlyMap<string, ProductSource> {
+): ReadonlyMap<string, Product> {
   const ids = [...new Set(lines.map((line) => line.productId))];
   const products = productsByIds(engine.db, config.tenantId, ids);
   return new Map(products.map((product) => [product.productId, product]));

@@ -1,6 +1,6 @@
 import { insertRow } from '@kavru/tests/support/rows';
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { openTestShop } from '@kavru/tests/support/shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import { auditRoutes } from './audit.ts';
 
@@ -13,7 +13,7 @@ test('the trail names who acted, and no limit breaks it', async () => {
   add('known', owner.staffId);
   add('by itself', null);
 
-  const till = await startTestTill(shop, [auditRoutes]);
+  const till = await openTill(shop, [auditRoutes]);
   const read = async (query = '') => (await till.call(owner, `GET /api/audit${query}`)).body;
   const newest = [
     { action: 'by itself', staffName: null },

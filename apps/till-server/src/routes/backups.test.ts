@@ -1,13 +1,13 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { openTestShop } from '@kavru/tests/support/shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import { backupRoutes } from './backups.ts';
 
 test('the manager sees the backup that was just made, and the twenty newest', async () => {
   const shop = openTestShop();
-  const till = await startTestTill(shop, [backupRoutes]);
+  const till = await openTill(shop, [backupRoutes]);
   const list = async () => (await till.call(shop.owner, 'GET /api/backups')).body;
   const { dir, backups } = await list();
   expect(backups).toEqual([]);

@@ -1,7 +1,7 @@
-import { addProduct } from '@kavru/tests/support/priced-shop';
+import { addProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { openSellingShop } from '@kavru/tests/support/selling-shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import { catalogueRoutes } from './catalogue.ts';
 import { productRoutes } from './products.ts';
@@ -11,7 +11,7 @@ const JPEG = Buffer.from('ffd8ffe0', 'hex');
 
 const shop = openSellingShop({ pain: '2.00' });
 const { owner, cashier, db, tenantId, device } = shop;
-const till = await startTestTill(shop, [catalogueRoutes, productRoutes]);
+const till = await openTill(shop, [catalogueRoutes, productRoutes]);
 const listed = async (query = '') => (await till.call(cashier, `GET /api/catalogue${query}`)).body.products;
 const refusal = async (route: string, body?: object) => {
   const { status, body: answer } = await till.call(owner, route, body);

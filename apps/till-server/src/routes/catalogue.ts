@@ -16,10 +16,10 @@ export const catalogueRoutes: RouteModule = (route, { engine, config, businessDa
     return {
       taxCategories: engine.listTaxCategories(tenantId),
       categories: engine.listCategories(tenantId),
-      products: products.map((product) => ({
-        ...product,
-        onHand: onHand.get(product.productId) ?? NEVER_MOVED,
-      })),
+      // Added in place: copies of thousands of products would hold up the next sale.
+      products: products.map((product) =>
+        Object.assign(product, { onHand: onHand.get(product.productId) ?? NEVER_MOVED }),
+      ),
     };
   });
 
@@ -34,6 +34,8 @@ export const catalogueRoutes: RouteModule = (route, { engine, config, businessDa
       parentId: edited(body.parentId),
     }),
   );
+
+  route('GET', '/api/families', 'auth', () => ({ families: engine.listFamilies(tenantId) }));
 
   route('POST', '/api/quick-keys', 'auth', ({ actor, body: { productIds } }) => {
     if (!isTextList(productIds)) throw badField('productIds must be a list of product ids');

@@ -1,5 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { linkToCloud } from '@kavru/tests/support/linked-till';
+import { openLinkedShop } from '@kavru/tests/support/linked-shop';
 import {
   addCustomer,
   cash,
@@ -94,7 +94,7 @@ describe('with several tills', () => {
 
   async function openSharingShop(currency?: string) {
     const shop = openSellingShop({ savon: '25' }, currency);
-    const { cloud } = await linkToCloud(shop);
+    const { cloud } = await openLinkedShop(shop);
     shop.engine.setTenantDeviceCount(shop.tenantId, 2);
     addCustomer(shop, 'awa', { credit_ceiling: '1000' });
     const till = await openTill(shop, [checkoutRoutes], { cloudUrl: cloud.url });

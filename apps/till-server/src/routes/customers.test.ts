@@ -1,7 +1,7 @@
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { addCustomer, credit, openSellingShop } from '@kavru/tests/support/selling-shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, onTestFinished, test } from 'vitest';
 import { loadPrinterSettings, savePrinterSettings } from '../printing/printer-settings.ts';
 import { customerRoutes } from './customers.ts';
@@ -9,7 +9,7 @@ import { customerRoutes } from './customers.ts';
 async function openShop(currency?: string) {
   const shop = openSellingShop({ savon: '25' }, currency);
   addCustomer(shop, 'awa', { credit_ceiling: '500' });
-  const till = await startTestTill(shop, [customerRoutes]);
+  const till = await openTill(shop, [customerRoutes]);
   const repay = (body: object) => till.call(shop.cashier, 'POST /api/customers/awa/repay', body);
   return { ...shop, till, repay };
 }

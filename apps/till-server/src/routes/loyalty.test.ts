@@ -1,7 +1,7 @@
-import { linkToCloud } from '@kavru/tests/support/linked-till';
+import { openLinkedShop } from '@kavru/tests/support/linked-shop';
 import { insertRow } from '@kavru/tests/support/rows';
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { addCustomer, card, openSellingShop, points, usePoints } from '@kavru/tests/support/selling-shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import { loyaltyRoutes } from './loyalty.ts';
 
@@ -19,7 +19,7 @@ test.each([
   ['MAD', '500', '9.50'],
 ])('in %s, the sale takes what the screen offers to pay with points', async (currency, due, offered) => {
   const shop = await openShop(currency);
-  const till = await startTestTill(shop, [loyaltyRoutes]);
+  const till = await openTill(shop, [loyaltyRoutes]);
   const { body } = await till.call(shop.cashier, `GET /api/customers/awa/loyalty?due=${due}`);
   expect(body).toMatchObject({ balance: 95, spendable: { points: 95 }, maxAmount: offered });
 
@@ -30,7 +30,7 @@ test.each([
 
 test('nothing is offered without an amount to pay, nor while points cannot be spent', async () => {
   const shop = await openShop();
-  const till = await startTestTill(shop, [loyaltyRoutes]);
+  const till = await openTill(shop, [loyaltyRoutes]);
   const offer = async (due: string) =>
     (await till.call(shop.cashier, `GET /api/customers/awa/loyalty?due=${due}`)).body.maxAmount;
   expect(await offer('5.5')).toBe('5.50');
@@ -42,7 +42,7 @@ test('nothing is offered without an amount to pay, nor while points cannot be sp
 
 test('settings may be typed with a comma, and left empty', async () => {
   const shop = await openShop();
-  const till = await startTestTill(shop, [loyaltyRoutes]);
+  const till = await openTill(shop, [loyaltyRoutes]);
   const save = async (route: string, body: object) =>
     (await till.call(shop.owner, `POST ${route}`, body)).body;
   expect(await save('/api/loyalty', { enabled: true })).toEqual({ enabled: true, pointsPerMad: '1' });
@@ -71,8 +71,8 @@ test('settings may be typed with a comma, and left empty', async () => {
 test('with several tills, the points that the cloud can still grant count as well', async () => {
   const shop = await openShop();
   insertRow(shop.db, 'multi_till_state', { tenant_id: shop.tenantId, device_count: 2 });
-  const { cloud } = await linkToCloud(shop);
-  const till = await startTestTill(shop, [loyaltyRoutes], { cloudUrl: cloud.url });
+  const { cloud } = await openLinkedShop(shop);
+  const till = await openTill(shop, [loyaltyRoutes], { cloudUrl: cloud.url });
   cloud.answer('POST /v1/loyalty/allowance', () => ({
     body: { grantedTotal: 30, balance: 95, available: 40 },
   }));

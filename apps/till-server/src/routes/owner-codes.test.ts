@@ -1,8 +1,8 @@
-import { linkToCloud } from '@kavru/tests/support/linked-till';
-import { addProduct } from '@kavru/tests/support/priced-shop';
-import { startTestTill } from '@kavru/tests/support/running-till';
+import { addProduct } from '@kavru/tests/support/catalogue';
+import { openLinkedShop } from '@kavru/tests/support/linked-shop';
 import { refusal } from '@kavru/tests/support/scripted-cloud';
 import { openTestShop } from '@kavru/tests/support/shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import { ownerCodeRoutes } from './owner-codes.ts';
 
@@ -15,11 +15,11 @@ const ISSUED = { code: 'ABCD-1234', expiresAt: '2026-01-15T12:00:00.000Z' };
 
 async function openShop() {
   const shop = openTestShop();
-  const { cloud } = await linkToCloud(shop);
+  const { cloud } = await openLinkedShop(shop);
   cloud.answer(KEY, () => ({}));
   cloud.answer(LINK, () => ({ body: ISSUED }));
   cloud.answer(RECOVERY, () => ({ body: ISSUED }));
-  const till = await startTestTill(shop, [ownerCodeRoutes], { cloudUrl: cloud.url });
+  const till = await openTill(shop, [ownerCodeRoutes], { cloudUrl: cloud.url });
   const ask = async (kind: 'link' | 'recovery', body: object = { totpCode: '123456', email: 'a@b.ma' }) => {
     const answer = await till.call(shop.owner, `POST /api/owner/${kind}-code`, body);
     return { status: answer.status, ...answer.body };
@@ -99,7 +99,7 @@ test('the cloud is not asked without an address, a credential or what a code nee
     ['', 503, 'no cloud configured'],
     [cloud.url, 409, 'this till has no cloud credential; re-enroll it'],
   ] as const) {
-    const till = await startTestTill(unlinked, [ownerCodeRoutes], { cloudUrl });
+    const till = await openTill(unlinked, [ownerCodeRoutes], { cloudUrl });
     const answer = await till.call(unlinked.owner, 'POST /api/owner/link-code', { totpCode: '1' });
     expect(answer).toMatchObject({ status, body: { message } });
   }

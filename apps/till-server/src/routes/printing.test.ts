@@ -1,7 +1,7 @@
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { type ReceiptPrinter, startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { card, cash, openSellingShop } from '@kavru/tests/support/selling-shop';
+import { openTill } from '@kavru/tests/support/till';
 import { afterEach, expect, test } from 'vitest';
 import {
   loadPrinterSettings,
@@ -22,7 +22,7 @@ afterEach(async () => {
 
 async function openShop(printing: Partial<PrinterSettings> | null = {}, currency?: string) {
   const shop = openSellingShop({ savon: '25' }, currency);
-  const till = await startTestTill(shop, [printingRoutes, printJobRoutes]);
+  const till = await openTill(shop, [printingRoutes, printJobRoutes]);
   const printer = await startReceiptPrinter();
   closing.push(printer.turnOff);
   if (printing) {

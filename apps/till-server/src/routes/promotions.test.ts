@@ -1,10 +1,10 @@
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { openTestShop } from '@kavru/tests/support/shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import { promotionRoutes } from './promotions.ts';
 
 const shop = openTestShop();
-const till = await startTestTill(shop, [promotionRoutes]);
+const till = await openTill(shop, [promotionRoutes]);
 const save = async (body: object, id = '') =>
   (
     await till.call(shop.owner, `POST /api/promotions${id}`, {

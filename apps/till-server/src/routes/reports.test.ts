@@ -1,10 +1,10 @@
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { openSellingShop, wave } from '@kavru/tests/support/selling-shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import { reportRoutes } from './reports.ts';
 
 const shop = openSellingShop({ savon: '500' }, 'XOF');
-const till = await startTestTill(shop, [reportRoutes]);
+const till = await openTill(shop, [reportRoutes]);
 const today = shop.engine.businessDateNow(shop.tenantId);
 const soap = [{ productId: 'savon', quantity: '1' }];
 const om = { ...wave('500', 'OM 1'), provider: 'orange_money' as const };

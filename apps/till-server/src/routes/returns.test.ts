@@ -1,8 +1,8 @@
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { enrolledManager } from '@kavru/tests/support/manager';
-import { of } from '@kavru/tests/support/priced-shop';
+import { of } from '@kavru/tests/support/catalogue';
 import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
+import { enrolledManager } from '@kavru/tests/support/shop';
 import { openTill } from '@kavru/tests/support/till';
 import { describe, expect, test } from 'vitest';
 import { approvalRoutes } from './approvals.ts';

@@ -1,4 +1,4 @@
-import { addProduct, of } from '@kavru/tests/support/priced-shop';
+import { addProduct, of } from '@kavru/tests/support/catalogue';
 import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';

@@ -1,4 +1,4 @@
-import { type Product, productsByIds } from '@kavru/checkout-engine/catalogue/product-record';
+import type { Product } from '@kavru/checkout-engine/catalogue/product-record';
 import { getSaleLineRecipe } from '@kavru/checkout-engine/recipes/sale-recipes';
 import type { Return } from '@kavru/checkout-engine/returns/return-record';
 import { renderReceiptText } from '@kavru/checkout-engine/sales/receipt-text';
@@ -8,7 +8,7 @@ import { returnableSerials } from '@kavru/checkout-engine/serials/returns';
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { opt } from '../http/fields.ts';
 import type { RouteModule, Till } from '../http/route-context.ts';
-import { receiptFor, saleOr404, staffNames } from '../printing/documents.ts';
+import { productsOf, receiptFor, saleOr404, staffNames } from '../printing/documents.ts';
 
 const LISTED_SALES = 100;
 
@@ -43,10 +43,7 @@ export function saleDetail(till: Till, sale: Sale) {
   const { db } = engine;
   const names = staffNames(till);
   const nameOf = (staffId: string | null): string | null => names.get(staffId ?? '') ?? null;
-  const productIds = [...new Set(sale.lines.map((line) => line.productId))];
-  const products = new Map(
-    productsByIds(db, config.tenantId, productIds).map((product) => [product.productId, product]),
-  );
+  const products = productsOf(till, sale.lines);
   const returns = engine.listReturnsForSale(config.tenantId, sale.saleId);
   return {
     sale: { ...sale, lines: sale.lines.map((line) => lineView(db, line, products.get(line.productId))) },

@@ -1,4 +1,4 @@
-import { addProduct } from '@kavru/tests/support/priced-shop';
+import { addProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, TEST_PIN } from '@kavru/tests/support/shop';
 import { openTill } from '@kavru/tests/support/till';

@@ -1,12 +1,12 @@
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { openTestShop } from '@kavru/tests/support/shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import { loadPrinterSettings } from '../printing/printer-settings.ts';
 import { settingsRoutes } from './settings.ts';
 
 test('keeps the printer settings that a change does not name, and all of them when it is refused', async () => {
   const shop = openTestShop();
-  const till = await startTestTill(shop, [settingsRoutes]);
+  const till = await openTill(shop, [settingsRoutes]);
   const save = (body: object) => till.call(shop.owner, 'POST /api/settings/printer', body);
 
   await save({ host: '192.168.1.50', paperWidth: 58, header: { ids: { ice: '001234567000089' } } });
@@ -34,7 +34,7 @@ test('keeps the printer settings that a change does not name, and all of them wh
 
 test('changes the locale and the tips only as asked', async () => {
   const shop = openTestShop();
-  const till = await startTestTill(shop, [settingsRoutes]);
+  const till = await openTill(shop, [settingsRoutes]);
 
   const moved = await till.call(shop.owner, 'POST /api/settings/locale', {
     timeZone: 'Africa/Dakar',

@@ -1,5 +1,5 @@
 import type { Shift } from '@kavru/checkout-engine/shifts/shift-record';
-import { of } from '@kavru/tests/support/priced-shop';
+import { of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';

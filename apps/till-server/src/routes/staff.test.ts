@@ -1,5 +1,4 @@
-import { enrolledManager } from '@kavru/tests/support/manager';
-import { openTestShop, TEST_PIN } from '@kavru/tests/support/shop';
+import { enrolledManager, openTestShop, TEST_PIN } from '@kavru/tests/support/shop';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import { staffRoutes } from './staff.ts';

@@ -1,7 +1,7 @@
-import { addProduct } from '@kavru/tests/support/priced-shop';
+import { addProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { openSellingShop } from '@kavru/tests/support/selling-shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import { serialRoutes } from './serials.ts';
 import { stockRoutes } from './stock.ts';
@@ -9,7 +9,7 @@ import { stockRoutes } from './stock.ts';
 const shop = openSellingShop({ farine: '8.00' });
 const { owner, db, tenantId } = shop;
 addProduct(shop, 'phone', { unitPrice: '3000.00', serial_tracking: 'imei' });
-const till = await startTestTill(shop, [stockRoutes, serialRoutes]);
+const till = await openTill(shop, [stockRoutes, serialRoutes]);
 
 const IMEI = '351204770021460';
 const WRONG_IMEI = '351204770021461';

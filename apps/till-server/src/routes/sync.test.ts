@@ -1,6 +1,6 @@
 import { insertRow } from '@kavru/tests/support/rows';
-import { startTestTill } from '@kavru/tests/support/running-till';
 import { openTestShop } from '@kavru/tests/support/shop';
+import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
 import type { SyncStatus } from '../sync-status.ts';
 import { syncRoutes } from './sync.ts';
@@ -14,7 +14,7 @@ test('a till tells what still waits for the cloud, and why', async () => {
     rejectedReason: null,
     nudge: new EventTarget(),
   };
-  const till = await startTestTill(shop, [syncRoutes], { sync });
+  const till = await openTill(shop, [syncRoutes], { sync });
   const state = async () => (await till.call(shop.cashier, 'GET /api/sync')).body;
   expect(await state()).toEqual({
     pending: 0,
@@ -40,7 +40,7 @@ test('a till tells what still waits for the cloud, and why', async () => {
 
 test('anybody at the till can send what waits at once', async () => {
   const shop = openTestShop();
-  const till = await startTestTill(shop, [syncRoutes]);
+  const till = await openTill(shop, [syncRoutes]);
   expect((await till.call(shop.cashier, 'POST /api/sync/now')).body).toEqual({ ok: true });
   expect(till.nudges).toBe(1);
 });

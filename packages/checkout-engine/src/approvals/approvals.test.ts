@@ -1,6 +1,11 @@
-import { enrolledManager, type ManagerAtTill } from '@kavru/tests/support/manager';
 import { insertRow } from '@kavru/tests/support/rows';
-import { openTestShop, type TestShop, type TestStaff } from '@kavru/tests/support/shop';
+import {
+  enrolledManager,
+  type ManagerAtTill,
+  openTestShop,
+  type TestShop,
+  type TestStaff,
+} from '@kavru/tests/support/shop';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import {
   ApprovalInvalidError,

@@ -1,5 +1,6 @@
-import { of, openPricedShop } from '@kavru/tests/support/priced-shop';
+import { of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
+import { openSellingShop } from '@kavru/tests/support/selling-shop';
 import { describe, expect, it } from 'vitest';
 import { CafePackDisabledError } from './pack-switch.ts';
 import {
@@ -10,7 +11,7 @@ import {
 
 describe('a basket with café lines', () => {
   it('is refused on a till that is no café, unless the café fields are empty', () => {
-    const { price } = openPricedShop({ tea: '10.00' });
+    const { price } = openSellingShop({ tea: '10.00' });
     expect(() => price([of('tea', '1', { kitchenNote: 'sans sucre' })])).toThrow(CafePackDisabledError);
     expect(() => price([of('tea', '1', { modifiers: [{ optionId: 'mint' }] })])).toThrow(
       'modifiers, formules and kitchen notes need the café pack',
@@ -20,7 +21,7 @@ describe('a basket with café lines', () => {
   });
 
   it('keeps on every line what the order has to remember', () => {
-    const shop = openPricedShop({ tea: '10.00', cake: '30.00' });
+    const shop = openSellingShop({ tea: '10.00', cake: '30.00' });
     insertRow(shop.db, 'cafe_setting', { tenant_id: shop.tenantId, enabled: 1 });
     const basket = [of('tea', '1', { kitchenNote: ' sans sucre ' }), of('cake', '1')];
     expect(shop.price(basket).lines).toMatchObject([
@@ -39,7 +40,7 @@ describe('a basket with café lines', () => {
 });
 
 describe('the second look at a priced line', () => {
-  const { lines } = openPricedShop({ tea: '10.00' }).price([of('tea', '2')]);
+  const { lines } = openSellingShop({ tea: '10.00' }).price([of('tea', '2')]);
   const meta = { baseUnitPrice: '10.00', deltas: [], comboShare: null, inclusive: true, overridden: false };
 
   it.each([

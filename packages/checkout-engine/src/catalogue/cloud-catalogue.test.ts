@@ -1,3 +1,4 @@
+import { addTax, editProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
@@ -6,15 +7,7 @@ import type { ApplyCloudCatalogue } from './cloud-catalogue.ts';
 let shop: TestShop;
 beforeEach(() => {
   shop = openTestShop();
-  const { tenantId } = shop;
-  shop.engine.upsertTaxCategory({
-    taxCategoryId: 'vat20',
-    tenantId,
-    name: 'TVA 20 %',
-    ratePercent: '20',
-    inclusive: true,
-    effectiveFrom: '2026-01-01',
-  });
+  addTax(shop, 'vat20', '20', true);
 });
 
 const state = (productId: string, more: Record<string, unknown> = {}) => ({
@@ -24,7 +17,7 @@ const state = (productId: string, more: Record<string, unknown> = {}) => ({
   unit: 'piece',
   unitPrice: '12.5',
   version: 3,
-  taxCategoryName: 'TVA 20 %',
+  taxCategoryName: 'vat20',
   ...more,
 });
 const receive = (products: unknown[], more: Partial<ApplyCloudCatalogue> = {}) =>
@@ -36,14 +29,7 @@ const receive = (products: unknown[], more: Partial<ApplyCloudCatalogue> = {}) =
   });
 const product = (productId: string) => shop.engine.getProduct(productId, shop.tenantId);
 const editHere = (productId: string, unitPrice = '99.00') =>
-  shop.engine.setProduct({
-    ...shop.owner,
-    sku: `SKU-${productId}`,
-    nameFr: productId,
-    unit: 'piece',
-    unitPrice,
-    taxCategoryName: 'TVA 20 %',
-  });
+  editProduct(shop, `SKU-${productId}`, { nameFr: productId, unitPrice });
 const trail = () => shop.engine.listAuditEvents(shop.tenantId);
 const nothing = { applied: [], overridden: [], unchanged: 0, skippedDirty: [], skipped: [] };
 
@@ -61,7 +47,7 @@ describe('a page of the cloud’s catalogue', () => {
       brand: 'Sultan  vert',
       serialTracking: 'serial',
       warrantyMonths: 24,
-      taxCategoryName: 'tva 20 %',
+      taxCategoryName: 'VAT20',
       updatedBy: 'Salma',
     });
     expect(receive([full, state('B')], { version: 7 })).toEqual({ ...nothing, applied: ['A', 'B'] });

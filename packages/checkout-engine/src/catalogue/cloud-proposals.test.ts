@@ -1,3 +1,4 @@
+import { addTax, editProduct } from '@kavru/tests/support/catalogue';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { withTransaction } from '../store/transaction.ts';
@@ -6,26 +7,10 @@ import type { SetProduct } from './product-editor.ts';
 let shop: TestShop;
 beforeEach(() => {
   shop = openTestShop();
-  shop.engine.upsertTaxCategory({
-    taxCategoryId: 'vat20',
-    tenantId: shop.tenantId,
-    name: 'TVA 20 %',
-    ratePercent: '20',
-    inclusive: true,
-    effectiveFrom: '2026-01-01',
-  });
+  addTax(shop, 'vat20', '20', true);
 });
 
-const edit = (sku: string, more: Partial<SetProduct> = {}) =>
-  shop.engine.setProduct({
-    ...shop.owner,
-    sku,
-    nameFr: sku,
-    unit: 'piece',
-    unitPrice: '10.00',
-    taxCategoryName: 'TVA 20 %',
-    ...more,
-  }).productId;
+const edit = (sku: string, more?: Partial<SetProduct>) => editProduct(shop, sku, more);
 const proposals = (limit?: number) => shop.engine.listCatalogueProposals(shop.tenantId, limit).proposals;
 
 describe('a product changed on the till', () => {
@@ -48,7 +33,7 @@ describe('a product changed on the till', () => {
         nameAr: null,
         unit: 'piece',
         unitPrice: '10.00',
-        taxCategoryName: 'TVA 20 %',
+        taxCategoryName: 'vat20',
         barcode: null,
         cartonSize: null,
         reorderThreshold: null,
@@ -62,7 +47,7 @@ describe('a product changed on the till', () => {
         unitLabel: null,
       },
     });
-    expect(taxCategories).toMatchObject([{ name: 'TVA 20 %', ratePercent: '20' }]);
+    expect(taxCategories).toMatchObject([{ name: 'vat20', ratePercent: '20' }]);
     edit('B');
     expect(proposals()[0]).toMatchObject({ productId, rev: 2 });
   });

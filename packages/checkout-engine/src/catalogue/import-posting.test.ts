@@ -1,3 +1,4 @@
+import { addTax, editProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
@@ -7,29 +8,13 @@ import type { SetProduct } from './product-editor.ts';
 let shop: TestShop;
 beforeEach(() => {
   shop = openTestShop();
-  shop.engine.upsertTaxCategory({
-    taxCategoryId: 'vat20',
-    tenantId: shop.tenantId,
-    name: 'TVA',
-    ratePercent: '20',
-    inclusive: true,
-    effectiveFrom: '2026-01-01',
-  });
+  addTax(shop, 'vat20', '20', true);
 });
 
 const preview = (header: string, ...lines: string[]) =>
   shop.engine.previewProductImport({ ...shop.owner, csvText: [header, ...lines].join('\r\n') });
 const post = (batchId: string) => shop.engine.postProductImport({ ...shop.owner, batchId });
-const edit = (sku: string, more: Partial<SetProduct> = {}) =>
-  shop.engine.setProduct({
-    ...shop.owner,
-    sku,
-    nameFr: sku,
-    unit: 'piece',
-    unitPrice: '10.00',
-    taxCategoryName: 'TVA',
-    ...more,
-  }).productId;
+const edit = (sku: string, more?: Partial<SetProduct>) => editProduct(shop, sku, more);
 const bySku = (sku: string) =>
   shop.engine.getProduct(shop.engine.findProductIdBySku(shop.tenantId, sku)!, shop.tenantId);
 
@@ -42,9 +27,9 @@ describe('checking an import file', () => {
     edit('PHONE', { serialTracking: 'imei' });
     const header = `${EXTRA},cartonSize,reorderThreshold,active,brand,unitLabel`;
     const records: [string, string | null][] = [
-      ['A,Thé,piece,45,tva,1,2|3| 2|,5,12.0,2.5,TRUE,Sultan,boîte', null],
+      ['A,Thé,piece,45,VAT20,1,2|3| 2|,5,12.0,2.5,TRUE,Sultan,boîte', null],
       ['', 'missing sku'],
-      ['B,,piece,1,TVA', 'missing nameFr'],
+      ['B,,piece,1,vat20', 'missing nameFr'],
       [`B,b,box,x,,,,,,,,${'x'.repeat(61)}`, 'brand is at most 60 characters'],
       [`B,b,box,x,,,,,,,,,${'x'.repeat(21)}`, 'unitLabel is at most 20 characters'],
       ['B,b,box,x,', 'unit must be piece|kg|litre, got "box"'],
@@ -52,26 +37,26 @@ describe('checking an import file', () => {
       ['B,b,kg,"1,50",', 'unitPrice is not a valid exact decimal: "1,50"'],
       ['B,b,kg,-1,', 'unitPrice cannot be negative: -1'],
       ['B,b,kg,1,', 'missing taxCategory'],
-      ['B,b,kg,1,TVA 7', 'unknown taxCategory: "TVA 7"'],
-      ['B,b,kg,1,TVA,,,x,1.5', 'cartonSize must be a positive integer: "1.5"'],
-      ['B,b,kg,1,TVA,,,x,,1.2345', 'reorderThreshold is not a valid exact decimal: "1.2345"'],
-      ['B,b,kg,1,TVA,,,x,,-1', 'reorderThreshold cannot be negative: -1'],
-      ['B,b,kg,1,TVA,,,x,,,Oui', 'active must be true|false, got "Oui"'],
-      ['B,b,kg,1,TVA,,,x', 'scaleCode must be 1 to 12 digits: "x"'],
-      ['B,b,kg,1,TVA,8,3', 'barcode "3" also appears at row 2'],
-      ['B,b,kg,1,TVA,5,,5', 'scaleCode "5" also appears at row 2'],
-      ['B,b,kg,1,TVA,5,900', 'code "900" already belongs to product OLD'],
+      ['B,b,kg,1,vat7', 'unknown taxCategory: "vat7"'],
+      ['B,b,kg,1,vat20,,,x,1.5', 'cartonSize must be a positive integer: "1.5"'],
+      ['B,b,kg,1,vat20,,,x,,1.2345', 'reorderThreshold is not a valid exact decimal: "1.2345"'],
+      ['B,b,kg,1,vat20,,,x,,-1', 'reorderThreshold cannot be negative: -1'],
+      ['B,b,kg,1,vat20,,,x,,,Oui', 'active must be true|false, got "Oui"'],
+      ['B,b,kg,1,vat20,,,x', 'scaleCode must be 1 to 12 digits: "x"'],
+      ['B,b,kg,1,vat20,8,3', 'barcode "3" also appears at row 2'],
+      ['B,b,kg,1,vat20,5,,5', 'scaleCode "5" also appears at row 2'],
+      ['B,b,kg,1,vat20,5,900', 'code "900" already belongs to product OLD'],
       // Its codes count as taken although the record before failed in the end.
-      ['C,c,kg,1,TVA,5', 'barcode "5" also appears at row 20'],
-      ['B,b,kg,1,TVA,6,6', 'code "6" already belongs to product (same product)'],
-      ['B,b,kg,1,TVA,,,77', 'code "77" already belongs to product OLD'],
-      ['B,b,kg,-0,TVA', null],
-      ['B,b,kg,1,TVA', 'duplicate sku "B" also appears at row 24'],
+      ['C,c,kg,1,vat20,5', 'barcode "5" also appears at row 20'],
+      ['B,b,kg,1,vat20,6,6', 'code "6" already belongs to product (same product)'],
+      ['B,b,kg,1,vat20,,,77', 'code "77" already belongs to product OLD'],
+      ['B,b,kg,-0,vat20', null],
+      ['B,b,kg,1,vat20', 'duplicate sku "B" also appears at row 24'],
       [
-        'PHONE,b,kg,1,TVA',
+        'PHONE,b,kg,1,vat20',
         'product PHONE is tracked by serial number: its unit stays piece (turn tracking off on its form first)',
       ],
-      ['OLD,b,kg,1,TVA,901', null],
+      ['OLD,b,kg,1,vat20,901', null],
     ];
     const { rows, validCount, errorCount } = preview(header, ...records.map(([line]) => line), '', '');
     expect(rows.map((row) => [row.rowNumber, row.error])).toEqual(
@@ -84,7 +69,7 @@ describe('checking an import file', () => {
       nameFr: 'Thé',
       unit: 'piece',
       unitPrice: '45.00',
-      taxCategory: 'tva',
+      taxCategory: 'VAT20',
       cartonSize: '12.0',
       reorderThreshold: '2.5',
       barcode: '1',
@@ -103,7 +88,7 @@ describe('checking an import file', () => {
 
   it('refuses decimals that the currency does not have', () => {
     insertRow(shop.db, 'locale_setting', { tenant_id: shop.tenantId, currency: 'XOF' });
-    expect(preview(BASE, 'A,a,kg,45.50,TVA', 'B,b,kg,45,TVA').rows).toMatchObject([
+    expect(preview(BASE, 'A,a,kg,45.50,vat20', 'B,b,kg,45,vat20').rows).toMatchObject([
       { error: 'unitPrice is not a valid exact decimal: "45.50"' },
       { error: null, unitPrice: '45' },
     ]);
@@ -133,7 +118,7 @@ describe('posting an import', () => {
       brand: 'Sultan',
     });
     const header = `${BASE},category,barcodes`;
-    const { batchId } = preview(header, 'TEA,Thé,kg,12,TVA', 'tea,Autre,piece,3,TVA,Cafés,8|9', ',,,,');
+    const { batchId } = preview(header, 'TEA,Thé,kg,12,vat20', 'tea,Autre,piece,3,vat20,Cafés,8|9', ',,,,');
     expect(post(batchId)).toEqual({ posted: 2 });
     expect(bySku('TEA')).toMatchObject({
       productId: tea,
@@ -166,8 +151,8 @@ describe('posting an import', () => {
   it('never gives two products one code, though the file was checked before the other product had it', () => {
     for (const taken of [{ barcode: '611' }, { extraBarcodes: ['611'] }, { scaleCode: '611' }]) {
       const sku = Object.keys(taken)[0]!;
-      const line = 'scaleCode' in taken ? 'NEW,b,piece,1,TVA,,,611' : 'NEW,b,piece,1,TVA,611';
-      const { batchId } = preview(EXTRA, 'FIRST,a,piece,1,TVA', line);
+      const line = 'scaleCode' in taken ? 'NEW,b,piece,1,vat20,,,611' : 'NEW,b,piece,1,vat20,611';
+      const { batchId } = preview(EXTRA, 'FIRST,a,piece,1,vat20', line);
       const holder = edit(sku, taken);
       expect(() => post(batchId)).toThrow(BarcodeInUseError);
       expect(shop.engine.findProductIdBySku(shop.tenantId, 'FIRST')).toBeNull();
@@ -183,8 +168,8 @@ describe('posting an import', () => {
 
   it('says which SKU another product got since the file was checked', () => {
     const [first, again] = [
-      preview(BASE, 'A,a,piece,1,TVA'),
-      preview(BASE, 'B,b,piece,1,TVA', 'A,a,piece,2,TVA'),
+      preview(BASE, 'A,a,piece,1,vat20'),
+      preview(BASE, 'B,b,piece,1,vat20', 'A,a,piece,2,vat20'),
     ];
     post(first.batchId);
     expect(() => post(again.batchId)).toThrow(
@@ -196,7 +181,7 @@ describe('posting an import', () => {
 
   it('leaves a product by the piece whose units got serial numbers meanwhile', () => {
     edit('PHONE');
-    const { batchId } = preview(BASE, 'NEW,a,piece,1,TVA', 'PHONE,b,kg,1,TVA');
+    const { batchId } = preview(BASE, 'NEW,a,piece,1,vat20', 'PHONE,b,kg,1,vat20');
     edit('PHONE', { serialTracking: 'imei' });
     expect(() => post(batchId)).toThrow(
       'row 3: product PHONE is tracked by serial number: its unit stays piece',

@@ -1,4 +1,4 @@
-import { of } from '@kavru/tests/support/priced-shop';
+import { of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { addCustomer, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { expect, it } from 'vitest';

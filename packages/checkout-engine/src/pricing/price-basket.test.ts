@@ -1,6 +1,7 @@
-import { addProduct, addPromotion, addTax, NOON, of, openPricedShop } from '@kavru/tests/support/priced-shop';
+import { addProduct, addPromotion, addTax, of } from '@kavru/tests/support/catalogue';
 import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { insertRow } from '@kavru/tests/support/rows';
+import { NOON, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { describe, expect, it } from 'vitest';
 import { ProductSoldOutError } from '../cafe/pricing-plan.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';
@@ -28,7 +29,7 @@ describe('a discount on the whole basket', () => {
   const amount = (value: string) => ({ kind: 'amount', value, reason: 'Fidélité' }) as const;
 
   it('is spread over what the lines cost after the basket promotion', () => {
-    const shop = openPricedShop({ chair: '50.00', lamp: '30.00' });
+    const shop = openSellingShop({ chair: '50.00', lamp: '30.00' });
     const basket = [of('chair', '1'), of('lamp', '1')];
     expect(column(shop.price(basket, amount('8.00')).lines, 'basketDiscountShare')).toEqual(['5.00', '3.00']);
 
@@ -53,7 +54,7 @@ describe('a discount on the whole basket', () => {
   });
 
   it('leaves a line that is free already with a share of 0.00, and says nothing without a discount', () => {
-    const shop = openPricedShop({ chair: '50.00', gift: '30.00' });
+    const shop = openSellingShop({ chair: '50.00', gift: '30.00' });
     const free = of('gift', '1', { discount: { kind: 'percent', value: '100', reason: 'Cadeau' } });
     const basket = [of('chair', '1'), free];
     expect(column(shop.price(basket, amount('10')).lines, 'basketDiscountShare')).toEqual(['10.00', '0.00']);
@@ -64,14 +65,14 @@ describe('a discount on the whole basket', () => {
   });
 
   it('cannot be taken off an empty basket', () => {
-    const shop = openPricedShop();
+    const shop = openSellingShop();
     expect(shop.price([])).toMatchObject({ lines: [], promotionBasket: null });
     expect(() => shop.price([], amount('0.01'))).toThrow(RangeError);
   });
 });
 
 it('takes promotion, discount and basket shares off a line in that order', () => {
-  const shop = openPricedShop({ tea: '12.00', pot: '40.00' });
+  const shop = openSellingShop({ tea: '12.00', pot: '40.00' });
   addPromotion(shop, { kind: 'amount_off', value: '2.00', target_kind: 'product', target_id: 'tea' });
   addPromotion(shop, { kind: 'basket_threshold', basket_kind: 'amount', threshold: '40.00', value: '4.90' });
   const discounted = of('tea', '1', { discount: { kind: 'percent', value: '10', reason: 'Habitué' } });
@@ -91,7 +92,7 @@ it('takes promotion, discount and basket shares off a line in that order', () =>
 
 describe('the prices of a customer group', () => {
   it('take no promotion and count towards none', () => {
-    const shop = openPricedShop({ oil: '50.00', rice: '40.00' });
+    const shop = openSellingShop({ oil: '50.00', rice: '40.00' });
     addPromotion(shop, { kind: 'percent_off', value: '5', target_kind: 'product', target_id: 'oil' });
     addPromotion(shop, {
       kind: 'basket_threshold',
@@ -127,7 +128,7 @@ describe('the prices of a customer group', () => {
   });
 
   it('stay away from lines with a price of their own and from café orders', () => {
-    const shop = openPricedShop({ oil: '50.00', tea: '10.00' });
+    const shop = openSellingShop({ oil: '50.00', tea: '10.00' });
     addProduct(shop, 'cheese', { unitPrice: '24.70', unit: 'kg' });
     const priceGroup = group({}, '10.00');
     const basket = [
@@ -148,7 +149,7 @@ describe('the prices of a customer group', () => {
 });
 
 describe('a line that cannot be sold as asked', () => {
-  const shop = openPricedShop({ tea: '10.00', free: '0.00' });
+  const shop = openSellingShop({ tea: '10.00', free: '0.00' });
   addProduct(shop, 'old', { unitPrice: '1.00', active: 0 });
   addProduct(shop, 'elsewhere', { unitPrice: '1.00' });
   insertRow(shop.db, 'outlet_product_override', {
@@ -225,7 +226,7 @@ describe('a line that cannot be sold as asked', () => {
   });
 
   it('refuses what is sold out on the business date, on a café till', () => {
-    const cafe = openPricedShop({ cake: '30.00' });
+    const cafe = openSellingShop({ cake: '30.00' });
     insertRow(cafe.db, 'cafe_setting', { tenant_id: cafe.tenantId, enabled: 1 });
     insertRow(cafe.db, 'cafe_product', {
       product_id: 'cake',
@@ -238,7 +239,7 @@ describe('a line that cannot be sold as asked', () => {
 });
 
 it('taxes a café order by its mode without changing what the guest pays', () => {
-  const shop = openPricedShop({ coffee: '12.00' });
+  const shop = openSellingShop({ coffee: '12.00' });
   addTax(shop, 'onTop', '20', false);
   addProduct(shop, 'service', { unitPrice: '10.00', tax_category_id: 'onTop' });
   shop.db.run(`UPDATE tax_category SET rate_by_mode_json = '{"sur_place":"20.00","emporter":"10"}'`);
@@ -256,7 +257,7 @@ it('taxes a café order by its mode without changing what the guest pays', () =>
 });
 
 it('counts in whole francs where the currency has no centimes', () => {
-  const shop = openPricedShop({ rice: '1000', soap: '335' });
+  const shop = openSellingShop({ rice: '1000', soap: '335' });
   insertRow(shop.db, 'locale_setting', {
     tenant_id: shop.tenantId,
     currency: 'XOF',
@@ -281,14 +282,14 @@ describe('promotions in force', () => {
     ['nowhere when its outlets are unreadable', { outlet_ids: 'everywhere' }, false],
   ])('%s', (_, values, runs) => {
     // Noon on the wall of a shop in Casablanca.
-    const shop = openPricedShop({ tea: '10.00' });
+    const shop = openSellingShop({ tea: '10.00' });
     addPromotion(shop, values);
     expect(shop.engine.livePromotions(shop.tenantId, NOON, shop.device.outletId)).toHaveLength(runs ? 1 : 0);
     expect(shop.price([of('tea', '1')]).lines[0]?.lineTotal).toBe(runs ? '9.00' : '10.00');
   });
 
   it('count in the outlet they name, in either letter case', () => {
-    const shop = openPricedShop();
+    const shop = openSellingShop();
     const { outletId } = shop.device;
     addPromotion(shop, { outlet_ids: JSON.stringify([outletId.toUpperCase()]) });
     expect(shop.engine.livePromotions(shop.tenantId, NOON, outletId)).toHaveLength(1);
@@ -296,7 +297,7 @@ describe('promotions in force', () => {
   });
 
   it('are found without reading those of all past years', () => {
-    const { engine, tenantId } = openPricedShop();
+    const { engine, tenantId } = openSellingShop();
     expect(queryPlansOf(engine, (db) => livePromotions(db, tenantId, NOON, null))).toContain(
       'SEARCH promotion USING INDEX idx_promotion_end (tenant_id=? AND active=? AND <expr>>?)',
     );

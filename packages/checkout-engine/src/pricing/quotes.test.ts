@@ -1,11 +1,12 @@
-import { NOON, of, openPricedShop, type PricedShop } from '@kavru/tests/support/priced-shop';
+import { of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
+import { NOON, openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
 import { describe, expect, it } from 'vitest';
 import { CustomerInactiveError, PermissionDeniedError, ProductInactiveError } from '../errors.ts';
 
 describe('a quote', () => {
   it('says what the sale would cost and writes nothing', () => {
-    const shop = openPricedShop({ tea: '5.00' });
+    const shop = openSellingShop({ tea: '5.00' });
     const quote = shop.engine.quote(shop.tenantId, [of('tea', '2')], null, {
       deviceId: shop.device.deviceId,
     });
@@ -31,20 +32,20 @@ describe('a quote', () => {
     ],
     ['amount', '0.50', '4.50'],
   ] as const)('takes a discount of %s %s', (kind, value, expected) => {
-    const shop = openPricedShop({ tea: '5.00' });
+    const shop = openSellingShop({ tea: '5.00' });
     const total = () => shop.engine.quote(shop.tenantId, [of('tea', '1')], { kind, value }).total;
     if (typeof expected === 'string') expect(total()).toBe(expected);
     else expect(total).toThrow(expected);
   });
 
   it('refuses what the sale would refuse', () => {
-    const shop = openPricedShop({ tea: '5.00' });
+    const shop = openSellingShop({ tea: '5.00' });
     shop.db.run('UPDATE product SET active = 0');
     expect(() => shop.engine.quote(shop.tenantId, [of('tea', '1')], null)).toThrow(ProductInactiveError);
   });
 
   it('gives group prices only to somebody who may', () => {
-    const shop = openPricedShop({ tea: '5.00' });
+    const shop = openSellingShop({ tea: '5.00' });
     const { tenantId } = shop;
     insertRow(shop.db, 'customer_group', {
       group_id: 'g1',
@@ -112,7 +113,7 @@ describe('an open café order', () => {
   });
 
   function sendOrder(
-    shop: PricedShop,
+    shop: SellingShop,
     total: string,
     lines: object[],
     order = {},
@@ -139,11 +140,11 @@ describe('an open café order', () => {
     });
   }
 
-  const quoteOrder = (shop: PricedShop, opts = {}) =>
+  const quoteOrder = (shop: SellingShop, opts = {}) =>
     shop.engine.quoteCafeOrder(shop.tenantId, 'o1', { at: NOON, ...opts });
 
   it('costs what the guest was told, whatever the catalogue says now', () => {
-    const shop = openPricedShop({ coffee: '13.00', cake: '99.00' });
+    const shop = openSellingShop({ coffee: '13.00', cake: '99.00' });
     shop.db.run('UPDATE product SET active = 0');
     const promoted = line('cake', '20.00', {
       promotion: { promotionId: 'gone', discount: '2.00', name: 'Goûter' },
@@ -177,7 +178,7 @@ describe('an open café order', () => {
   });
 
   it('keeps its options and formules, and what is on the house', () => {
-    const shop = openPricedShop({ omelette: '1', juice: '1', coffee: '1', tea: '1' });
+    const shop = openSellingShop({ omelette: '1', juice: '1', coffee: '1', tea: '1' });
     const shot = {
       groupId: 'g',
       groupNameFr: 'Extra',
@@ -214,13 +215,13 @@ describe('an open café order', () => {
     ['a unit price does not add up', { effectiveUnitPrice: '11.00' }, '12.00', '(unit_price)'],
     ['the total does not add up', {}, '12.01', '(total)'],
   ])('is not charged when %s', (_, priced, total, message) => {
-    const shop = openPricedShop({ coffee: '12.00' });
+    const shop = openSellingShop({ coffee: '12.00' });
     sendOrder(shop, total, [line('coffee', '12.00', priced)]);
     expect(() => quoteOrder(shop)).toThrow(message);
   });
 
   it('is not charged when the share of a formule does not add up', () => {
-    const shop = openPricedShop({ omelette: '1', juice: '1' });
+    const shop = openSellingShop({ omelette: '1', juice: '1' });
     const inFormule = (slot: string) => ({ combo: snapshotOf('c1', slot, '0.00') });
     sendOrder(shop, '50.00', [
       line('omelette', '40.00', { comboShare: '4.00' }, inFormule('plat')),
@@ -233,13 +234,13 @@ describe('an open café order', () => {
     ['is paid', { status: 'paid' }, 'café order o1 is paid, not open'],
     ['belongs to another shop', { tenant_id: 'other' }, 'café order o1 not found'],
   ])('is not quoted when it %s', (_, order, message) => {
-    const shop = openPricedShop({ coffee: '12.00' });
+    const shop = openSellingShop({ coffee: '12.00' });
     sendOrder(shop, '12.00', [line('coffee', '12.00')], order);
     expect(() => quoteOrder(shop)).toThrow(message);
   });
 
   it('is priced in the outlet of the till that took it, or in this one', () => {
-    const shop = openPricedShop();
+    const shop = openSellingShop();
     const branch = shop.addDevice({ outletId: 'branch', enrolledAt: '2026-01-01T00:00:00.000Z' });
     const outletOf = (deviceId: string) =>
       shop.engine.cafeOrderOutletId({ tenantId: shop.tenantId, deviceId });

@@ -1,16 +1,15 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { enrolledManager } from '@kavru/tests/support/manager';
-import { of } from '@kavru/tests/support/priced-shop';
-import { insertRow } from '@kavru/tests/support/rows';
+import { of } from '@kavru/tests/support/catalogue';
+import { everyRow, insertRow } from '@kavru/tests/support/rows';
 import {
   addCustomer,
   card,
   cash,
   credit,
-  everyRow,
   openSellingShop,
   type SellingShop,
 } from '@kavru/tests/support/selling-shop';
+import { enrolledManager } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import {
   ApprovalRequiredError,

@@ -1,17 +1,17 @@
-import { enrolledManager } from '@kavru/tests/support/manager';
-import { addProduct, of } from '@kavru/tests/support/priced-shop';
+import { addProduct, of } from '@kavru/tests/support/catalogue';
+import { everyRow } from '@kavru/tests/support/rows';
 import {
   addCustomer,
   card,
   cash,
   credit,
-  everyRow,
   openSellingShop,
   points,
   type SellingShop,
   usePoints,
   wave,
 } from '@kavru/tests/support/selling-shop';
+import { enrolledManager } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { CafeSaleUseCafeRefundError } from '../cafe/order-errors.ts';
 import {

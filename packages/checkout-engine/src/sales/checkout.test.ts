@@ -1,6 +1,6 @@
-import { of } from '@kavru/tests/support/priced-shop';
-import { insertRow } from '@kavru/tests/support/rows';
-import { cash, everyRow, openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
+import { of } from '@kavru/tests/support/catalogue';
+import { everyRow, insertRow } from '@kavru/tests/support/rows';
+import { cash, openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { CafePackDisabledError } from '../cafe/pack-switch.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';

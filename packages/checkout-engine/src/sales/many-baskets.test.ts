@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { addProduct, addPromotion, addTax, of } from '@kavru/tests/support/priced-shop';
+import { addProduct, addPromotion, addTax, of } from '@kavru/tests/support/catalogue';
 import {
   addCustomer,
   card,

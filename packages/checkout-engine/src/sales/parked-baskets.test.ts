@@ -1,13 +1,14 @@
-import { addProduct, of, openPricedShop, type PricedShop } from '@kavru/tests/support/priced-shop';
+import { addProduct, of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
+import { openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
 import { beforeEach, expect, it } from 'vitest';
 import { DraftClosedError, DraftNotFoundError, ProductNotFoundError } from '../errors.ts';
 import { withTransaction } from '../store/transaction.ts';
 import type { ParkBasket } from './parked-baskets.ts';
 
-let shop: PricedShop;
+let shop: SellingShop;
 beforeEach(() => {
-  shop = openPricedShop({ bread: '5.00', jam: '12.00' });
+  shop = openSellingShop({ bread: '5.00', jam: '12.00' });
 });
 
 const park = (basket: Partial<ParkBasket> = {}, who = shop.cashier) =>
@@ -37,7 +38,11 @@ it('keeps one basket when the same one is parked again, with its new content', (
   });
   expect(listed()).toEqual([again]);
   const actions = shop.engine.listAuditEvents(shop.tenantId).map(({ action }) => action);
-  expect(actions).toEqual(['sale_draft.parked', 'sale_draft.resumed', 'sale_draft.parked']);
+  expect(actions.filter((action) => action.startsWith('sale_draft.'))).toEqual([
+    'sale_draft.parked',
+    'sale_draft.resumed',
+    'sale_draft.parked',
+  ]);
 });
 
 it('sets a basket aside that cannot be priced, but none with unknown goods', () => {

@@ -1,12 +1,11 @@
 import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
-import { addProduct, addPromotion, of } from '@kavru/tests/support/priced-shop';
-import { insertRow } from '@kavru/tests/support/rows';
+import { addProduct, addPromotion, of } from '@kavru/tests/support/catalogue';
+import { everyRow, insertRow } from '@kavru/tests/support/rows';
 import {
   addCustomer,
   card,
   cash,
   credit,
-  everyRow,
   openSellingShop,
   points,
   type SellingShop,

@@ -1,4 +1,4 @@
-import { of } from '@kavru/tests/support/priced-shop';
+import { of } from '@kavru/tests/support/catalogue';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { describe, expect, it } from 'vitest';
 import { engineContext } from '../contexts.ts';

@@ -1,7 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { enrolledManager } from '@kavru/tests/support/manager';
 import { insertRow } from '@kavru/tests/support/rows';
-import { openTestShop, type TestShop, type TestStaff } from '@kavru/tests/support/shop';
+import { enrolledManager, openTestShop, type TestShop, type TestStaff } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { MfaEnrollmentRequiredError, NoOpenShiftError, PermissionDeniedError } from '../errors.ts';
 import { tableTipsByServer } from './tip-summaries.ts';

@@ -1,4 +1,4 @@
-import { addProduct } from '@kavru/tests/support/priced-shop';
+import { addProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, test } from 'vitest';

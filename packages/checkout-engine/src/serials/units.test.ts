@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { addProduct } from '@kavru/tests/support/priced-shop';
+import { addProduct } from '@kavru/tests/support/catalogue';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { beforeEach, expect, test } from 'vitest';
 import { withTransaction } from '../store/transaction.ts';

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { addProduct } from '@kavru/tests/support/priced-shop';
+import { addProduct } from '@kavru/tests/support/catalogue';
 import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';

@@ -29,7 +29,7 @@ export interface PostedReturn {
   refundSubtotal: string;
   refundTaxTotal: string;
   refundTotal: string;
-  /** What goes back over the counter. An answer repeated after a lost one lacks this field and the next. */
+  /** What goes back over the counter. A return listed with its sale lacks this field and the next. */
   refundCash?: string;
   refundToCredit?: string;
   refundToPoints?: string;

@@ -1,3 +1,4 @@
+import { storedTexts } from '@kavru/domain/json-values';
 import { sortPermissions } from '@kavru/domain/permissions';
 import type { Connection } from '../db.ts';
 import { table } from './table.ts';
@@ -34,21 +35,12 @@ function keepRightsThatWereFree(db: Connection): void {
     'SELECT role_id, permissions FROM staff_role',
   );
   for (const role of roles) {
-    const permissions = sortPermissions([...storedPermissions(role.permissions), ...ONCE_FREE]);
+    const permissions = sortPermissions([...(storedTexts(role.permissions) ?? []), ...ONCE_FREE]);
     db.run(
       'UPDATE staff_role SET permissions = ? WHERE role_id = ?',
       JSON.stringify(permissions),
       role.role_id,
     );
-  }
-}
-
-function storedPermissions(json: string): string[] {
-  try {
-    const stored: unknown = JSON.parse(json);
-    return Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : [];
-  } catch {
-    return [];
   }
 }
 

@@ -1,32 +1,10 @@
-import type { PricedBasket, PricingOptions } from '@kavru/checkout-engine/pricing/price-basket';
-import type { Discount, SaleLineRequest } from '@kavru/checkout-engine/sales/sale-types';
+import type { SetProduct } from '@kavru/checkout-engine/catalogue/product-editor';
+import type { SaleLineRequest } from '@kavru/checkout-engine/sales/sale-types';
 import type { SqlValue } from '@kavru/checkout-engine/store/db';
 import { insertRow } from './rows.ts';
-import { openTestShop, type TestShop } from './shop.ts';
+import type { TestShop } from './shop.ts';
 
-/** Noon on the wall of a shop in Casablanca, on 15 January 2026. */
-export const NOON = Date.parse('2026-01-15T11:00:00Z');
-
-export interface PricedShop extends TestShop {
-  /** Prices a basket at `NOON`. */
-  price(lines: SaleLineRequest[], basketDiscount?: Discount | null, opts?: PricingOptions): PricedBasket;
-}
-
-/** A shop whose products are named by their id and whose prices include 20 % of tax. */
-export function openPricedShop(products: Record<string, string> = {}): PricedShop {
-  // Every line that a test prices is also worked out again from its parts.
-  process.env.KAVRU_ASSERT_PRICING = '1';
-  const shop = openTestShop();
-  addTax(shop, 'vat20', '20', true);
-  for (const [productId, unitPrice] of Object.entries(products)) addProduct(shop, productId, { unitPrice });
-
-  return {
-    ...shop,
-    price: (lines, basketDiscount, opts) =>
-      shop.engine.priceLines(shop.tenantId, lines, basketDiscount, NOON, undefined, opts),
-  };
-}
-
+/** A tax category whose name is its id. */
 export function addTax(shop: TestShop, taxCategoryId: string, ratePercent: string, inclusive: boolean): void {
   const { engine, tenantId } = shop;
   const effectiveFrom = '2026-01-01';
@@ -40,6 +18,7 @@ export function addTax(shop: TestShop, taxCategoryId: string, ratePercent: strin
   });
 }
 
+/** A row of the catalogue as it stands in the database, whatever way it came there. */
 export function addProduct(
   shop: TestShop,
   productId: string,
@@ -55,6 +34,20 @@ export function addProduct(
     tax_category_id: 'vat20',
     ...more,
   });
+}
+
+/** The owner writes a product at the till, which has to have the tax `vat20`. Gives the product's id. */
+export function editProduct(shop: TestShop, sku: string, more: Partial<SetProduct> = {}): string {
+  const saved = shop.engine.setProduct({
+    ...shop.owner,
+    sku,
+    nameFr: sku,
+    unit: 'piece',
+    unitPrice: '10.00',
+    taxCategoryName: 'vat20',
+    ...more,
+  });
+  return saved.productId;
 }
 
 export function addPromotion(shop: TestShop, values: Record<string, SqlValue>): void {
