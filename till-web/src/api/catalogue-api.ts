@@ -1,3 +1,4 @@
+import { compareFrench } from '../language/translate.ts';
 import type {
   BarcodeProfile,
   Catalogue,
@@ -49,7 +50,14 @@ export interface ProductEdit {
 
 /** The part of `tillApi` about products, stock and serial numbers. */
 export const catalogueOperations = {
-  catalogue: (all = false) => apiGet<Catalogue>(`/api/catalogue${all ? '?all=1' : ''}`),
+  /** With the products in French order, where the engine compares letter codes. */
+  async catalogue(all = false): Promise<Catalogue> {
+    const answer = await apiGet<Catalogue>(`/api/catalogue${all ? '?all=1' : ''}`);
+    return {
+      ...answer,
+      products: answer.products.toSorted((one, other) => compareFrench(one.nameFr, other.nameFr)),
+    };
+  },
   saveCategory: (
     category: Partial<Pick<Category, 'categoryId' | 'nameAr' | 'sortOrder' | 'active' | 'parentId'>> & {
       nameFr: string;

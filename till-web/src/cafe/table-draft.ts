@@ -9,12 +9,12 @@ export interface TableDraft {
 }
 
 export function tableDraftInfo(): TableDraft | null {
-  const order = stored('kavru.cafe.order.v1') as {
+  const order = sessionStore.readJson('kavru.cafe.order.v1') as {
     editing?: object | null;
     table?: { tableId: string; label: string } | null;
   } | null;
   if (!order?.table || order.editing) return null;
-  const basket = stored('kavru.cart.v1');
+  const basket = sessionStore.readJson('kavru.cart.v1');
   const { tableId, label } = order.table;
   return { tableId, label, items: Array.isArray(basket) ? basket.length : 0 };
 }
@@ -23,12 +23,4 @@ export function discardTableDraft(): void {
   if (!tableDraftInfo()) return;
   sessionStore.remove('kavru.cart.v1');
   sessionStore.remove('kavru.cafe.order.v1');
-}
-
-function stored(key: 'kavru.cafe.order.v1' | 'kavru.cart.v1'): unknown {
-  try {
-    return JSON.parse(sessionStore.read(key) ?? 'null');
-  } catch {
-    return null;
-  }
 }

@@ -14,6 +14,7 @@ const tea = {
   nameAr: null,
   sku: 'THE',
   barcode: null,
+  extraBarcodes: [],
   unit: 'piece',
   unitPrice: '18.50',
 };

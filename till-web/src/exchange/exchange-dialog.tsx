@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { ExchangeAnswer, ExchangeQuote, ExchangeRequest } from '../api/records/returns.ts';
 import type { SaleDetail } from '../api/records/sales.ts';
 import { tillApi } from '../api/till-api.ts';
@@ -6,14 +6,13 @@ import { useLocale } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { ChangeBox } from '../payment/cash-fields.tsx';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
+import { useRefund } from '../staff/use-refund.ts';
 import { Button } from '../ui/button.tsx';
 import { ChoiceButtons } from '../ui/choice-buttons.tsx';
 import { Modal } from '../ui/dialogs.tsx';
-import { Field, Input } from '../ui/fields.tsx';
+import { Field, NumberInput } from '../ui/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
 import { ExchangeAmountRows, ExchangeDone } from './exchange-done.tsx';
 import {
   type ExchangeDraft,
@@ -71,9 +70,7 @@ function ExchangeForm({
   onClose: () => void;
   onPosted: (answer: ExchangeAnswer) => void;
 }) {
-  const { me } = useSession();
   const { scale } = useLocale();
-  const mayRefund = sessionHas(me, 'return.refund');
   const [draft, setDraft] = useState(newExchange);
   const change = (changes: Partial<ExchangeDraft>) => setDraft((shown) => ({ ...shown, ...changes }));
 
@@ -82,28 +79,14 @@ function ExchangeForm({
   const settlement = settle(draft, quote, scale);
   const paid = settlement.due === 0n || draft.paidBy !== 'cash' || settlement.change !== null;
 
-  /** What a manager is asked to approve: exactly this is posted afterwards. */
-  const [toApprove, setToApprove] = useState<ExchangeRequest | null>(null);
-  const toPost = useRef<ExchangeRequest | null>(null);
-  const { busy, refusal, submit } = useSubmit(
-    async () => {
-      if (!toPost.current) return false;
-      onPosted(await tillApi.exchange(toPost.current));
-      return true;
-    },
-    { success: translate('Échange enregistré') },
-  );
-
-  function post(request: ExchangeRequest): void {
-    toPost.current = request;
-    submit();
-  }
+  const refund = useRefund(async (request: ExchangeRequest) => onPosted(await tillApi.exchange(request)), {
+    success: translate('Échange enregistré'),
+  });
+  const { busy, refusal } = refund;
 
   function confirm(): void {
     if (!lines) return;
-    const request = exchangeRequest(sale, draft, lines, exchangeTenders(draft, settlement, scale));
-    if (mayRefund) post(request);
-    else setToApprove(request);
+    refund.request(exchangeRequest(sale, draft, lines, exchangeTenders(draft, settlement, scale)));
   }
 
   return (
@@ -118,18 +101,17 @@ function ExchangeForm({
               {translate('Choisissez la raison du retour (et précisez-la pour « Autre »).')}
             </p>
           )}
-          <Button size="touch" className="max-sm:grow" disabled={busy} onClick={onClose}>
+          <Button size="touch" disabled={busy} onClick={onClose}>
             {translate('Annuler')}
           </Button>
           <Button
             size="touch"
-            className="max-sm:grow"
             variant="primary"
             loading={busy}
             disabled={!current || !hasReason(draft) || !paid}
             onClick={confirm}
           >
-            {mayRefund ? translate("Valider l'échange") : translate('Demander la validation')}
+            {refund.mayRefund ? translate("Valider l'échange") : translate('Demander la validation')}
           </Button>
         </>
       }
@@ -153,15 +135,12 @@ function ExchangeForm({
         {quote && <SettlementFields quote={quote} draft={draft} settlement={settlement} change={change} />}
         {refusal && <Alert className="mt-3">{refusal}</Alert>}
       </section>
-      {toApprove && (
+      {refund.asked && (
         <ApprovalDialog
           kind="exchange"
-          request={toApprove}
-          onClose={() => setToApprove(null)}
-          onApproved={(approvalId) => {
-            setToApprove(null);
-            post({ ...toApprove, approvalId });
-          }}
+          request={refund.asked}
+          onClose={refund.cancelApproval}
+          onApproved={refund.approve}
         />
       )}
     </Modal>
@@ -203,15 +182,12 @@ function SettlementFields({
           {draft.paidBy === 'cash' && (
             <>
               <Field label={translate('Montant reçu')}>
-                <Input
-                  mono
-                  inputMode="decimal"
-                  autoComplete="off"
+                <NumberInput
                   placeholder={formatDecimal(quote.netDue)}
                   aria-invalid={settlement.change === null || undefined}
-                  className="h-14! text-xl!"
+                  className="h-14 text-xl"
                   value={draft.received}
-                  onChange={({ target }) => change({ received: target.value })}
+                  onChange={(received) => change({ received })}
                 />
               </Field>
               <ChangeBox change={settlement.change} scale={scale} />

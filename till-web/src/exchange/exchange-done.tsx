@@ -10,6 +10,7 @@ import { PaperTray } from '../receipts/paper.tsx';
 import { ReceiptView } from '../receipts/receipt-view.tsx';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
+import { FigureRow } from '../ui/figures.tsx';
 import { Money } from '../ui/money.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
 
@@ -26,11 +27,11 @@ export function ExchangeDone({ exchange, onClose }: { exchange: ExchangeAnswer; 
       onClose={onClose}
       footer={
         <>
-          <Button size="touch" className="max-sm:grow" onClick={() => window.print()}>
+          <Button size="touch" onClick={() => window.print()}>
             <IconPrinter aria-hidden size={20} />
             {translate("Imprimer le reçu et l'avoir")}
           </Button>
-          <Button size="touch" className="max-sm:grow" variant="primary" autoFocus onClick={onClose}>
+          <Button size="touch" variant="primary" autoFocus onClick={onClose}>
             {translate('Terminé')}
           </Button>
         </>
@@ -68,8 +69,12 @@ export function ExchangeAmountRows({
 }) {
   return (
     <dl>
-      <AmountLine label={translate('Remboursé (articles rendus)')} value={amounts.refundTotal} />
-      <AmountLine label={translate('Nouveaux articles')} value={amounts.newTotal} />
+      <FigureRow label={translate('Remboursé (articles rendus)')} className="px-3 py-1">
+        <Money value={amounts.refundTotal} currency={false} />
+      </FigureRow>
+      <FigureRow label={translate('Nouveaux articles')} className="px-3 py-1">
+        <Money value={amounts.newTotal} currency={false} />
+      </FigureRow>
       <div className="mt-2 flex flex-wrap items-baseline justify-between gap-x-4 rounded-key bg-brand-wash px-3 py-2">
         <dt className="font-semibold text-lg">{label}</dt>
         <dd className="font-bold text-2xl">
@@ -78,16 +83,5 @@ export function ExchangeAmountRows({
         </dd>
       </div>
     </dl>
-  );
-}
-
-function AmountLine({ label, value }: { label: string; value: string }) {
-  return (
-    <div className="flex items-baseline justify-between gap-4 px-3 py-1">
-      <dt className="text-ink-soft">{label}</dt>
-      <dd>
-        <Money value={value} currency={false} />
-      </dd>
-    </div>
   );
 }

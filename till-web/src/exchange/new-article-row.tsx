@@ -1,4 +1,4 @@
-import { IconMinus, IconPlus, IconTrash, IconX } from '@tabler/icons-react';
+import { IconPlus, IconTrash } from '@tabler/icons-react';
 import type { ExchangeQuote } from '../api/records/returns.ts';
 import { formatDecimal, formatSignedMoney } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
@@ -6,9 +6,10 @@ import { localizedName, translate } from '../language/translate.ts';
 import { withQuantitySuffix } from '../rules/kitchen-labels.ts';
 import { stepPieceQuantity } from '../rules/quantities.ts';
 import { modifierPriceText } from '../selling/options.ts';
+import { QuantityStepper, SerialChips } from '../selling/quantity-controls.tsx';
 import { serialWord } from '../selling/serials.ts';
 import { Button } from '../ui/button.tsx';
-import { Input } from '../ui/fields.tsx';
+import { NumberInput } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import { LineTag } from '../ui/tags.tsx';
 import type { NewArticle } from './exchange-request.ts';
@@ -55,25 +56,7 @@ export function NewArticleRow({
               .join(' · ')}
           </p>
         )}
-        {serials?.map((serial) => (
-          <span
-            key={serial}
-            className="me-2 mt-1 inline-flex items-center rounded-key bg-counter ps-3 text-sm"
-          >
-            <bdi dir="ltr" className="numeric">
-              {serial}
-            </bdi>
-            <Button
-              variant="ghost"
-              size="touch"
-              className="px-0"
-              aria-label={translate('Retirer {serial}', { serial })}
-              onClick={() => removeSerial(serial)}
-            >
-              <IconX aria-hidden size={16} />
-            </Button>
-          </span>
-        ))}
+        {serials && <SerialChips serials={serials} onRemove={removeSerial} />}
       </div>
       <div className="flex flex-wrap items-center justify-end gap-2">
         {onOptions && (
@@ -129,14 +112,11 @@ function QuantityField({
   onChange: (quantity: string) => void;
 }) {
   const field = (
-    <Input
-      mono
-      inputMode="decimal"
-      autoComplete="off"
+    <NumberInput
       aria-label={translate('Quantité — {name}', { name: localizedName(product) })}
-      className="h-11! w-20 text-center"
+      className="h-11 w-20 text-center"
       value={quantity}
-      onChange={({ target }) => onChange(target.value)}
+      onChange={onChange}
     />
   );
   if (product.unit !== 'piece') {
@@ -147,16 +127,6 @@ function QuantityField({
       </span>
     );
   }
-  const step = (by: 1 | -1) => onChange(stepPieceQuantity(/^[0-9]+/.exec(quantity.trim())?.[0] ?? '0', by));
-  return (
-    <span className="flex items-center gap-1">
-      <Button size="touch" className="px-0" aria-label={translate('Diminuer')} onClick={() => step(-1)}>
-        <IconMinus aria-hidden size={18} />
-      </Button>
-      {field}
-      <Button size="touch" className="px-0" aria-label={translate('Augmenter')} onClick={() => step(1)}>
-        <IconPlus aria-hidden size={18} />
-      </Button>
-    </span>
-  );
+  const step = (by: 1 | -1) => onChange(stepPieceQuantity(quantity, by));
+  return <QuantityStepper onStep={step}>{field}</QuantityStepper>;
 }

@@ -6,6 +6,7 @@ import { tillApi } from '../api/till-api.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { currentLanguage, localizedName, translate } from '../language/translate.ts';
 import { newUuid } from '../rules/new-uuid.ts';
+import { searchKeyOf } from '../selling/catalogue-filters.ts';
 import {
   modifiersToSelection,
   needsOptionsPicker,
@@ -16,9 +17,10 @@ import { isTouchOnlyDevice } from '../selling/selling-keys.ts';
 import { SerialPickerDialog } from '../selling/serial-picker.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { bringIntoView } from '../ui/bring-into-view.ts';
-import { Input } from '../ui/fields.tsx';
+import { LoadState } from '../ui/load-state.tsx';
 import { Money } from '../ui/money.tsx';
-import { Alert, Loading } from '../ui/notices.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { SearchField } from '../ui/search-field.tsx';
 import type { NewArticle } from './exchange-request.ts';
 import { NewArticleRow } from './new-article-row.tsx';
 import { ProductOptionsDialog, useOptionMenu } from './option-menu.ts';
@@ -142,18 +144,15 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
   const found = typed.trim() === '' ? [] : searchProducts(data?.products ?? [], typed.trim());
   return (
     <>
-      <Input
+      <SearchField
         ref={field}
-        type="search"
-        autoComplete="off"
-        className="h-11!"
+        className="[&_input]:h-11"
         placeholder={translate('Rechercher un produit à donner…')}
         aria-label={translate('Rechercher un produit à donner')}
         value={typed}
-        onChange={({ target }) => setTyped(target.value)}
+        onChange={setTyped}
       />
-      {error !== undefined && <Alert className="mt-3">{errorMessage(error)}</Alert>}
-      {((!data && error === undefined) || waiting) && <Loading />}
+      <LoadState data={waiting ? undefined : data} error={error} className="mt-3" />
       {found.length > 0 && (
         <ul ref={bringIntoView} className="mt-2 divide-y divide-line rounded-key border border-line">
           {found.map((product) => (
@@ -183,14 +182,6 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
 }
 
 function searchProducts(products: readonly Product[], text: string): Product[] {
-  const lower = text.toLowerCase();
-  return products
-    .filter(
-      ({ nameFr, nameAr, sku, barcode }) =>
-        nameFr.toLowerCase().includes(lower) ||
-        sku.toLowerCase().includes(lower) ||
-        barcode?.includes(text) ||
-        nameAr?.includes(text),
-    )
-    .slice(0, MOST_FOUND);
+  const wanted = text.toLowerCase();
+  return products.filter((product) => searchKeyOf(product).includes(wanted)).slice(0, MOST_FOUND);
 }

@@ -31,7 +31,7 @@ export function ReturnReasonField({
   return (
     <Field label={translate('Raison du retour')}>
       <Select
-        className="h-11!"
+        className="h-11"
         value={value ?? ''}
         onChange={({ target }) => onChange((target.value || null) as ReturnReasonCode | null)}
       >

@@ -3,7 +3,7 @@ import { formatQuantity } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { currentLanguage, translate } from '../language/translate.ts';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
-import { Field, Input } from '../ui/fields.tsx';
+import { Field, Input, NumberInput } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import type { ExchangeDraft, ReturnedLine } from './exchange-request.ts';
 import { NotPreparedCheckbox, ReturnReasonField } from './return-reasons.tsx';
@@ -95,15 +95,12 @@ function ReturnedLineRow({
           />
         </div>
       ) : (
-        <Input
-          mono
-          inputMode="decimal"
-          autoComplete="off"
+        <NumberInput
           placeholder="0"
           aria-label={translate('Quantité rendue — {name}', { name })}
-          className="h-11! w-24 text-end"
+          className="h-11 w-24 text-end"
           value={returned.quantity}
-          onChange={({ target }) => onReturned({ ...returned, quantity: target.value })}
+          onChange={(quantity) => onReturned({ ...returned, quantity })}
         />
       )}
     </li>
@@ -122,7 +119,7 @@ function ReasonFields({ draft, change }: DraftProps) {
         }
       >
         <Input
-          className="h-11!"
+          className="h-11"
           value={draft.reason}
           onChange={({ target }) => change({ reason: target.value })}
         />

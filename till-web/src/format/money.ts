@@ -1,12 +1,9 @@
-import { pow10 } from '@kavru/decimal/fixed';
 import type { Language } from '@kavru/domain/country-packs';
 import { currencySymbol, groupThousands, MINUS_SIGN, moneyScale, NARROW_NBSP } from '@kavru/domain/money';
-import { formatScaled, trimDecimal } from './exact-numbers.ts';
+import { formatScaled, parseScaled, trimDecimal } from './exact-numbers.ts';
 
 /** What stands where there is no amount. */
 export const NO_AMOUNT = '—';
-
-const TYPED_DECIMAL = /^(-?)([0-9]*)(?:[.,]([0-9]*))?$/;
 
 let displayScale = 2;
 
@@ -65,12 +62,8 @@ export function isZeroDecimal(value: unknown): boolean {
 
 /** A decimal text as whole minor units, surplus decimals cut. Typed text is checked with `isDecimalInput` first. */
 export function toMinorUnits(text: string, scale = 2): bigint {
-  const parts = TYPED_DECIMAL.exec(text.trim());
-  const [, sign, whole = '', fraction = ''] = parts ?? [];
-  if (!parts || whole + fraction === '') throw new Error(`not a decimal: ${text}`);
-  const units =
-    BigInt(whole || '0') * pow10(scale) + BigInt(fraction.padEnd(scale, '0').slice(0, scale) || '0');
-  return sign === '-' ? -units : units;
+  if (!/[0-9]/.test(text)) throw new Error(`not a decimal: ${text}`);
+  return parseScaled(normalizeDecimalInput(text), scale);
 }
 
 export function fromMinorUnits(units: bigint, scale = 2): string {

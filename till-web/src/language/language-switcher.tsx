@@ -1,11 +1,12 @@
 import type { Language } from '@kavru/domain/country-packs';
+import { type Choice, ChoiceButtons } from '../ui/choice-buttons.tsx';
 import { useLanguage } from './language-provider.tsx';
 
 /** Each language names itself, so that whoever cannot read the current one finds their own. */
-const BUTTONS: readonly { lang: Language; label: string }[] = [
-  { lang: 'fr', label: 'FR' },
-  { lang: 'en', label: 'EN' },
-  { lang: 'ar', label: 'العربية' },
+const NAMES: readonly Choice<Language>[] = [
+  { value: 'fr', lang: 'fr', label: 'FR' },
+  { value: 'en', lang: 'en', label: 'EN' },
+  { value: 'ar', lang: 'ar', label: 'العربية' },
 ];
 
 export function LanguageSwitcher({
@@ -18,24 +19,12 @@ export function LanguageSwitcher({
   const { lang, setLang, languages: offered } = useLanguage();
   const shown = languages ?? offered;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset draws a frame and demands a legend.
-    <div
-      role="group"
-      aria-label={shown.includes('ar') ? 'Langue / Language / اللغة' : 'Langue / Language'}
-      className={`inline-flex gap-1 rounded-key bg-counter p-1 ${className}`}
-    >
-      {BUTTONS.filter((button) => shown.includes(button.lang)).map((button) => (
-        <button
-          key={button.lang}
-          type="button"
-          lang={button.lang}
-          aria-pressed={button.lang === lang}
-          onClick={() => setLang(button.lang)}
-          className="min-h-11 min-w-11 rounded-key px-3 text-sm text-ink-soft hover:text-ink aria-pressed:bg-paper aria-pressed:font-bold aria-pressed:text-ink aria-pressed:shadow-key"
-        >
-          {button.label}
-        </button>
-      ))}
-    </div>
+    <ChoiceButtons
+      label={shown.includes('ar') ? 'Langue / Language / اللغة' : 'Langue / Language'}
+      choices={NAMES.filter(({ value }) => shown.includes(value))}
+      value={lang}
+      onChange={setLang}
+      className={`w-fit text-sm ${className}`}
+    />
   );
 }

@@ -1,5 +1,4 @@
 import { IconPrinter } from '@tabler/icons-react';
-import { errorMessage } from '../api/error-text.ts';
 import type { CreditNote } from '../api/records/documents.ts';
 import { tillApi } from '../api/till-api.ts';
 import { RETURN_REASON_LABELS } from '../exchange/return-reasons.tsx';
@@ -7,12 +6,13 @@ import { bilingualLabel, localizedName, translate } from '../language/translate.
 import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
-import { Alert, Loading } from '../ui/notices.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
+import { LoadState } from '../ui/load-state.tsx';
+import { Alert } from '../ui/notices.tsx';
 import {
   AmountRow,
   BigTotal,
   CurrencyNote,
-  LeftToRight,
   NumberAndDate,
   Paper,
   PaperHead,
@@ -134,22 +134,22 @@ export function CreditNoteDialog({
       onClose={onClose}
       footer={
         <>
-          <Button size="touch" className="max-sm:grow" loading={busy} disabled={!creditNote} onClick={print}>
+          <Button size="touch" loading={busy} disabled={!creditNote} onClick={print}>
             {!busy && <IconPrinter aria-hidden size={20} />}
             {translate("Imprimer l'avoir")}
           </Button>
-          <Button size="touch" className="max-sm:grow" variant="primary" autoFocus onClick={onClose}>
+          <Button size="touch" variant="primary" autoFocus onClick={onClose}>
             {translate('Terminé')}
           </Button>
         </>
       }
     >
       {notice && (
-        <Alert tone="ok" className="mb-3 text-base!">
+        <Alert tone="ok" className="mb-3 text-base">
           {notice}
         </Alert>
       )}
-      {error ? <Alert>{errorMessage(error)}</Alert> : !creditNote && <Loading />}
+      <LoadState data={creditNote} error={error} />
       {creditNote && (
         <PaperTray>
           <CreditNoteView creditNote={creditNote} paperWidth={paperWidth} />

@@ -5,6 +5,7 @@ import { currencyCode, currencyName, currentLocale } from '../format/locale.ts';
 import { formatQuantity } from '../format/money.ts';
 import { bilingualLabel, currentLanguage, translate } from '../language/translate.ts';
 import { storeIdLines } from '../rules/identity-numbers.ts';
+import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Money } from '../ui/money.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
 
@@ -98,15 +99,6 @@ export function AmountRow({
 /** Receipts name their currency once, at the foot, and not beside every figure. */
 export function Amount({ value }: { value: string }) {
   return <Money value={value} currency={false} />;
-}
-
-/** Digits, dates and serial numbers read from left to right in Arabic too. */
-export function LeftToRight({ children }: { children: ReactNode }) {
-  return (
-    <bdi dir="ltr" className="numeric">
-      {children}
-    </bdi>
-  );
 }
 
 /** The shop at the head of its documents, and below it what kind of document this is. */

@@ -10,7 +10,8 @@ import { localizedName, translate } from '../language/translate.ts';
 import { withQuantitySuffix } from '../rules/kitchen-labels.ts';
 import { modifierPriceText } from '../selling/options.ts';
 import { serialWord } from '../selling/serials.ts';
-import { Amount, AmountRow, LeftToRight } from './paper.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Amount, AmountRow } from './paper.tsx';
 
 const CENTS = 2;
 

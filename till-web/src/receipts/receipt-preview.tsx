@@ -1,10 +1,9 @@
 import { IconPrinter } from '@tabler/icons-react';
-import { errorMessage } from '../api/error-text.ts';
 import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/button.tsx';
-import { Alert, Loading } from '../ui/notices.tsx';
+import { LoadState } from '../ui/load-state.tsx';
 import { PaperTray } from './paper.tsx';
 import { ReceiptView } from './receipt-view.tsx';
 import { useDocumentPrinter } from './use-document-printer.ts';
@@ -13,8 +12,7 @@ import { useDocumentPrinter } from './use-document-printer.ts';
 export function SaleReceiptPreview({ saleId }: { saleId: string }) {
   const { data: receipt, error } = useApiData(() => tillApi.receipt(saleId), [saleId]);
   const { data: printer } = useApiData(() => tillApi.printer());
-  if (error) return <Alert>{errorMessage(error)}</Alert>;
-  if (!receipt) return <Loading />;
+  if (error !== undefined || !receipt) return <LoadState data={receipt} error={error} />;
   return (
     <PaperTray className="">
       <ReceiptView receipt={receipt} paperWidth={printer?.paperWidth} />

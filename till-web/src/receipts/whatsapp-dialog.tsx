@@ -85,14 +85,13 @@ export function WhatsAppPhoneDialog({
       onClose={() => !busy && onClose()}
       footer={
         <>
-          <Button size="touch" className="max-sm:grow" disabled={busy} onClick={onClose}>
+          <Button size="touch" disabled={busy} onClick={onClose}>
             {translate('Annuler')}
           </Button>
           <Button
             type="submit"
             form={formId}
             size="touch"
-            className="max-sm:grow"
             variant="primary"
             loading={busy}
             disabled={phone.trim() === ''}

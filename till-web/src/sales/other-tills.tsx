@@ -132,7 +132,7 @@ function RemoteSaleReturnDrawer({
       onClose={() => !form.busy && onClose()}
       footer={
         <>
-          <Button size="touch" className="max-sm:grow" disabled={form.busy} onClick={onClose}>
+          <Button size="touch" disabled={form.busy} onClick={onClose}>
             {translate('Fermer')}
           </Button>
           {returnable && <PostReturnButton formId={formId} form={form} />}

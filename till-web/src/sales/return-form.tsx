@@ -5,7 +5,7 @@ import { translate } from '../language/translate.ts';
 import { MOBILE_MONEY_PROVIDER_LABELS } from '../rules/mobile-money.ts';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
 import { Button } from '../ui/button.tsx';
-import { CheckField, Field, Input } from '../ui/fields.tsx';
+import { CheckField, Field, Input, NumberInput } from '../ui/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { telephoneProvider } from './return-request.ts';
 import { SaleLines } from './sale-lines.tsx';
@@ -117,15 +117,12 @@ function LineChoices({ line, name, form }: { line: SaleDetailLine; name: string;
 
 export function ReturnQuantity({ name, lineId, form }: { name: string; lineId: string; form: Return }) {
   return (
-    <Input
-      mono
-      inputMode="decimal"
-      autoComplete="off"
+    <NumberInput
       placeholder="0"
       aria-label={translate('Quantité retournée — {name}', { name })}
-      className="h-11! w-24 text-end"
+      className="h-11 w-24 text-end"
       value={form.draft.quantities.get(lineId) ?? ''}
-      onChange={(event) => form.changeLine('quantities', lineId, event.target.value)}
+      onChange={(quantity) => form.changeLine('quantities', lineId, quantity)}
     />
   );
 }
@@ -142,7 +139,7 @@ export function ReasonFields({ form }: { form: Return }) {
         <Input
           dir={draft.reason ? 'auto' : undefined}
           autoComplete="off"
-          className="h-11!"
+          className="h-11"
           placeholder={translate('Produit défectueux, erreur de caisse…')}
           value={draft.reason}
           onChange={(event) => change({ reason: event.target.value })}
@@ -160,7 +157,6 @@ export function PostReturnButton({ formId, form }: { formId: string; form: Retur
       form={formId}
       variant="primary"
       size="touch"
-      className="max-sm:grow"
       loading={form.busy}
       disabled={!form.ready}
     >

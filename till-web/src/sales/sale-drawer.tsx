@@ -1,5 +1,4 @@
 import { useId, useMemo, useState } from 'react';
-import { errorMessage } from '../api/error-text.ts';
 import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
 import { tillApi } from '../api/till-api.ts';
 import { ExchangeDialog } from '../exchange/exchange-dialog.tsx';
@@ -12,7 +11,7 @@ import { useApiData } from '../shell/api-data.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { Button } from '../ui/button.tsx';
 import { Drawer } from '../ui/dialogs.tsx';
-import { Alert, Loading } from '../ui/notices.tsx';
+import { LoadState } from '../ui/load-state.tsx';
 import { PostReturnButton, ReturnForm } from './return-form.tsx';
 import { SaleLines } from './sale-lines.tsx';
 import { CreditNotes, SaleSummary } from './sale-summary.tsx';
@@ -36,7 +35,7 @@ export function SaleDetailDrawer({ saleId, onClose, onChanged }: SaleDrawerProps
   }
   return (
     <Drawer title={translate('Ticket')} width={WIDTH} onClose={onClose}>
-      {error ? <Alert>{errorMessage(error)}</Alert> : <Loading />}
+      <LoadState data={detail} error={error} />
     </Drawer>
   );
 }
@@ -84,12 +83,7 @@ function LoadedSale({
       footer={
         returning ? (
           <>
-            <Button
-              size="touch"
-              className="max-sm:grow"
-              disabled={form.busy}
-              onClick={() => setReturning(false)}
-            >
+            <Button size="touch" disabled={form.busy} onClick={() => setReturning(false)}>
               {translate('Annuler')}
             </Button>
             <PostReturnButton formId={formId} form={form} />

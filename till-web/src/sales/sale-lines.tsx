@@ -4,6 +4,7 @@ import { formatDecimal } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { translate } from '../language/translate.ts';
 import { serialWord } from '../selling/serials.ts';
+import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Money } from '../ui/money.tsx';
 import { LineRow, SoldQuantity } from './line-row.tsx';
 
@@ -48,19 +49,13 @@ function LineDetails({ line, returned }: { line: SaleDetailLine; returned: boole
       {discountAmount && (
         <>
           {' · '}
-          {translate('remise')}{' '}
-          <bdi dir="ltr" className="numeric">
-            {formatDecimal(`-${discountAmount}`)}
-          </bdi>
+          {translate('remise')} <LeftToRight>{formatDecimal(`-${discountAmount}`)}</LeftToRight>
         </>
       )}
       {returned && ` · ${translate('déjà retourné en partie')}`}
       {serials && serials.length > 0 && (
         <span className="block break-words">
-          {serialWord(serialKind)}{' '}
-          <bdi dir="ltr" className="numeric">
-            {serials.map(({ serial }) => serial).join(', ')}
-          </bdi>
+          {serialWord(serialKind)} <LeftToRight>{serials.map(({ serial }) => serial).join(', ')}</LeftToRight>
         </span>
       )}
     </>

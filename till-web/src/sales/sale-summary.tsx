@@ -1,20 +1,14 @@
-import type { ReactNode } from 'react';
-import type { SaleDetail, Tender } from '../api/records/sales.ts';
+import type { SaleDetail } from '../api/records/sales.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { formatDecimal, isZeroDecimal } from '../format/money.ts';
-import { markTranslatable, translate } from '../language/translate.ts';
-import { tenderDetailText } from '../receipts/tender-details.ts';
+import { translate } from '../language/translate.ts';
+import { METHOD_LABELS } from '../payment/tender-labels.ts';
+import { tenderDetailText, tipText } from '../receipts/tender-details.ts';
+import { FigureRow } from '../ui/figures.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Money } from '../ui/money.tsx';
-
-/** Cash and credit have rows of their own. */
-const SALE_TENDER_LABELS: ReadonlyMap<Tender['method'], string> = new Map([
-  ['external_terminal', markTranslatable('Carte (TPE)')],
-  ['cheque', markTranslatable('Chèque')],
-  ['bank_transfer', markTranslatable('Virement')],
-  ['loyalty', markTranslatable('Points fidélité')],
-  ['mobile_money', markTranslatable('Mobile money')],
-]);
+import { RowButton } from '../ui/row-button.tsx';
 
 /** What the sale came to and how it was paid. */
 export function SaleSummary({ sale }: { sale: SaleDetail['sale'] }) {
@@ -24,11 +18,12 @@ export function SaleSummary({ sale }: { sale: SaleDetail['sale'] }) {
       <SummaryRow label={translate('Sous-total HT')} amount={sale.subtotal} />
       <SummaryRow label={translate('TVA')} amount={sale.taxTotal} />
       {basketDiscount && (
-        <SummaryRow label={translate('Remise ticket ({reason})', { reason: basketDiscount.reason ?? '' })}>
-          <bdi dir="ltr" className="numeric">
-            -{formatDecimal(basketDiscount.total)}
-          </bdi>
-        </SummaryRow>
+        <FigureRow
+          label={translate('Remise ticket ({reason})', { reason: basketDiscount.reason ?? '' })}
+          className="py-1"
+        >
+          <LeftToRight>-{formatDecimal(basketDiscount.total)}</LeftToRight>
+        </FigureRow>
       )}
       <div className="my-1 flex items-baseline justify-between gap-4 border-line border-t pt-2 pb-1 font-bold text-xl">
         <dt>{translate('Total')}</dt>
@@ -40,9 +35,10 @@ export function SaleSummary({ sale }: { sale: SaleDetail['sale'] }) {
         <SummaryRow label={translate('Crédit client')} amount={receivableAmount} />
       )}
       {sale.tenders.map((tender, place) => {
-        const label = SALE_TENDER_LABELS.get(tender.method);
-        if (!label) return null;
-        const name = [translate(label), tenderDetailText(tender)].filter(Boolean).join(' · ');
+        // These have rows of their own.
+        if (tender.method === 'cash' || tender.method === 'credit') return null;
+        const label = translate(METHOD_LABELS[tender.method]);
+        const name = [label, tenderDetailText(tender)].filter(Boolean).join(' · ');
         // biome-ignore lint/suspicious/noArrayIndexKey: a posted payment never changes, and may hold two equal parts.
         return <SummaryRow key={place} label={name} amount={tender.amount} />;
       })}
@@ -50,26 +46,16 @@ export function SaleSummary({ sale }: { sale: SaleDetail['sale'] }) {
         <SummaryRow label={translate('Espèces reçues')} amount={cashTendered} />
       )}
       {!isZeroDecimal(changeGiven) && <SummaryRow label={translate('Monnaie rendue')} amount={changeGiven} />}
-      {tip && (
-        <SummaryRow
-          label={
-            tip.method === 'cash'
-              ? translate('Pourboire en espèces (hors TVA)')
-              : translate('Pourboire par carte (hors TVA)')
-          }
-          amount={tip.amount}
-        />
-      )}
+      {tip && <SummaryRow label={tipText(tip)} amount={tip.amount} />}
     </dl>
   );
 }
 
-function SummaryRow({ label, amount, children }: { label: string; amount?: string; children?: ReactNode }) {
+function SummaryRow({ label, amount }: { label: string; amount: string }) {
   return (
-    <div className="flex items-baseline justify-between gap-4 py-1">
-      <dt className="min-w-0 break-words text-ink-soft">{label}</dt>
-      <dd className="shrink-0">{children ?? <Money value={amount} currency={false} />}</dd>
-    </div>
+    <FigureRow label={label} className="py-1">
+      <Money value={amount} currency={false} />
+    </FigureRow>
   );
 }
 
@@ -88,24 +74,17 @@ export function CreditNotes({
       <ul className="grid gap-2">
         {returns.map(({ returnId, creditNoteNumber, postedAt, approvedByName, refundTotal }) => (
           <li key={returnId}>
-            <button
-              type="button"
+            <RowButton
+              name={<bdi>{creditNoteNumber ?? returnId.slice(0, 8)}</bdi>}
+              sub={[
+                formatDateTime(postedAt),
+                approvedByName && translate('validé par {name}', { name: approvedByName }),
+              ]
+                .filter(Boolean)
+                .join(' · ')}
+              end={<Money value={`-${refundTotal}`} currency={false} className="font-semibold" />}
               onClick={() => onOpen(returnId)}
-              className="flex min-h-14 w-full items-center justify-between gap-3 rounded-key border border-line-strong px-3 py-2 text-start hover:bg-paper-dim"
-            >
-              <span className="min-w-0">
-                <span className="block font-semibold">
-                  <bdi>{creditNoteNumber ?? returnId.slice(0, 8)}</bdi>
-                </span>
-                <span className="block break-words text-ink-soft text-sm">
-                  {formatDateTime(postedAt)}
-                  {approvedByName && ` · ${translate('validé par {name}', { name: approvedByName })}`}
-                </span>
-              </span>
-              <bdi dir="ltr" className="numeric shrink-0 font-semibold">
-                {formatDecimal(`-${refundTotal}`)}
-              </bdi>
-            </button>
+            />
           </li>
         ))}
       </ul>

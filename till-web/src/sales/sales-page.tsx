@@ -1,6 +1,5 @@
 import { IconReceiptOff } from '@tabler/icons-react';
 import { useState } from 'react';
-import { errorMessage } from '../api/error-text.ts';
 import type { SaleSummary } from '../api/records/sales.ts';
 import { tillApi } from '../api/till-api.ts';
 import { formatTime } from '../format/dates.ts';
@@ -10,8 +9,9 @@ import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
 import { DateField } from '../ui/date-field.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
+import { LoadState } from '../ui/load-state.tsx';
 import { Money } from '../ui/money.tsx';
-import { Alert, Badge, EmptyState, Loading } from '../ui/notices.tsx';
+import { Badge, EmptyState } from '../ui/notices.tsx';
 import { SearchField } from '../ui/search-field.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
 import { RemoteSalesSearch } from './other-tills.tsx';
@@ -46,7 +46,7 @@ export default function SalesPage() {
               aria-label={translate('Rechercher par n° de ticket')}
               placeholder={translate('N° de ticket')}
               value={typed}
-              onText={setTyped}
+              onChange={setTyped}
             />
             {/* A number is looked for among all days. The date keeps its place, or the search would move while it is typed. */}
             <DateField
@@ -60,10 +60,8 @@ export default function SalesPage() {
         }
       />
       <Card className="p-0">
-        {error ? (
-          <Alert className="m-4">{errorMessage(error)}</Alert>
-        ) : !data ? (
-          <Loading />
+        {error !== undefined || !data ? (
+          <LoadState data={data} error={error} className="m-4" />
         ) : data.sales.length === 0 ? (
           <EmptyState
             icon={<IconReceiptOff size={28} />}

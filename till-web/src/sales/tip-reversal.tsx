@@ -94,10 +94,10 @@ function ReverseTipDialog({
       onClose={() => !busy && onClose()}
       footer={
         <>
-          <Button size="touch" className="grow" disabled={busy} onClick={onClose}>
+          <Button size="touch" disabled={busy} onClick={onClose}>
             {translate('Garder le pourboire')}
           </Button>
-          <Button variant="primary" size="touch" className="grow" loading={busy} onClick={submit}>
+          <Button variant="primary" size="touch" loading={busy} onClick={submit}>
             {translate('Annuler le pourboire')}
           </Button>
         </>

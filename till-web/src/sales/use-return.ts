@@ -1,9 +1,8 @@
-import { useRef, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import type { CreditNote } from '../api/records/documents.ts';
 import type { ReturnRequest } from '../api/records/returns.ts';
 import { tillApi } from '../api/till-api.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useRefund } from '../staff/use-refund.ts';
 import {
   EMPTY_RETURN,
   newReturnId,
@@ -33,26 +32,13 @@ export function useReturn({
   boundBy: (request: Omit<ReturnRequest, 'returnId'>) => unknown;
   onPosted: (creditNote: PostedCreditNote) => void;
 }) {
-  const { me } = useSession();
-  const mayRefund = sessionHas(me, 'return.refund');
   const [returnId, setReturnId] = useState(newReturnId);
   const [draft, setDraft] = useState<ReturnDraft>(EMPTY_RETURN);
-  /** Waits for a manager. */
-  const [asked, setAsked] = useState<ReturnRequest | null>(null);
-  const approved = useRef<ReturnRequest | null>(null);
   const toast = useRef('');
   const request = returnRequest(sale, draft);
 
-  const { busy, refusal, submit } = useSubmit(
-    async () => {
-      const sent =
-        approved.current ?? (request && { returnId: returnId.idFor(boundBy(request)), ...request });
-      approved.current = null;
-      if (!sent) return false;
-      if (!mayRefund && !sent.approvalId) {
-        setAsked(sent);
-        return false;
-      }
+  const refund = useRefund(
+    async (sent: ReturnRequest) => {
       returnId.sent();
       const posted = await tillApi.returnSale(sent);
       toast.current = returnToast(posted);
@@ -70,6 +56,7 @@ export function useReturn({
   );
 
   return {
+    ...refund,
     draft,
     change: (changed: Partial<ReturnDraft>) => setDraft((now) => ({ ...now, ...changed })),
     /** Changes what belongs to one line, such as its quantity. */
@@ -80,19 +67,10 @@ export function useReturn({
     ) {
       setDraft((now) => ({ ...now, [part]: new Map<string, unknown>(now[part]).set(lineId, value) }));
     },
-    mayRefund,
     ready: request !== null,
-    busy,
-    refusal,
-    submit,
-    asked,
-    /** Posts the very request that the manager saw. */
-    approve(approvalId: string) {
-      if (!asked) return;
-      approved.current = { ...asked, approvalId };
-      setAsked(null);
-      submit();
+    submit(event: FormEvent) {
+      event.preventDefault();
+      if (request) refund.request({ returnId: returnId.idFor(boundBy(request)), ...request });
     },
-    cancelApproval: () => setAsked(null),
   };
 }

@@ -1,4 +1,3 @@
-import { IconMinus, IconPlus, IconX } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Discount, PricedLine } from '../api/records/sales.ts';
 import { decimalForField, formatDecimal, formatQuantity, NO_AMOUNT } from '../format/money.ts';
@@ -6,10 +5,13 @@ import { unitAbbreviation } from '../format/units.ts';
 import { leftToRight, localizedName, translate } from '../language/translate.ts';
 import { stepPieceQuantity } from '../rules/quantities.ts';
 import { Button } from '../ui/button.tsx';
-import { Input } from '../ui/fields.tsx';
+import { NumberInput } from '../ui/fields.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Money } from '../ui/money.tsx';
 import { LineTag } from '../ui/tags.tsx';
 import type { BasketLine, LineChange } from './basket.ts';
 import { DiscountDialog, PriceOverrideDialog } from './line-dialogs.tsx';
+import { QuantityStepper, SerialChips } from './quantity-controls.tsx';
 import { serialWord } from './serials.ts';
 import { isScannedCode, readQuantity } from './typed-values.ts';
 import type { LatestLine } from './use-ticket.ts';
@@ -76,13 +78,13 @@ export function BasketLineRow(props: BasketLineRowProps) {
           {options}
           {line.serials && (
             <span className="block break-words text-ink-soft text-sm">
-              {serialWord(line.product.serialTracking)} <bdi dir="ltr">{line.serials.join(', ')}</bdi>
+              {serialWord(line.product.serialTracking)} <LeftToRight>{line.serials.join(', ')}</LeftToRight>
             </span>
           )}
           <LineTags {...props} />
         </span>
-        <span className="numeric shrink-0 pt-px font-semibold text-lg leading-snug">
-          <bdi dir="ltr">{priced ? formatDecimal(priced.lineTotal) : pending ? '…' : NO_AMOUNT}</bdi>
+        <span className="shrink-0 pt-px font-semibold text-lg leading-snug">
+          <LeftToRight>{priced ? formatDecimal(priced.lineTotal) : pending ? '…' : NO_AMOUNT}</LeftToRight>
         </span>
       </button>
       {course && <div className="px-3 pb-2">{course}</div>}
@@ -109,13 +111,12 @@ function UnitPrice({ line, priced }: Pick<BasketLineRowProps, 'line' | 'priced'>
   const price = override?.price ?? (engineDecides ? priced?.unitPrice : undefined) ?? product.unitPrice;
   return (
     <span className="numeric block text-ink-soft text-sm">
-      {formatQuantity(line.quantity)} {unitAbbreviation(product)} ×{' '}
-      <bdi dir="ltr">{formatDecimal(price)}</bdi>
+      {formatQuantity(line.quantity)} {unitAbbreviation(product)} × <Money value={price} currency={false} />
       {listPrice && (
         <>
           {' '}
           <s aria-hidden>
-            <bdi dir="ltr">{formatDecimal(listPrice)}</bdi>
+            <Money value={listPrice} currency={false} />
           </s>
           <span className="sr-only">
             {translate('au lieu de {price}', { price: formatDecimal(listPrice) })}
@@ -225,7 +226,7 @@ function QuantityControls({ line, actions }: Pick<BasketLineRowProps, 'line' | '
   if (line.serials) {
     return (
       <>
-        <SerialChips line={line} actions={actions} />
+        <SerialChips serials={line.serials} onRemove={(serial) => actions.removeUnit(line.key, serial)} />
         <div className="flex flex-wrap gap-2">
           <Button size="touch" onClick={() => actions.addUnit(line)}>
             {translate('Ajouter un appareil')}
@@ -243,22 +244,17 @@ function QuantityControls({ line, actions }: Pick<BasketLineRowProps, 'line' | '
       </div>
     );
   }
+  const field = <QuantityField line={line} actions={actions} />;
   const step = (by: 1 | -1) => actions.change(line.key, { quantity: stepPieceQuantity(line.quantity, by) });
-  const piece = line.product.unit === 'piece';
   return (
     <div className="flex items-center gap-2">
-      {piece && (
-        <Button size="touch" className="px-0" aria-label={translate('Diminuer')} onClick={() => step(-1)}>
-          <IconMinus aria-hidden size={20} />
-        </Button>
-      )}
-      <QuantityField line={line} actions={actions} />
-      {piece ? (
-        <Button size="touch" className="px-0" aria-label={translate('Augmenter')} onClick={() => step(1)}>
-          <IconPlus aria-hidden size={20} />
-        </Button>
+      {line.product.unit === 'piece' ? (
+        <QuantityStepper onStep={step}>{field}</QuantityStepper>
       ) : (
-        <span>{unitAbbreviation(line.product)}</span>
+        <>
+          {field}
+          {unitAbbreviation(line.product)}
+        </>
       )}
       {remove}
     </div>
@@ -278,42 +274,16 @@ function QuantityField({ line, actions }: Pick<BasketLineRowProps, 'line' | 'act
   }
 
   return (
-    <Input
-      mono
-      inputMode="decimal"
-      autoComplete="off"
+    <NumberInput
       aria-label={translate('Quantité')}
       className="h-11 w-20 text-center text-lg"
       value={typed ?? decimalForField(line.quantity)}
       onFocus={(event) => event.target.select()}
-      onChange={(event) => setTyped(event.target.value)}
+      onChange={setTyped}
       onBlur={finish}
       onKeyDown={(event) => {
         if (event.key === 'Enter') event.currentTarget.blur();
       }}
     />
-  );
-}
-
-function SerialChips({ line, actions }: Pick<BasketLineRowProps, 'line' | 'actions'>) {
-  return (
-    <ul className="flex flex-wrap gap-2">
-      {line.serials?.map((serial) => (
-        <li key={serial} className="flex items-center rounded-key border border-line bg-paper ps-3">
-          <bdi dir="ltr" className="numeric text-sm">
-            {serial}
-          </bdi>
-          <Button
-            variant="ghost"
-            size="touch"
-            className="px-0"
-            aria-label={translate('Retirer {serial}', { serial })}
-            onClick={() => actions.removeUnit(line.key, serial)}
-          >
-            <IconX aria-hidden size={18} />
-          </Button>
-        </li>
-      ))}
-    </ul>
   );
 }

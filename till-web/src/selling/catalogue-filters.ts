@@ -1,4 +1,5 @@
 import type { Catalogue, Category, Product, StockedProduct } from '../api/records/catalogue.ts';
+import { compareFrench } from '../language/translate.ts';
 
 /** What the grid and the search need of the catalogue, worked out once for each load of it. */
 export interface CatalogueIndex {
@@ -60,8 +61,11 @@ function parentNames(categories: readonly Category[]): Map<string, string> {
   );
 }
 
-/** A line feed separates the parts: nobody types one, so no search matches across two of them. */
-function searchKeyOf(product: Product): string {
+/**
+ * What a search of an article looks into, in small letters. A line feed separates the parts: nobody types one, so no
+ * search matches across two of them.
+ */
+export function searchKeyOf(product: Product): string {
   const { nameFr, nameAr, sku, barcode, extraBarcodes } = product;
   return [nameFr, nameAr, sku, barcode, ...extraBarcodes]
     .filter((part) => part)
@@ -71,7 +75,7 @@ function searchKeyOf(product: Product): string {
 
 function brandsOf(products: readonly Product[]): string[] {
   const brands = new Set(products.flatMap(({ brand }) => (brand ? [brand] : [])));
-  return [...brands].sort(new Intl.Collator('fr').compare);
+  return [...brands].sort(compareFrench);
 }
 
 export function inCategory(

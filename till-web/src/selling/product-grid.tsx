@@ -1,13 +1,13 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { errorMessage } from '../api/error-text.ts';
 import type { Catalogue, ProductFamily, StockedProduct } from '../api/records/catalogue.ts';
 import type { CafeController } from '../cafe/cafe-controller.ts';
-import { formatDecimal } from '../format/money.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { PRODUCT_GRID_PAGE } from '../rules/quantities.ts';
 import { Button } from '../ui/button.tsx';
 import { Select } from '../ui/fields.tsx';
-import { Alert, EmptyState, Loading } from '../ui/notices.tsx';
+import { LoadState } from '../ui/load-state.tsx';
+import { Money } from '../ui/money.tsx';
+import { EmptyState } from '../ui/notices.tsx';
 import type { BasketLine } from './basket.ts';
 import {
   type CatalogueIndex,
@@ -54,8 +54,7 @@ export function ProductGrid(props: ProductGridProps) {
         {catalogue && <CategoryChips {...props} catalogue={catalogue} />}
       </div>
       <div className="px-3 pt-1 pb-4">
-        {error !== undefined && <Alert className="mb-3">{errorMessage(error)}</Alert>}
-        {!catalogue && error === undefined && <Loading />}
+        <LoadState data={catalogue} error={error} className="mb-3" />
         {cafe.showCombos && cafe.slots.combos
           ? cafe.slots.combos(disabled)
           : catalogue && <Tiles {...props} catalogue={catalogue} products={products} />}
@@ -92,9 +91,7 @@ function QuickKeys({
           <span dir="auto" className="truncate">
             {localizedName(product)}
           </span>
-          <bdi dir="ltr" className="numeric font-normal opacity-85">
-            {formatDecimal(product.unitPrice)}
-          </bdi>
+          <Money value={product.unitPrice} currency={false} className="font-normal opacity-85" />
         </Button>
       ))}
     </div>

@@ -2,10 +2,13 @@ import { memo } from 'react';
 import type { ProductFamily, StockedProduct } from '../api/records/catalogue.ts';
 import { ProductImage } from '../catalogue/product-image.tsx';
 import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
-import { formatDecimal, formatQuantity } from '../format/money.ts';
+import { formatQuantity } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { Modal } from '../ui/dialogs.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Money } from '../ui/money.tsx';
+import { RowButton } from '../ui/row-button.tsx';
 
 const TILE =
   'key-edge relative flex h-full min-h-24 w-full flex-col rounded-panel border-2 bg-paper p-2 text-start -outline-offset-3 hover:bg-paper-dim disabled:bg-counter-deep disabled:text-ink-soft disabled:grayscale';
@@ -45,8 +48,8 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
       )}
       <TileName name={localizedName(product)} pictured={product.imageHash !== null} badge={inCart > 0} />
       <span className="mt-auto flex flex-wrap items-end justify-between gap-x-2 gap-y-1 pt-1.5">
-        <span className="numeric font-bold leading-tight">
-          <bdi dir="ltr">{formatDecimal(product.unitPrice)}</bdi>
+        <span className="font-bold leading-tight">
+          <Money value={product.unitPrice} currency={false} />
           <span className="font-normal text-ink-soft text-xs">/{unitAbbreviation(product)}</span>
         </span>
         <StockTag onHand={product.onHand} />
@@ -77,8 +80,8 @@ function StockTag({ onHand }: { onHand: string }) {
         ? 'bg-warn-wash px-1.5 text-warn'
         : 'bg-bad-wash px-1.5 text-bad';
   return (
-    <span className={`numeric whitespace-nowrap rounded-full text-xs ${tone}`}>
-      {translate('stock')} <bdi dir="ltr">{formatQuantity(onHand)}</bdi>
+    <span className={`whitespace-nowrap rounded-full text-xs ${tone}`}>
+      {translate('stock')} <LeftToRight>{formatQuantity(onHand)}</LeftToRight>
     </span>
   );
 }
@@ -110,9 +113,9 @@ export function FamilyTile({
       )}
       <TileName name={localizedName(family)} pictured={pictured !== undefined} />
       <span className="mt-auto flex flex-wrap items-end justify-between gap-x-2 gap-y-1 pt-1.5">
-        <span className="numeric font-bold leading-tight">
+        <span className="font-bold leading-tight">
           {from && <span className="font-normal text-ink-soft text-xs">{translate('dès')} </span>}
-          <bdi dir="ltr">{formatDecimal(price)}</bdi>
+          <Money value={price} currency={false} />
         </span>
         <span className="text-ink-soft text-xs">{translate('{n} variantes', { n: variants.length })}</span>
       </span>
@@ -149,21 +152,16 @@ export function VariantPickerDialog({
       <ul className="space-y-2">
         {variants.map((variant) => (
           <li key={variant.productId}>
-            <button
-              type="button"
-              onClick={() => onPick(variant)}
-              className="key-edge flex min-h-14 w-full items-center gap-3 rounded-key border border-line-strong px-4 py-2 text-start hover:bg-paper-dim"
-            >
-              <span className="min-w-0 grow">
-                <span className="block break-words font-semibold">{variantLabel(family, variant)}</span>
-                <span className={`text-sm ${Number(variant.onHand) > 0 ? 'text-ink-soft' : 'text-bad'}`}>
-                  {translate('stock')} <bdi dir="ltr">{formatQuantity(variant.onHand)}</bdi>
+            <RowButton
+              name={variantLabel(family, variant)}
+              sub={
+                <span className={Number(variant.onHand) > 0 ? '' : 'text-bad'}>
+                  {translate('stock')} <LeftToRight>{formatQuantity(variant.onHand)}</LeftToRight>
                 </span>
-              </span>
-              <bdi dir="ltr" className="numeric font-bold text-lg">
-                {formatDecimal(variant.unitPrice)}
-              </bdi>
-            </button>
+              }
+              end={<Money value={variant.unitPrice} currency={false} className="font-bold text-lg" />}
+              onClick={() => onPick(variant)}
+            />
           </li>
         ))}
       </ul>

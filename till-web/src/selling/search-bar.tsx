@@ -27,7 +27,7 @@ export function SearchBar({
           placeholder={translate('Rechercher un produit, scanner un code-barres…')}
           className="[&_input]:h-12 [&_input]:text-ellipsis md:pointer-fine:[&_input:placeholder-shown]:pe-14"
           value={text}
-          onText={onText}
+          onChange={onText}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
             event.preventDefault();

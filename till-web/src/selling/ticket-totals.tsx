@@ -3,7 +3,9 @@ import { type ReactNode, useState } from 'react';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { Button } from '../ui/button.tsx';
+import { FigureRow } from '../ui/figures.tsx';
 import { KeyHint } from '../ui/key-cap.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { discountText } from './basket-line-row.tsx';
@@ -88,9 +90,7 @@ export function TicketTotals(props: TicketTotalsProps) {
           onClick={props.onPay}
         >
           <span>{translate('Encaisser')}</span>
-          <bdi dir="ltr" className="numeric">
-            {total && formatDecimal(total)}
-          </bdi>
+          <LeftToRight>{total && formatDecimal(total)}</LeftToRight>
           <KeyHint>F9</KeyHint>
         </Button>
       </div>
@@ -148,11 +148,8 @@ function Sums({ ticket, quote }: Pick<TicketTotalsProps, 'ticket' | 'quote'>) {
 
 function Sum({ label, children }: { label: ReactNode; children: ReactNode }) {
   return (
-    <div className="flex grow items-center justify-between gap-3 py-0.5">
-      <dt className="flex min-w-0 items-center text-ink-soft">{label}</dt>
-      <dd className="numeric whitespace-nowrap">
-        <bdi dir="ltr">{children}</bdi>
-      </dd>
-    </div>
+    <FigureRow label={label} className="grow items-center py-0.5">
+      <LeftToRight>{children}</LeftToRight>
+    </FigureRow>
   );
 }

@@ -1,10 +1,9 @@
-import { useEffect, useState } from 'react';
-import { errorMessage } from '../api/error-text.ts';
+import { useState } from 'react';
 import type { Discount, PricedLine, Quote, SaleLineRequest } from '../api/records/sales.ts';
 import { tillApi } from '../api/till-api.ts';
+import { useQuietQuestion } from '../shell/quiet-question.ts';
 import { type BasketLine, basketToRequestLines } from './basket.ts';
 
-/** Several quick touches make one question to the engine. */
 const QUIET_MS = 120;
 
 export interface QuoteSubject {
@@ -27,62 +26,34 @@ export interface TicketQuote {
   retry: () => void;
 }
 
-interface Answer {
-  asked: string;
+interface PricedTicket {
   quote: Quote;
   /** By the key of the basket line, since the ticket may have changed its order meanwhile. */
   lines: ReadonlyMap<string, { asked: string; priced: PricedLine }>;
 }
 
 /** Prices come from the engine alone: this asks for them whenever something that has a price changes. */
-export function useQuote(subject: QuoteSubject): TicketQuote {
-  const { basket, basketDiscount, priceCustomerId } = subject;
-  const lines = linesToPrice(basket);
-  const asked =
-    basket.length === 0
-      ? null
-      : JSON.stringify([lines, basketDiscount, priceCustomerId, basket.map((line) => line.key)]);
-  const [answer, setAnswer] = useState<Answer | null>(null);
-  const [error, setError] = useState<string | null>(null);
+export function useQuote({ basket, basketDiscount, priceCustomerId }: QuoteSubject): TicketQuote {
   const [attempt, setAttempt] = useState(1);
+  const lines = linesToPrice(basket);
+  const keys = basket.map((line) => line.key);
+  const { answer, error, current } = useQuietQuestion<PricedTicket>(
+    basket.length === 0 ? null : JSON.stringify([lines, basketDiscount, priceCustomerId, keys]),
+    async () => {
+      const quote = await tillApi.quote(lines, basketDiscount, priceCustomerId);
+      return { quote, lines: pricesByKey(basket, lines, quote) };
+    },
+    { quietMs: QUIET_MS, attempt },
+  );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the text holds everything that is sent, and a retry sends it again.
-  useEffect(() => {
-    if (asked === null) {
-      // The next ticket must not begin with the prices of the last one.
-      setAnswer(null);
-      setError(null);
-      return;
-    }
-    let overtaken = false;
-    const timer = setTimeout(() => {
-      tillApi.quote(lines, basketDiscount, priceCustomerId).then(
-        (quote) => {
-          if (overtaken) return;
-          setAnswer({ asked, quote, lines: pricesByKey(basket, lines, quote) });
-          setError(null);
-        },
-        (failure: unknown) => {
-          if (!overtaken) setError(errorMessage(failure));
-        },
-      );
-    }, QUIET_MS);
-    return () => {
-      overtaken = true;
-      clearTimeout(timer);
-    };
-  }, [asked, attempt]);
-
-  const known = asked === null ? null : answer;
-  const shownError = asked === null ? null : error;
   return {
-    quote: known?.quote ?? null,
-    error: shownError,
-    current: known !== null && known.asked === asked && shownError === null,
+    quote: answer?.quote ?? null,
+    error,
+    current,
     priced(line) {
-      const entry = known?.lines.get(line.key);
+      const entry = answer?.lines.get(line.key);
       // While the next answer is on its way the line keeps its last total; once that failed, the total may be wrong.
-      const outdated = shownError !== null && entry?.asked !== JSON.stringify(linesToPrice([line])[0]);
+      const outdated = error !== null && entry?.asked !== JSON.stringify(linesToPrice([line])[0]);
       return outdated ? undefined : entry?.priced;
     },
     retry: () => setAttempt((count) => count + 1),
@@ -102,7 +73,7 @@ function pricesByKey(
   basket: readonly BasketLine[],
   lines: readonly SaleLineRequest[],
   quote: Quote,
-): Answer['lines'] {
+): PricedTicket['lines'] {
   return new Map(
     basket.flatMap((line, place) => {
       const priced = quote.lines[place];

@@ -94,12 +94,8 @@ function useLatestLine(basket: readonly BasketLine[]): LatestLine | null {
 
 /** The lines kept by an earlier load of the page. What cannot be read as lines counts as none. */
 export function loadStoredCart(): BasketLine[] {
-  try {
-    const stored: unknown = JSON.parse(sessionStore.read('kavru.cart.v1') ?? '[]');
-    return Array.isArray(stored) ? stored.filter(isBasketLine) : [];
-  } catch {
-    return [];
-  }
+  const stored = sessionStore.readJson('kavru.cart.v1');
+  return Array.isArray(stored) ? stored.filter(isBasketLine) : [];
 }
 
 function isBasketLine(value: unknown): value is BasketLine {

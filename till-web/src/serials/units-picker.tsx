@@ -3,6 +3,7 @@ import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { CheckField } from '../ui/fields.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
 
 interface Choice {
   chosen: readonly string[];
@@ -47,9 +48,7 @@ function UnitBoxes({ units, chosen, onChange }: Choice & { units: readonly strin
               onChange(target.checked ? [...chosen, serial] : chosen.filter((other) => other !== serial))
             }
           >
-            <bdi dir="ltr" className="numeric">
-              {serial}
-            </bdi>
+            <LeftToRight>{serial}</LeftToRight>
           </CheckField>
         ))}
       </div>

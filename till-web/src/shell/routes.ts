@@ -2,6 +2,7 @@ import type { PermissionKey } from '@kavru/domain/permissions';
 import type { ComponentType } from 'react';
 import type { SessionSummary } from '../api/records/session.ts';
 import { hasMobileMoney } from '../rules/mobile-money.ts';
+import SellScreen from '../selling/sell-screen.tsx';
 import { type LazyPage, lazyPage, type PageModule } from './lazy-page.tsx';
 import { sessionHasAny } from './session.ts';
 
@@ -24,9 +25,6 @@ export interface RouteEntry {
 /** A page is the file named here, with the page as its default export. Each is a chunk of its own. */
 const PAGE_FILES = import.meta.glob<PageModule>(['../*/*-page.tsx', '!../shell/*']);
 
-/** Selling must start at once and stays in the main code. */
-const SELL_SCREEN = import.meta.glob<PageModule>('../selling/sell-screen.tsx', { eager: true });
-
 const missingPage = lazyPage(() => import('./missing-page.tsx'));
 
 function page(file: string): Pick<RouteEntry, 'page' | 'built'> {
@@ -34,13 +32,9 @@ function page(file: string): Pick<RouteEntry, 'page' | 'built'> {
   return load ? { page: lazyPage(load), built: true } : { page: missingPage, built: false };
 }
 
-const sellScreen = Object.values(SELL_SCREEN)[0]?.default;
-
 export const ROUTES: ReadonlyMap<string, RouteEntry> = new Map<string, RouteEntry>([
-  [
-    '/',
-    { page: sellScreen ?? missingPage, built: sellScreen !== undefined, flush: true, hideWarehouse: true },
-  ],
+  // Selling must start at once and stays in the main code.
+  ['/', { page: SellScreen, built: true, flush: true, hideWarehouse: true }],
   ['/salle', { ...page('restaurant/floor'), restaurant: true }],
   ['/ventes', page('sales/sales')],
   ['/documents', page('documents/documents')],

@@ -24,14 +24,24 @@ export interface BrowserStore<Key extends string> {
   /** Whether the text is really kept. */
   write(key: Key, value: string): boolean;
   remove(key: Key): void;
+  /** The stored text read as JSON; `null` also for what is none. */
+  readJson(key: Key): unknown;
 }
 
 /** A browser may deny storage altogether, even by throwing when it is only named: the till works without it. */
 function browserStore<Key extends string>(area: () => Storage): BrowserStore<Key> {
+  function read(key: Key): string | null {
+    try {
+      return area().getItem(key);
+    } catch {
+      return null;
+    }
+  }
   return {
-    read(key) {
+    read,
+    readJson(key) {
       try {
-        return area().getItem(key);
+        return JSON.parse(read(key) ?? 'null');
       } catch {
         return null;
       }

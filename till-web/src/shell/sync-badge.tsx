@@ -1,10 +1,11 @@
 import { IconWifiOff } from '@tabler/icons-react';
-import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import type { SyncView } from '../api/records/device.ts';
 import { tillApi } from '../api/till-api.ts';
 import { timeAgo } from '../format/dates.ts';
 import { translate, translateWithBrand } from '../language/translate.ts';
 import { Button } from '../ui/button.tsx';
+import { FigureRow } from '../ui/figures.tsx';
 import { Alert, Badge, type Tone } from '../ui/notices.tsx';
 import { HeaderPanel } from './header-panel.tsx';
 import { onAnnounced } from './window-events.ts';
@@ -128,22 +129,22 @@ function SyncDetails({ view, rejected, load }: SyncProps & { rejected: boolean }
 
   return (
     <div className="grid gap-3 text-sm">
-      <dl className="grid gap-1.5">
-        <Row label={translate("Ventes en attente d'envoi")}>{view.pending}</Row>
+      <dl className="grid gap-1.5 [&_dd]:font-semibold">
+        <FigureRow label={translate("Ventes en attente d'envoi")}>{view.pending}</FigureRow>
         {view.oldestPendingAt && (
-          <Row label={translate('Plus ancienne')}>{timeAgo(view.oldestPendingAt)}</Row>
+          <FigureRow label={translate('Plus ancienne')}>{timeAgo(view.oldestPendingAt)}</FigureRow>
         )}
-        <Row label={translate('Dernier envoi réussi')}>{timeAgo(view.lastSuccessAt)}</Row>
-        <Row label={translate('Dernière tentative')}>{timeAgo(view.lastAttemptAt)}</Row>
-        <Row label={translate('Base locale')}>
+        <FigureRow label={translate('Dernier envoi réussi')}>{timeAgo(view.lastSuccessAt)}</FigureRow>
+        <FigureRow label={translate('Dernière tentative')}>{timeAgo(view.lastAttemptAt)}</FigureRow>
+        <FigureRow label={translate('Base locale')}>
           {view.storageOk ? translate('Intègre') : translate('À vérifier')}
-        </Row>
+        </FigureRow>
         {catalogue && (
-          <Row label={translate('Catalogue en ligne')}>
+          <FigureRow label={translate('Catalogue en ligne')}>
             {catalogue.lastPulledAt
               ? translate('mis à jour {ago}', { ago: timeAgo(catalogue.lastPulledAt) })
               : translate('pas encore synchronisé')}
-          </Row>
+          </FigureRow>
         )}
       </dl>
       {(catalogue?.lastRound?.conflicts ?? 0) > 0 && (
@@ -169,15 +170,6 @@ function SyncDetails({ view, rejected, load }: SyncProps & { rejected: boolean }
       <Button size="touch" loading={sending} onClick={sendNow}>
         {translate('Synchroniser maintenant')}
       </Button>
-    </div>
-  );
-}
-
-function Row({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <div className="flex justify-between gap-4">
-      <dt className="shrink-0 text-ink-soft">{label}</dt>
-      <dd className="numeric text-end font-semibold">{children}</dd>
     </div>
   );
 }

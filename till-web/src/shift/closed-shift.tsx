@@ -7,6 +7,7 @@ import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { Figure, Figures } from '../ui/figures.tsx';
 import { Card, SectionHeader, SubsectionTitle } from '../ui/headers.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Money } from '../ui/money.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
 
@@ -52,10 +53,8 @@ function Variance({ amount }: { amount: string }) {
   const missing = amount.startsWith('-');
   return (
     <Figure label={label} className={missing ? 'text-bad' : 'text-warn'}>
-      <bdi dir="ltr" className="numeric">
-        {formatSignedMoney(amount)}
-      </bdi>{' '}
-      {currencyUnit()} {missing ? translate('(manquant)') : translate('(excédent)')}
+      <LeftToRight>{formatSignedMoney(amount)}</LeftToRight> {currencyUnit()}{' '}
+      {missing ? translate('(manquant)') : translate('(excédent)')}
     </Figure>
   );
 }

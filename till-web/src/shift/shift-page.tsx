@@ -11,6 +11,7 @@ import { Figure, Figures } from '../ui/figures.tsx';
 import { Card, PageHeader, SectionHeader, SubsectionTitle } from '../ui/headers.tsx';
 import { Money } from '../ui/money.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
+import { RowButton } from '../ui/row-button.tsx';
 import { CASH_MOVEMENT_KINDS, CashMovementDialog } from './cash-movement-dialog.tsx';
 import { type ClosedShift, CloseShiftDialogs } from './close-dialogs.tsx';
 import { ClosedShiftSummary, ShiftTipsSection } from './closed-shift.tsx';
@@ -72,12 +73,10 @@ export default function ShiftPage() {
                 await refresh();
               }}
             >
-              <div>
-                <h2 className="font-bold text-lg">{translate('Ouvrir la caisse')}</h2>
-                <p className="text-ink-soft">
-                  {translate('Saisissez le fond de caisse présent dans le tiroir.')}
-                </p>
-              </div>
+              <SectionHeader
+                title={translate('Ouvrir la caisse')}
+                sub={translate('Saisissez le fond de caisse présent dans le tiroir.')}
+              />
             </OpeningFloatForm>
           </Card>
         )}
@@ -140,16 +139,13 @@ function CashMovements() {
       </p>
       <div className="grid gap-2">
         {CASH_MOVEMENT_KINDS.map((one) => (
-          <button
+          <RowButton
             key={one.kind}
-            type="button"
+            name={translate(one.label)}
+            sub={translate(one.hint)}
             disabled={!allowed}
             onClick={() => setKind(one.kind)}
-            className="min-h-14 rounded-key border border-line-strong px-3 py-2 text-start hover:bg-paper-dim disabled:cursor-default disabled:border-line disabled:opacity-60 disabled:hover:bg-transparent"
-          >
-            <span className="block font-semibold">{translate(one.label)}</span>
-            <span className="block text-ink-soft text-sm">{translate(one.hint)}</span>
-          </button>
+          />
         ))}
       </div>
       {kind && <CashMovementDialog kind={kind} onClose={() => setKind(null)} />}

@@ -18,6 +18,7 @@ import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
 import { Field } from '../ui/fields.tsx';
 import { Alert, Loading } from '../ui/notices.tsx';
+import { RowButton } from '../ui/row-button.tsx';
 import { useSubmit } from '../ui/use-submit.ts';
 import { CODE_MIN_LENGTH, CodeInput, PIN_MIN_DIGITS, PinInput } from './credential-fields.tsx';
 import { roleText } from './person.tsx';
@@ -190,19 +191,15 @@ function ApproverButtons({
       <legend className="mb-1 font-semibold text-sm">{translate('Gérant')}</legend>
       <div className="grid gap-2 sm:grid-cols-2">
         {approvers.map((person, place) => (
-          <button
+          <RowButton
             key={person.staffId}
-            type="button"
+            name={person.displayName}
+            sub={roleText(person)}
             // The dialog was opened by somebody who now steps aside: the first thing to do is to choose.
-            // biome-ignore lint/a11y/noAutofocus: the focus is inside a dialog that was just opened.
             autoFocus={place === 0 && !chosen}
             aria-pressed={person.staffId === chosen?.staffId}
             onClick={() => onChoose(person)}
-            className="min-h-14 min-w-0 rounded-key border border-line-strong px-3 py-2 text-start hover:bg-paper-dim aria-pressed:border-brand-deep aria-pressed:bg-brand-wash aria-pressed:outline-1 aria-pressed:outline-brand-deep"
-          >
-            <span className="block break-words font-semibold">{person.displayName}</span>
-            <span className="block text-ink-soft text-sm">{roleText(person)}</span>
-          </button>
+          />
         ))}
       </div>
     </fieldset>

@@ -52,7 +52,7 @@ describe('a manager approves on the cashier’s till', () => {
     ['many points', { kind: 'loyalty_redeem', subject: points }, 'Karim', ['Salma', 'Youssef']],
   ])('%s', async (_case, subject, signedIn, names) => {
     await openApproval(subject, {}, signedIn);
-    const offered = [...document.querySelectorAll('fieldset button > span:first-child')];
+    const offered = [...document.querySelectorAll('fieldset button span > span:first-child')];
     expect(offered.map((one) => one.textContent)).toEqual(names);
   });
 

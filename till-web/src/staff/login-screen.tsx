@@ -1,5 +1,5 @@
 import { IconArrowLeft } from '@tabler/icons-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { errorMessage } from '../api/error-text.ts';
 import type { SessionSummary, StaffTile } from '../api/records/session.ts';
 import { ApiError } from '../api/request.ts';
@@ -129,18 +129,22 @@ function PersonText({ person }: { person: StaffTile }) {
 /** The PIN and, for an account with a second factor, then the code that goes with it. */
 function SignIn({ person, onLogin, onBack }: { person: StaffTile; onLogin: OnLogin; onBack: () => void }) {
   const [pin, setPin] = useState('');
+  const sentPin = useRef('');
   const [code, setCode] = useState('');
   const [askingCode, setAskingCode] = useState(false);
 
   const { busy, refusal, submit } = useSubmit(
     async () => {
       if (pin.length < PIN_MIN_DIGITS) return false;
+      sentPin.current = pin;
       onLogin(await tillApi.login(person.staffId, pin, askingCode ? code : undefined));
     },
     {
       onRefused(error) {
         const reason = error instanceof ApiError ? error.code : '';
         if (reason === 'mfa_required') {
+          // Digits that an impatient finger added meanwhile are no part of it.
+          setPin(sentPin.current);
           setAskingCode(true);
           return null;
         }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import type { StaffMember } from '../api/records/session.ts';
 import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
@@ -43,6 +43,7 @@ export function checkNewPin(pin: string, confirmation: string): string | null {
 }
 
 export function ChangeOwnPinDialog({ onClose }: { onClose: () => void }) {
+  const formId = useId();
   const [current, setCurrent] = useState('');
   const newPin = useNewPin();
 
@@ -64,13 +65,16 @@ export function ChangeOwnPinDialog({ onClose }: { onClose: () => void }) {
   );
 
   return (
-    <Modal title={translate('Changer mon code PIN')} onClose={onClose}>
-      <form onSubmit={form.submit} className="grid gap-4">
+    <Modal
+      title={translate('Changer mon code PIN')}
+      onClose={onClose}
+      footer={<PinFoot formId={formId} form={form} onCancel={onClose} action={translate('Changer le PIN')} />}
+    >
+      <form id={formId} onSubmit={form.submit} className="grid gap-4">
         <Field label={translate('Code PIN actuel')}>
           <PinInput value={current} onChange={setCurrent} autoComplete="current-password" autoFocus />
         </Field>
         <NewPinFields {...newPin} labelNew={translate('Nouveau code PIN')} />
-        <FormEnd form={form} onCancel={onClose} action={translate('Changer le PIN')} />
       </form>
     </Modal>
   );
@@ -88,6 +92,7 @@ export function ResetStaffPinDialog({
   onClose: () => void;
   onDone: () => void;
 }) {
+  const formId = useId();
   const newPin = useNewPin();
   const [actorPin, setActorPin] = useState('');
   const [actorTotpCode, setActorTotpCode] = useState('');
@@ -121,8 +126,19 @@ export function ResetStaffPinDialog({
   );
 
   return (
-    <Modal title={translate('Nouveau code PIN pour {name}', { name: staff.displayName })} onClose={onClose}>
-      <form onSubmit={form.submit} className="grid gap-4">
+    <Modal
+      title={translate('Nouveau code PIN pour {name}', { name: staff.displayName })}
+      onClose={onClose}
+      footer={
+        <PinFoot
+          formId={formId}
+          form={form}
+          onCancel={onClose}
+          action={translate('Enregistrer le nouveau PIN')}
+        />
+      }
+    >
+      <form id={formId} onSubmit={form.submit} className="grid gap-4">
         <p className="text-ink-soft text-sm">
           {translate(
             "L'ancien code cesse de fonctionner sur toutes les caisses, le verrouillage éventuel est levé et ses sessions ouvertes sont fermées. Communiquez le nouveau code en personne. L'action est enregistrée dans le journal d'audit.",
@@ -142,7 +158,6 @@ export function ResetStaffPinDialog({
             </div>
           </fieldset>
         )}
-        <FormEnd form={form} onCancel={onClose} action={translate('Enregistrer le nouveau PIN')} />
       </form>
     </Modal>
   );
@@ -153,18 +168,27 @@ function isPrivileged(staff: StaffPinTarget): boolean {
   return staff.role !== 'cashier' || (staff.roleId !== undefined && !staff.roleDeleted);
 }
 
-function FormEnd({ form, onCancel, action }: { form: SubmitState; onCancel: () => void; action: string }) {
+/** What stands in the foot of both dialogs. */
+function PinFoot({
+  formId,
+  form,
+  onCancel,
+  action,
+}: {
+  formId: string;
+  form: SubmitState;
+  onCancel: () => void;
+  action: string;
+}) {
   return (
     <>
-      {form.refusal && <Alert>{form.refusal}</Alert>}
-      <div className="flex flex-wrap justify-end gap-2">
-        <Button size="touch" onClick={onCancel}>
-          {translate('Annuler')}
-        </Button>
-        <Button type="submit" variant="primary" size="touch" loading={form.busy}>
-          {action}
-        </Button>
-      </div>
+      {form.refusal && <Alert className="w-full">{form.refusal}</Alert>}
+      <Button size="touch" onClick={onCancel}>
+        {translate('Annuler')}
+      </Button>
+      <Button type="submit" form={formId} variant="primary" size="touch" loading={form.busy}>
+        {action}
+      </Button>
     </>
   );
 }

@@ -3,6 +3,8 @@ import type { ReactNode } from 'react';
 export interface Choice<Value extends string> {
   value: Value;
   label: ReactNode;
+  /** The language of the label, where it is another one. */
+  lang?: string;
 }
 
 /** One of a few possibilities, all in sight: quicker than a list to open. */
@@ -27,9 +29,10 @@ export function ChoiceButtons<Value extends string>({
         <button
           key={choice.value}
           type="button"
+          lang={choice.lang}
           aria-pressed={choice.value === value}
           onClick={() => onChange(choice.value)}
-          className="min-h-11 min-w-0 flex-1 rounded-key px-3 text-ink-soft hover:text-ink aria-pressed:bg-paper aria-pressed:font-bold aria-pressed:text-ink aria-pressed:shadow-key"
+          className="min-h-11 min-w-11 flex-1 rounded-key px-3 text-ink-soft hover:text-ink aria-pressed:bg-paper aria-pressed:font-bold aria-pressed:text-ink aria-pressed:shadow-key"
         >
           {choice.label}
         </button>

@@ -1,5 +1,6 @@
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
+import { LeftToRight } from './left-to-right.tsx';
 
 /** An amount with its unit, which steps back behind the figure. Never wraps; reads left to right in Arabic too. */
 export function Money({
@@ -14,8 +15,8 @@ export function Money({
   scale?: number;
 }) {
   return (
-    <span className={`numeric whitespace-nowrap ${className}`}>
-      <bdi dir="ltr">{formatDecimal(value, scale)}</bdi>
+    <span className={`whitespace-nowrap ${className}`}>
+      <LeftToRight>{formatDecimal(value, scale)}</LeftToRight>
       {currency && value && (
         <span className="ms-1 font-normal text-[max(0.5em,0.75rem)] leading-none opacity-75">
           {currencyUnit()}

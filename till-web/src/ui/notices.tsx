@@ -55,7 +55,7 @@ export function Alert({
   return (
     <div
       role={tone === 'bad' ? 'alert' : 'status'}
-      className={`flex items-start gap-2.5 rounded-key border-current border-s-4 px-3 py-2.5 text-sm ${TONES[tone]} ${className}`}
+      className={`flex items-start gap-2.5 rounded-key border-current border-s-4 px-3 py-2.5 [:where(&)]:text-sm ${TONES[tone]} ${className}`}
     >
       <Icon aria-hidden size={20} className="shrink-0" />
       <div className="min-w-0 grow break-words">{children}</div>

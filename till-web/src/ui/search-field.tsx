@@ -3,10 +3,10 @@ import { Input, type InputProps } from './fields.tsx';
 
 /** Filters what stands below it. Its words are read by screen readers as given in `aria-label`. */
 export function SearchField({
-  onText,
+  onChange,
   className = '',
   ...native
-}: Omit<InputProps, 'type' | 'onChange'> & { value: string; onText: (text: string) => void }) {
+}: Omit<InputProps, 'type' | 'onChange'> & { value: string; onChange: (text: string) => void }) {
   return (
     <div className={`relative min-w-0 ${className}`}>
       <IconSearch
@@ -21,7 +21,7 @@ export function SearchField({
         spellCheck={false}
         // Latin words keep their order in Arabic, and the icon its place.
         className="w-full ps-9 pe-3 [unicode-bidi:plaintext]"
-        onChange={(event) => onText(event.target.value)}
+        onChange={(event) => onChange(event.target.value)}
         {...native}
       />
     </div>

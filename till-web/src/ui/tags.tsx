@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { baseUnitLabel, displayQuantity, type IngredientUnit } from '../format/units.ts';
 import { translate } from '../language/translate.ts';
+import { LeftToRight } from './left-to-right.tsx';
 
 /** What is special about a line of the ticket: a promotion, a price group, a changed price. */
 export function LineTag({ children }: { children: ReactNode }) {
@@ -27,10 +28,7 @@ export function SoldOutBadge({ productId }: { productId: string }) {
 export function BaseUnitQuantity({ qty, unit }: { qty: string; unit: IngredientUnit }) {
   return (
     <span className="whitespace-nowrap">
-      <bdi dir="ltr" className="numeric">
-        {displayQuantity(qty, unit).replace('.', ',')}
-      </bdi>{' '}
-      {baseUnitLabel(unit)}
+      <LeftToRight>{displayQuantity(qty, unit).replace('.', ',')}</LeftToRight> {baseUnitLabel(unit)}
     </span>
   );
 }

@@ -5,7 +5,6 @@ import { currencySymbol, moneyScale } from '@kavru/domain/money';
 import { EscPos } from './escpos-builder.ts';
 import { COLUMNS, frAmount, type PaperWidth, wrap } from './text-layout.ts';
 
-/** A product as its label shows it. */
 export interface ProductLabel {
   sku: string;
   nameFr: string;

@@ -19,7 +19,6 @@ import { saleTipOf } from './tips.ts';
 // Every sale is read back from its rows, whoever asks and when: the answer to the checkout, the receipt and the cloud
 // get one and the same record.
 
-/** A row of `sale`. */
 export interface SaleRow {
   saleId: string;
   checkoutId: string;

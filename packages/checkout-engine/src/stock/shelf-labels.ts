@@ -4,7 +4,6 @@ import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import type { StockContext } from './context.ts';
 
-/** What stands on the label at the shelf. */
 export interface ShelfLabel
   extends Pick<Product, 'productId' | 'sku' | 'nameFr' | 'nameAr' | 'unit' | 'barcode' | 'unitPrice'> {
   /** Price of one kilogram or litre. */

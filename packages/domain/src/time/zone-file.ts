@@ -210,7 +210,6 @@ export function ruleInstant(year: number, rule: RuleDate, offsetBefore: number):
   return Date.UTC(year, rule.month - 1, day) / 1000 + rule.time - offsetBefore;
 }
 
-/** The offset that a footer rule gives at an instant. */
 export function footerOffset({ std, dst, start, end }: PosixRule, t: number): number {
   if (dst === undefined || start === undefined || end === undefined) return std;
 

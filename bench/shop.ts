@@ -1,0 +1,137 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import type { Device } from '@kavru/checkout-engine/devices/identity';
+import type { SaleLineRequest, SaleRequest } from '@kavru/checkout-engine/sales/sale-types';
+import type { Connection } from '@kavru/checkout-engine/store/db';
+import { keyPathFor, writeKeyFile } from '@kavru/checkout-engine/store/encryption-key';
+import { openDatabase } from '@kavru/checkout-engine/store/open-database';
+import { withTransaction } from '@kavru/checkout-engine/store/transaction';
+import { newId } from '@kavru/domain/ids-and-hashes';
+
+/**
+ * A shop with an open shift and its owner at the till, in the database as the till opens it. Its files are deleted when
+ * the benchmark ends.
+ */
+export interface BenchShop {
+  engine: CheckoutEngine;
+  db: Connection;
+  path: string;
+  tenantId: string;
+  device: Device;
+  staffId: string;
+  sessionId: string;
+  productIds: string[];
+  businessDate: string;
+}
+
+const PIN = '471147';
+const PRICE = '10.00';
+const LINES_PER_SALE = 5;
+
+export function openShop(products: number): BenchShop {
+  const folder = mkdtempSync(join(tmpdir(), 'kavru-bench-'));
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
+  const path = join(folder, 'checkout.db');
+  // A key file keeps the benchmark away from the secret store of whoever runs it.
+  writeKeyFile(keyPathFor(path), randomBytes(32));
+  const db = openDatabase(path);
+  const engine = new CheckoutEngine(db);
+
+  const tenantId = newId();
+  const device: Device = {
+    deviceId: newId(),
+    tenantId,
+    legalEntityId: newId(),
+    outletId: newId(),
+    registerId: newId(),
+    deviceEpoch: newId(),
+    enrolledAt: new Date().toISOString(),
+    revokedAt: null,
+  };
+  engine.enrollDevice(device);
+  const owner = { ...signIn(engine, device), tenantId, deviceId: device.deviceId };
+  const productIds = withTransaction(db, () => stockShelves(engine, tenantId, products));
+  engine.openShift({ ...owner, scope: device, openingFloat: '500.00' });
+
+  return {
+    engine,
+    db,
+    path,
+    device,
+    ...owner,
+    productIds,
+    businessDate: engine.businessDateNow(tenantId),
+  };
+}
+
+/** The same shop after its till was started anew. */
+export function reopen(shop: BenchShop): BenchShop {
+  const db = openDatabase(shop.path);
+  return { ...shop, db, engine: new CheckoutEngine(db) };
+}
+
+function signIn(engine: CheckoutEngine, { tenantId, deviceId }: Device) {
+  const staffId = newId();
+  engine.createStaffWithPin({ staffId, tenantId, displayName: 'Propriétaire', role: 'owner', pin: PIN });
+  const { sessionId } = engine.startSession({ staffId, tenantId, deviceId, pin: PIN });
+  engine.enrollMfa({ staffId, tenantId, deviceId, sessionId });
+  return { staffId, sessionId };
+}
+
+function stockShelves(engine: CheckoutEngine, tenantId: string, products: number): string[] {
+  const taxCategoryId = newId();
+  engine.upsertTaxCategory({
+    taxCategoryId,
+    tenantId,
+    name: 'TVA 20 %',
+    ratePercent: '20',
+    inclusive: true,
+    effectiveFrom: '2026-01-01',
+  });
+  return Array.from({ length: products }, (_, index) => {
+    const productId = newId();
+    engine.upsertProduct({
+      productId,
+      tenantId,
+      sku: `REF-${index}`,
+      barcode: barcodeOf(index),
+      nameFr: `Produit numéro ${index}`,
+      nameAr: `منتج رقم ${index}`,
+      unit: 'piece',
+      unitPrice: PRICE,
+      taxCategoryId,
+      active: true,
+      cartonSize: null,
+      reorderThreshold: '5',
+      costBasis: '7.00',
+    });
+    return productId;
+  });
+}
+
+export function barcodeOf(index: number): string {
+  return String(6_110_000_000_000 + index);
+}
+
+export function basket({ productIds }: BenchShop): SaleLineRequest[] {
+  const from = Math.floor(Math.random() * (productIds.length - LINES_PER_SALE));
+  return productIds.slice(from, from + LINES_PER_SALE).map((productId) => ({ productId, quantity: '2' }));
+}
+
+/** Paid with a banknote of 200, as most people do. */
+export function saleOf(shop: BenchShop): SaleRequest {
+  const { device, sessionId, businessDate } = shop;
+  return {
+    checkoutId: newId(),
+    scope: device,
+    deviceId: device.deviceId,
+    deviceEpoch: device.deviceEpoch,
+    sessionId,
+    businessDate,
+    lines: basket(shop),
+    tenders: [{ method: 'cash', amount: '200.00' }],
+  };
+}
