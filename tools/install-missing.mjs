@@ -1,11 +1,10 @@
 // Brings what a fresh clone lacks: the packages, and for the tests a Chromium. Says in one line what it can't bring.
-import { execFileSync } from 'node:child_process';
+import { execSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const run = (command, ...args) => execFileSync(command, args, { cwd: root, stdio: 'inherit' });
 
 const [major, minor] = process.versions.node.split('.').map(Number);
 if (major < 20 || (major === 20 && minor < 19))
@@ -13,7 +12,10 @@ if (major < 20 || (major === 20 && minor < 19))
 
 if (!hasPackages()) {
   console.log('Installing the packages. It takes some minutes where SQLite has to be compiled.');
-  run('npm', 'install', '--no-save', '--no-audit', '--no-fund');
+  run(
+    'npm install --no-save --no-audit --no-fund',
+    'The packages could not be installed. Compiling SQLite takes python3, make and g++.',
+  );
 }
 if (process.argv.includes('--browser')) ensureChromium();
 
@@ -40,12 +42,19 @@ function ensureChromium() {
   const debianAsRoot = process.getuid?.() === 0 && onPath('apt-get');
   if (!debianAsRoot)
     fail('Install Chromium so that `chromium` is on the PATH, or name it in the setting CHROMIUM.');
-  run('apt-get', 'update', '-qq');
-  run('apt-get', 'install', '-y', '-qq', 'chromium');
+  run('apt-get update -qq && apt-get install -y -qq chromium', 'Chromium could not be installed.');
 }
 
 function onPath(name) {
   return (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, name)));
+}
+
+function run(command, failure) {
+  try {
+    execSync(command, { cwd: root, stdio: 'inherit' });
+  } catch {
+    fail(failure);
+  }
 }
 
 function fail(message) {

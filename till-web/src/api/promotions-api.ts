@@ -10,8 +10,6 @@ import type {
 } from './records/promotions.ts';
 import { tillRequests } from './request.ts';
 
-export type { CustomerLoyalty, RedemptionSettings } from './records/promotions.ts';
-
 /** An expired session is noticed by the calls that every page makes anyway. */
 const { get, post } = tillRequests({ sessionAware: false, announcing: true });
 const id = encodeURIComponent;

@@ -3,7 +3,8 @@ import type { Product } from '../api/records/catalogue.ts';
 import type { Discount, OrderMode, PricedLine, SaleLineRequest } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import type { BasketLine } from '../selling/basket.ts';
-import type { OptionGroup, OptionMenu, TicketEntry } from '../selling/options.ts';
+import type { TicketEntry } from '../selling/combos.ts';
+import type { OptionGroup, OptionMenu } from '../selling/options.ts';
 import type { Ticket } from '../selling/use-ticket.ts';
 import type { ShowToast } from '../ui/toasts.tsx';
 

@@ -5,6 +5,9 @@ import { formatScaled, parseScaled, trimDecimal } from './exact-numbers.ts';
 /** What stands where there is no amount. */
 export const NO_AMOUNT = '—';
 
+/** With a digit before or after the separator. */
+const TYPED_DECIMAL = /^-?(?=.?[0-9])[0-9]*(?:[.,][0-9]*)?$/;
+
 let displayScale = 2;
 
 /** How many decimals amounts show from now on: those of the signed-in shop's currency. */
@@ -62,7 +65,7 @@ export function isZeroDecimal(value: unknown): boolean {
 
 /** A decimal text as whole minor units, surplus decimals cut. Typed text is checked with `isDecimalInput` first. */
 export function toMinorUnits(text: string, scale = 2): bigint {
-  if (!/[0-9]/.test(text)) throw new Error(`not a decimal: ${text}`);
+  if (!TYPED_DECIMAL.test(text.trim())) throw new Error(`not a decimal: ${text}`);
   return parseScaled(normalizeDecimalInput(text), scale);
 }
 

@@ -42,7 +42,8 @@ export function CashFields({
           <Button
             key={String(amount)}
             size="touch"
-            className="h-12! min-w-min! flex-1 whitespace-normal! text-balance px-0.5! text-xs leading-tight sm:text-sm"
+            wrap
+            className="h-12 min-w-min flex-1 px-0.5 text-xs sm:text-sm"
             onClick={() => change({ received: fieldAmount(amount, scale) })}
           >
             {amount === exact ? (

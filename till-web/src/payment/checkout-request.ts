@@ -109,10 +109,6 @@ interface Unanswered extends CheckoutIds {
 }
 
 function readUnanswered(): Unanswered | null {
-  try {
-    const kept = JSON.parse(sessionStore.read('kavru.checkout.unanswered') ?? 'null') as Unanswered | null;
-    return typeof kept?.checkoutId === 'string' && typeof kept.requestId === 'string' ? kept : null;
-  } catch {
-    return null;
-  }
+  const kept = sessionStore.readJson('kavru.checkout.unanswered') as Unanswered | null;
+  return typeof kept?.checkoutId === 'string' && typeof kept.requestId === 'string' ? kept : null;
 }

@@ -1,6 +1,11 @@
+import { useState } from 'react';
+import type { CustomerWithBalance } from '../api/records/customers.ts';
+import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
+import { currencyUnit } from '../format/locale.ts';
+import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { CreditCustomerSelect } from '../selling/ticket-customer.tsx';
 import { Button } from '../ui/button.tsx';
+import { Field, Select } from '../ui/fields.tsx';
 import { Alert, Loading } from '../ui/notices.tsx';
 import type { Payment } from './use-payment.ts';
 
@@ -37,4 +42,85 @@ export function CreditCustomer({
       autoFocus={autoFocus}
     />
   );
+}
+
+/** Who pays on credit. The balance stays hidden until asked for: other customers may see the screen. */
+export function CreditCustomerSelect({
+  customers,
+  value,
+  onChange,
+  label,
+  autoFocus = false,
+}: {
+  customers: readonly CustomerWithBalance[];
+  /** The empty text for nobody. */
+  value: string;
+  onChange: (customerId: string) => void;
+  label: string;
+  autoFocus?: boolean;
+}) {
+  const active = customers.filter((customer) => customer.active);
+  const chosen = active.find((customer) => customer.customerId === value);
+  return (
+    <div>
+      <Field label={label}>
+        <Select
+          autoFocus={autoFocus}
+          value={value}
+          onChange={(event) => onChange(event.target.value)}
+          className="h-11"
+        >
+          <option value="">{translate('Choisir…')}</option>
+          {active.map((customer) => (
+            <option key={customer.customerId} value={customer.customerId}>
+              {nameAmong(active, customer)}
+            </option>
+          ))}
+        </Select>
+      </Field>
+      {chosen && <CustomerBalance key={chosen.customerId} customer={chosen} />}
+    </div>
+  );
+}
+
+/** Two customers of one name are told apart by the end of their telephone numbers. */
+function nameAmong(customers: readonly CustomerWithBalance[], customer: CustomerWithBalance): string {
+  const { displayName, phone } = customer;
+  const namesake = customers.some(
+    (other) => other.customerId !== customer.customerId && other.displayName === displayName,
+  );
+  return namesake && phone ? `${displayName} · …${phone.slice(-4)}` : displayName;
+}
+
+function CustomerBalance({ customer }: { customer: CustomerWithBalance }) {
+  const [shown, setShown] = useState(false);
+  return (
+    <div className="mt-1 text-sm">
+      <Button
+        variant="ghost"
+        size="touch"
+        className="px-2 text-brand-deep text-sm"
+        aria-pressed={shown}
+        onClick={() => setShown(!shown)}
+      >
+        {shown ? translate('Masquer le solde') : translate('Afficher le solde')}
+      </Button>
+      <p aria-live="polite" className="px-2">
+        {shown && balanceText(customer)}
+      </p>
+    </div>
+  );
+}
+
+function balanceText({ balance, creditCeiling }: CustomerWithBalance): string {
+  const currency = currencyUnit();
+  const due = translate('Solde dû : {balance} {currency}', { balance: formatDecimal(balance), currency });
+  if (creditCeiling === null) return `${due} · ${translate('aucun plafond défini')}`;
+  const available = formatScaled(parseScaled(creditCeiling, 2) - parseScaled(balance, 2), 2);
+  const ceiling = translate('plafond {ceiling} {currency}, disponible {available} {currency}', {
+    ceiling: formatDecimal(creditCeiling),
+    available: formatDecimal(available),
+    currency,
+  });
+  return `${due} · ${ceiling}`;
 }

@@ -1,4 +1,5 @@
-import { type CustomerLoyalty, loyaltyPointsFor, type RedemptionSettings } from '../api/promotions-api.ts';
+import { loyaltyPointsFor } from '../api/promotions-api.ts';
+import type { CustomerLoyalty, RedemptionSettings } from '../api/records/promotions.ts';
 import { toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { CustomerLoyalty } from '../api/promotions-api.ts';
+import type { CustomerLoyalty } from '../api/records/promotions.ts';
 import {
   newEntry,
   type PaymentEntry,

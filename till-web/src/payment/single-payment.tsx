@@ -41,7 +41,7 @@ export function SinglePayment({ payment }: { payment: Payment }) {
           <ToggleButton
             key={main}
             pressed={method === main}
-            className="flex min-h-16! flex-col items-center justify-center gap-1 px-1!"
+            className="flex min-h-16 flex-col items-center justify-center gap-1 px-1"
             onClick={() => change({ method: main })}
           >
             <Icon aria-hidden size={24} stroke={1.75} />
@@ -57,7 +57,8 @@ export function SinglePayment({ payment }: { payment: Payment }) {
       <Button
         variant="ghost"
         size="touch"
-        className="h-auto! min-h-11 w-full whitespace-normal! text-balance px-2! text-brand-deep! text-sm leading-tight"
+        wrap
+        className="w-full px-2 text-brand-deep text-sm"
         onClick={() => addPaymentPart('external_terminal')}
       >
         {translate('Paiement fractionné (carte, chèque, crédit et espèces)')}

@@ -5,7 +5,7 @@ import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { hasMobileMoney, mobileMoneyProviders } from '../rules/mobile-money.ts';
 import { Button } from '../ui/button.tsx';
-import { Input, Select } from '../ui/fields.tsx';
+import { Input, type InputProps, NumberInput, Select } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import { CashFields } from './cash-fields.tsx';
 import { CreditCustomer } from './credit-customer.tsx';
@@ -37,9 +37,15 @@ export function SplitPayment({ payment }: { payment: Payment }) {
 function AddButtons({ payment }: { payment: Payment }) {
   const { me, state, points, addPaymentPart, addLoyaltyPart, cancelSplit } = payment;
   const add = (method: PartMethod, text: string, disabled = false) => (
-    <AddButton disabled={disabled} onClick={() => addPaymentPart(method)}>
+    <Button
+      size="touch"
+      wrap
+      className="px-1 text-sm"
+      disabled={disabled}
+      onClick={() => addPaymentPart(method)}
+    >
       {text}
-    </AddButton>
+    </Button>
   );
   return (
     <div className="grid grid-cols-2 gap-2">
@@ -49,29 +55,26 @@ function AddButtons({ payment }: { payment: Payment }) {
       {add('bank_transfer', translate('Ajouter un virement'))}
       {hasMobileMoney(me) && add('mobile_money', translate('Ajouter un mobile money'))}
       {points.offered && (
-        <AddButton disabled={points.busy || state.points !== null} onClick={() => void addLoyaltyPart()}>
+        <Button
+          size="touch"
+          wrap
+          className="px-1 text-sm"
+          disabled={points.busy || state.points !== null}
+          onClick={() => void addLoyaltyPart()}
+        >
           {translate('Ajouter des points fidélité')}
-        </AddButton>
+        </Button>
       )}
       <Button
         variant="ghost"
         size="touch"
-        className="min-w-0! whitespace-normal! text-balance px-1! text-brand-deep! text-sm leading-tight odd:col-span-2"
+        wrap
+        className="px-1 text-brand-deep text-sm odd:col-span-2"
         onClick={cancelSplit}
       >
         {translate('Annuler le fractionnement')}
       </Button>
     </div>
-  );
-}
-
-function AddButton(props: { disabled: boolean; onClick: () => void; children: ReactNode }) {
-  return (
-    <Button
-      size="touch"
-      className="min-w-0! whitespace-normal! text-balance px-1! text-sm leading-tight"
-      {...props}
-    />
   );
 }
 
@@ -88,22 +91,19 @@ function PartFields({ payment, part, place }: PartProps) {
     <li className="space-y-2 rounded-key border border-line p-3">
       <div className="grid grid-cols-[1fr_auto] gap-2 sm:grid-cols-[1fr_9rem_auto]">
         <MethodSelect payment={payment} part={part} place={place} />
-        <Input
-          mono
+        <NumberInput
           autoFocus
-          inputMode="decimal"
-          autoComplete="off"
           aria-label={translate('Montant du paiement {n}', { n })}
           aria-invalid={state.amounts[place] === null || undefined}
           className="col-span-2 row-start-2 h-11 font-bold sm:col-span-1 sm:col-start-2 sm:row-start-1"
           value={part.amount}
           onFocus={(event) => event.currentTarget.select()}
-          onChange={(event) => changePart(part.key, { amount: event.target.value })}
+          onChange={(amount) => changePart(part.key, { amount })}
         />
         <Button
           variant="ghost"
           size="touch"
-          className="px-0!"
+          className="px-0"
           aria-label={translate('Retirer ce paiement')}
           onClick={() => removePart(part.key)}
         >
@@ -141,30 +141,26 @@ function MethodSelect({ payment: { me, changePart }, part, place }: PartProps) {
 function PartDetails({ payment, part, place }: PartProps): ReactNode {
   const { me, changePart } = payment;
   const n = place + 1;
+  const reference: Pick<InputProps, 'value' | 'onChange'> = {
+    value: part.reference,
+    onChange: (event) => changePart(part.key, { reference: event.target.value }),
+  };
   switch (part.method) {
     case 'external_terminal':
       return (
-        <Input
-          mono
-          autoComplete="off"
+        <ReferenceInput
           aria-label={translate('Référence TPE du paiement {n}', { n })}
           placeholder={translate('Référence du ticket TPE (facultatif)')}
-          className="h-11 placeholder:text-sm"
-          value={part.reference}
-          onChange={(event) => changePart(part.key, { reference: event.target.value })}
+          {...reference}
         />
       );
     case 'bank_transfer':
       return (
-        <Input
-          mono
-          autoComplete="off"
+        <ReferenceInput
           maxLength={TRANSFER_REFERENCE_MAX}
           aria-label={translate('Référence du virement {n}', { n })}
           placeholder={translate('Référence du virement (facultatif)')}
-          className="h-11 placeholder:text-sm"
-          value={part.reference}
-          onChange={(event) => changePart(part.key, { reference: event.target.value })}
+          {...reference}
         />
       );
     case 'cheque':
@@ -190,6 +186,10 @@ function PartDetails({ payment, part, place }: PartProps): ReactNode {
     case 'credit':
       return <CreditCustomer payment={payment} label={translate('Client (crédit)')} />;
   }
+}
+
+function ReferenceInput(native: InputProps) {
+  return <Input mono autoComplete="off" className="h-11 placeholder:text-sm" {...native} />;
 }
 
 function PointsLine({ payment: { state, points } }: { payment: Payment }) {

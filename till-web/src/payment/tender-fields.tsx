@@ -84,7 +84,7 @@ export function ChequeFields({
       <Field label={translate('À encaisser le')} hint={hint(translate('Vide = encaissement immédiat.'))}>
         <DateField
           min={businessDate}
-          className="h-11 px-2!"
+          className="h-11 px-2"
           value={value.dueDate}
           onChange={(dueDate) => onChange({ ...value, dueDate })}
         />

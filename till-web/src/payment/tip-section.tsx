@@ -5,7 +5,7 @@ import { fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { roundUpTip, tipFloorText } from '../rules/tips.ts';
 import { Button, type ButtonProps } from '../ui/button.tsx';
-import { CheckField, Field, Input, Select } from '../ui/fields.tsx';
+import { CheckField, Field, NumberInput, Select } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { fieldAmount } from './payment-state.ts';
@@ -30,16 +30,13 @@ export function TipSection({ payment }: { payment: Payment }) {
             {translate("Hors chiffre d'affaires et hors TVA. Facultatif.")}
           </p>
         </div>
-        <Input
-          mono
-          inputMode="decimal"
-          autoComplete="off"
+        <NumberInput
           aria-label={translate('Montant du pourboire')}
           placeholder={fieldAmount(0n, scale)}
           aria-invalid={tip.issue !== null || undefined}
           className="h-11"
           value={entry.tip}
-          onChange={(event) => setTip(event.target.value)}
+          onChange={setTip}
         />
       </div>
       <div className={`grid gap-2 ${tip.method === 'cash' ? 'grid-cols-2 sm:grid-cols-4' : 'grid-cols-3'}`}>
@@ -107,13 +104,7 @@ export function TipQuestion({ payment: { entry, state, terms, change } }: { paym
 }
 
 function TipButton(props: ButtonProps) {
-  return (
-    <Button
-      size="touch"
-      className="h-12! min-w-0! whitespace-normal! text-balance px-1! text-sm leading-tight"
-      {...props}
-    />
-  );
+  return <Button size="touch" wrap className="h-12 px-1 text-sm" {...props} />;
 }
 
 /** With several payments the tip may come with the cash or with the card. */

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { errorMessage } from '../api/error-text.ts';
-import { type CustomerLoyalty, promotionsApi } from '../api/promotions-api.ts';
+import { promotionsApi } from '../api/promotions-api.ts';
+import type { CustomerLoyalty } from '../api/records/promotions.ts';
 import { fromMinorUnits, toMinorUnits } from '../format/money.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';

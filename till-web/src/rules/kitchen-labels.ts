@@ -1,4 +1,4 @@
-import { markTranslatable, translatedTable } from '../language/translate.ts';
+import { markTranslatable } from '../language/translate.ts';
 
 /** How a kitchen ticket came to be printed although its station has a screen. */
 export type KitchenFallbackState = 'offline' | 'no_response' | 'shown' | 'unacked';
@@ -58,11 +58,6 @@ export function orderNumberText(order: { orderNumber: number; orderPrefix?: stri
 
 /** Printed in square brackets after a kitchen line that carries only options. */
 export const OPTIONS_ONLY_LABEL = markTranslatable('Options seulement');
-
-/** In the current language at each reading. */
-export const ROLE_LABELS = translatedTable(
-  markTranslatable({ owner: 'Propriétaire', admin: 'Gérant', cashier: 'Caissier' }),
-);
 
 /** "Fromage ×2"; a single one needs no number. */
 export function withQuantitySuffix(name: string, option: { quantity?: number | null }): string {

@@ -1,48 +1,23 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import type { Discount, PricedLine } from '../api/records/sales.ts';
-import { decimalForField, formatDecimal, formatQuantity, NO_AMOUNT } from '../format/money.ts';
+import { formatDecimal, formatQuantity, NO_AMOUNT } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { leftToRight, localizedName, translate } from '../language/translate.ts';
-import { stepPieceQuantity } from '../rules/quantities.ts';
-import { Button } from '../ui/button.tsx';
-import { NumberInput } from '../ui/fields.tsx';
 import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Money } from '../ui/money.tsx';
 import { LineTag } from '../ui/tags.tsx';
-import type { BasketLine, LineChange } from './basket.ts';
-import { DiscountDialog, PriceOverrideDialog } from './line-dialogs.tsx';
-import { QuantityStepper, SerialChips } from './quantity-controls.tsx';
+import { LineControls, type LineControlsProps } from './line-controls.tsx';
 import { serialWord } from './serials.ts';
-import { isScannedCode, readQuantity } from './typed-values.ts';
 import type { LatestLine } from './use-ticket.ts';
 
-export interface LineRights {
-  discount: boolean;
-  price: boolean;
-}
-
-export interface LineActions {
-  toggle: (key: string) => void;
-  change: (key: string, change: LineChange) => void;
-  remove: (key: string) => void;
-  addUnit: (line: BasketLine) => void;
-  removeUnit: (key: string, serial: string) => void;
-  /** A scanner wrote into the quantity field. */
-  scan: (code: string) => void;
-}
-
-export interface BasketLineRowProps {
-  line: BasketLine;
+export interface BasketLineRowProps extends LineControlsProps {
   /** What the engine said about this line, if it has said anything that still holds. */
   priced: PricedLine | undefined;
   /** Whether an answer is on its way. */
   pending: boolean;
   priceGroupName: string | undefined;
-  rights: LineRights;
   open: boolean;
   latest: LatestLine | null;
-  actions: LineActions;
-  openOptions?: (() => void) | undefined;
   options?: ReactNode;
   course?: ReactNode;
 }
@@ -152,138 +127,4 @@ function LineTags({ line, priced, priceGroupName }: BasketLineRowProps) {
 /** "10 %", or an amount. */
 export function discountText(discount: Discount): string {
   return discount.kind === 'percent' ? `${formatQuantity(discount.value)} %` : formatDecimal(discount.value);
-}
-
-function LineControls({ line, rights, actions, openOptions }: BasketLineRowProps) {
-  const [dialog, setDialog] = useState<'discount' | 'price' | null>(null);
-  const { product, discount, override } = line;
-  const name = localizedName(product);
-  const mayChangePrice = rights.price && !line.labelPrice;
-  const change = (changed: LineChange) => actions.change(line.key, changed);
-
-  return (
-    <div className="space-y-2 px-3 pb-3">
-      <QuantityControls line={line} actions={actions} />
-      <div className="flex flex-wrap gap-2 empty:hidden">
-        {openOptions && (
-          <Button size="touch" className="px-3 text-sm" onClick={openOptions}>
-            {translate('Options / note')}
-          </Button>
-        )}
-        {rights.discount && (
-          <Button size="touch" className="px-3 text-sm" onClick={() => setDialog('discount')}>
-            {discount ? translate('Modifier la remise') : translate('Remise')}
-          </Button>
-        )}
-        {mayChangePrice && (
-          <Button size="touch" className="px-3 text-sm" onClick={() => setDialog('price')}>
-            {override ? translate('Modifier le prix') : translate('Changer le prix')}
-          </Button>
-        )}
-        {(rights.discount || rights.price) && discount && (
-          <Button size="touch" className="px-3 text-sm" onClick={() => change({ discount: null })}>
-            {translate('Retirer la remise')}
-          </Button>
-        )}
-        {(rights.discount || rights.price) && override && (
-          <Button size="touch" className="px-3 text-sm" onClick={() => change({ override: null })}>
-            {translate('Prix catalogue')}
-          </Button>
-        )}
-      </div>
-      {dialog === 'discount' && (
-        <DiscountDialog
-          title={translate('Remise — {name}', { name })}
-          initial={discount}
-          onClose={() => setDialog(null)}
-          onDone={(changed) => {
-            change({ discount: changed });
-            setDialog(null);
-          }}
-        />
-      )}
-      {dialog === 'price' && (
-        <PriceOverrideDialog
-          product={product}
-          initial={override}
-          onClose={() => setDialog(null)}
-          onDone={(changed) => {
-            change({ override: changed });
-            setDialog(null);
-          }}
-        />
-      )}
-    </div>
-  );
-}
-
-function QuantityControls({ line, actions }: Pick<BasketLineRowProps, 'line' | 'actions'>) {
-  const remove = (
-    <Button size="touch" className="ms-auto text-bad" onClick={() => actions.remove(line.key)}>
-      {translate('Retirer')}
-    </Button>
-  );
-  if (line.serials) {
-    return (
-      <>
-        <SerialChips serials={line.serials} onRemove={(serial) => actions.removeUnit(line.key, serial)} />
-        <div className="flex flex-wrap gap-2">
-          <Button size="touch" onClick={() => actions.addUnit(line)}>
-            {translate('Ajouter un appareil')}
-          </Button>
-          {remove}
-        </div>
-      </>
-    );
-  }
-  if (line.fromLabel) {
-    return (
-      <div className="flex items-center gap-2">
-        <p className="text-ink-soft text-sm">{translate("Quantité lue sur l'étiquette de la balance.")}</p>
-        {remove}
-      </div>
-    );
-  }
-  const field = <QuantityField line={line} actions={actions} />;
-  const step = (by: 1 | -1) => actions.change(line.key, { quantity: stepPieceQuantity(line.quantity, by) });
-  return (
-    <div className="flex items-center gap-2">
-      {line.product.unit === 'piece' ? (
-        <QuantityStepper onStep={step}>{field}</QuantityStepper>
-      ) : (
-        <>
-          {field}
-          {unitAbbreviation(line.product)}
-        </>
-      )}
-      {remove}
-    </div>
-  );
-}
-
-/** What is typed counts on Enter or on leaving; what is no quantity gives way to the line's own. */
-function QuantityField({ line, actions }: Pick<BasketLineRowProps, 'line' | 'actions'>) {
-  const [typed, setTyped] = useState<string | null>(null);
-
-  function finish(): void {
-    if (typed === null) return;
-    setTyped(null);
-    const quantity = readQuantity(typed, line.product.unit);
-    if (isScannedCode(typed)) actions.scan(typed.trim());
-    else if (quantity !== null) actions.change(line.key, { quantity });
-  }
-
-  return (
-    <NumberInput
-      aria-label={translate('Quantité')}
-      className="h-11 w-20 text-center text-lg"
-      value={typed ?? decimalForField(line.quantity)}
-      onFocus={(event) => event.target.select()}
-      onChange={setTyped}
-      onBlur={finish}
-      onKeyDown={(event) => {
-        if (event.key === 'Enter') event.currentTarget.blur();
-      }}
-    />
-  );
 }

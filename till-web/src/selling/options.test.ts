@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import type { Product } from '../api/records/catalogue.ts';
 import { newLine } from './basket.ts';
+import { groupComboLines } from './combos.ts';
 import {
   defaultSelection,
   defaultsValid,
-  groupComboLines,
   type MenuOption,
   modifierPriceText,
   modifiersToSelection,

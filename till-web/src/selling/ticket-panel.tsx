@@ -5,9 +5,10 @@ import { translate } from '../language/translate.ts';
 import { Button } from '../ui/button.tsx';
 import { EmptyState } from '../ui/notices.tsx';
 import { LineTag } from '../ui/tags.tsx';
-import { BasketLineRow, type LineActions, type LineRights } from './basket-line-row.tsx';
+import { BasketLineRow } from './basket-line-row.tsx';
+import { groupComboLines } from './combos.ts';
+import type { LineActions, LineRights } from './line-controls.tsx';
 import { OpenShiftForm } from './open-shift-form.tsx';
-import { groupComboLines } from './options.ts';
 import type { TicketQuote } from './use-quote.ts';
 import type { Ticket } from './use-ticket.ts';
 

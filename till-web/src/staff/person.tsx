@@ -1,5 +1,10 @@
 import type { Role } from '../api/records/session.ts';
-import { ROLE_LABELS } from '../rules/kitchen-labels.ts';
+import { markTranslatable, translatedTable } from '../language/translate.ts';
+
+/** In the current language at each reading. */
+export const ROLE_LABELS = translatedTable(
+  markTranslatable({ owner: 'Propriétaire', admin: 'Gérant', cashier: 'Caissier' }),
+);
 
 /** "SE" for Salma El Idrissi. Arabic letters are kept apart: joined, they could read as a word. */
 export function initialsOf(name: string): string {

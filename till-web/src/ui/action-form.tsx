@@ -39,7 +39,8 @@ export function ActionForm({
         type="submit"
         variant="primary"
         size="xl"
-        className="whitespace-normal px-3 leading-tight"
+        wrap
+        className="px-3"
         loading={busy}
         disabled={!ready}
       >

@@ -4,7 +4,7 @@ import type { ComponentProps } from 'react';
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger' | 'navy';
 export type ButtonSize = 'sm' | 'md' | 'lg' | 'touch' | 'xl' | 'key';
 
-/** Colour, height, padding and size of type, and whether words may wrap, give way to what `className` asks for. */
+/** Colour, height, padding and size of type give way to what a screen asks for in `className`. */
 const VARIANTS: Record<ButtonVariant, string> = {
   primary: 'key-edge bg-brand-deep text-paper hover:bg-brand',
   secondary: 'key-edge border border-line-strong bg-paper [:where(&)]:text-ink hover:bg-paper-dim',
@@ -28,12 +28,15 @@ export interface ButtonProps extends ComponentProps<'button'> {
   size?: ButtonSize;
   /** While true the button cannot be pressed again. */
   loading?: boolean;
+  /** Lets its words take two lines. */
+  wrap?: boolean;
 }
 
 export function Button({
   variant = 'secondary',
   size = 'md',
   loading = false,
+  wrap = false,
   disabled,
   type = 'button',
   className = '',
@@ -45,7 +48,7 @@ export function Button({
       type={type}
       disabled={disabled || loading}
       aria-busy={loading || undefined}
-      className={`inline-flex shrink-0 select-none items-center justify-center gap-2 rounded-key font-semibold [:where(&)]:whitespace-nowrap disabled:cursor-default disabled:opacity-50 ${VARIANTS[variant]} ${SIZES[size]} ${className}`}
+      className={`inline-flex shrink-0 select-none items-center justify-center gap-2 rounded-key font-semibold disabled:cursor-default disabled:opacity-50 ${VARIANTS[variant]} ${SIZES[size]} ${wrap ? 'text-balance leading-tight' : 'whitespace-nowrap'} ${className}`}
       {...native}
     >
       {loading && <IconLoader2 aria-hidden size={18} className="animate-spin" />}

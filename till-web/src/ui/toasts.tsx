@@ -35,21 +35,22 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     <ToastContext value={show}>
       {children}
       {createPortal(
-        // Over the header, and letting touches through: nothing that is needed to sell stands there.
+        // In the corner above the ticket and beside every dialog, letting touches through: the next sale may have begun,
+        // and no toast may hide its amount.
         <div
           role="status"
           aria-live="polite"
-          className="pointer-events-none fixed inset-x-4 top-1 z-60 mx-auto flex max-w-120 flex-col gap-2"
+          className="pointer-events-none fixed end-4 top-1 z-60 flex w-90 max-w-[calc(100vw-2rem)] flex-col gap-1"
         >
           {toasts.map(({ id, tone, text }) => (
             <div
               key={id}
-              className="flex items-start gap-2.5 rounded-panel bg-night px-4 py-3 text-on-night shadow-dialog"
+              className="flex items-start gap-2.5 rounded-panel bg-night px-3 py-2 text-on-night text-sm shadow-dialog sm:py-3"
             >
               {tone === 'ok' ? (
-                <IconCircleCheck aria-hidden size={22} className="shrink-0 text-[#6fdca5]" />
+                <IconCircleCheck aria-hidden size={20} className="shrink-0 text-[#6fdca5]" />
               ) : (
-                <IconAlertTriangle aria-hidden size={22} className="shrink-0 text-[#ffb4a3]" />
+                <IconAlertTriangle aria-hidden size={20} className="shrink-0 text-[#ffb4a3]" />
               )}
               <span className="min-w-0 break-words">{text}</span>
             </div>
