@@ -60,7 +60,7 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
 
 try {
   const tillUrl = await openTill();
-  console.log(`\nThe till is open: ${tillUrl}`);
+  console.log(`\nThe till is open: ${tillUrl}/#/`);
   if (existsSync(pinPath)) console.log(`The owner's first PIN: ${readFileSync(pinPath, 'utf8')}`);
   console.log(
     'The first sign-in sets up an authenticator app; later ones ask for its code or for a backup code.\n',

@@ -1,62 +1,44 @@
-import { IconCash, IconPackage, IconPrinter, IconReceipt, IconSearch } from '@tabler/icons-react';
+import { IconPackage, IconReceipt } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { LanguageSwitcher } from '../src/language/language-switcher.tsx';
 import { translate } from '../src/language/translate.ts';
-import { BrandMark, BrandWordmark } from '../src/ui/brand-logo.tsx';
+import { ActionForm } from '../src/ui/action-form.tsx';
+import { BrandWordmark } from '../src/ui/brand-logo.tsx';
 import { Button } from '../src/ui/button.tsx';
+import { ChoiceButtons } from '../src/ui/choice-buttons.tsx';
 import { DateField } from '../src/ui/date-field.tsx';
 import { Drawer, Modal } from '../src/ui/dialogs.tsx';
 import { CheckField, Field, FileButton, Input, Select, TextArea } from '../src/ui/fields.tsx';
+import { FigureRow } from '../src/ui/figures.tsx';
 import { Card, HelpLink, PageHeader, SectionHeader } from '../src/ui/headers.tsx';
 import { Money } from '../src/ui/money.tsx';
 import { Alert, Badge, EmptyState, Loading } from '../src/ui/notices.tsx';
 import { usePrintArea } from '../src/ui/print-area.ts';
+import { RowButton } from '../src/ui/row-button.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../src/ui/table.tsx';
 import { LineTag } from '../src/ui/tags.tsx';
 import { useToast } from '../src/ui/toasts.tsx';
+import { ToggleButton } from '../src/ui/toggle-button.tsx';
 import { useSubmit } from '../src/ui/use-submit.ts';
 
+/** The parts that every page is built of, each as it looks in use. */
 export function Kit() {
   return (
-    <div className="flex h-full">
-      <nav className="hidden w-58 shrink-0 flex-col bg-night p-4 text-on-night md:flex">
-        <BrandWordmark />
-        <p className="mt-1 text-on-night-soft text-sm">Épicerie Atlas</p>
-        <a
-          href="#/"
-          className="mt-6 rounded-key border-brand border-s-4 bg-night-raised px-3 py-3 font-semibold"
-        >
-          {translate('Caisse')}
-        </a>
-        <a href="#/ventes" className="rounded-key px-3 py-3 text-on-night-soft">
-          {translate('Ventes et retours')}
-        </a>
-      </nav>
-      <main className="min-w-0 grow overflow-y-auto p-4">
-        <PageHeader
-          title={translate('Caisse')}
-          sub="Épicerie Atlas"
-          actions={
-            <>
-              <LanguageSwitcher />
-              <Button variant="primary">{translate('Enregistrer')}</Button>
-            </>
-          }
-        />
-        <div className="grid grid-cols-1 gap-4 lg:grid-cols-[minmax(0,1fr)_400px]">
-          <div className="grid grid-cols-1 content-start gap-4">
-            <Buttons />
-            <Fields />
-            <Notices />
-            <Lists />
-          </div>
-          <div className="grid grid-cols-1 content-start gap-4">
-            <Ticket />
-            <Receipt />
-          </div>
+    <main className="h-full overflow-y-auto p-4">
+      <PageHeader title={<BrandWordmark />} actions={<LanguageSwitcher />} />
+      <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+        <div className="grid grid-cols-1 content-start gap-4">
+          <Buttons />
+          <Choices />
+          <Fields />
         </div>
-      </main>
-    </div>
+        <div className="grid grid-cols-1 content-start gap-4">
+          <Notices />
+          <Lists />
+          <Receipt />
+        </div>
+      </div>
+    </main>
   );
 }
 
@@ -87,9 +69,36 @@ function Buttons() {
   );
 }
 
+function Choices() {
+  const [language, setLanguage] = useState('fr');
+  const [card, setCard] = useState(true);
+  return (
+    <Card className="grid gap-3">
+      <ChoiceButtons
+        label={translate('Langue')}
+        choices={[
+          { value: 'fr', label: 'Français' },
+          { value: 'ar', label: 'العربية' },
+        ]}
+        value={language}
+        onChange={setLanguage}
+      />
+      <div className="flex gap-2">
+        <ToggleButton pressed={card} onClick={() => setCard(true)}>
+          {translate('Carte (TPE)')}
+        </ToggleButton>
+        <ToggleButton pressed={!card} onClick={() => setCard(false)}>
+          {translate('Chèque')}
+        </ToggleButton>
+      </div>
+      <RowButton name="T-000123" sub="Salma El Idrissi" end={<Money value="1248.50" />} />
+    </Card>
+  );
+}
+
 function Fields() {
   const [date, setDate] = useState('2025-02-05');
-  const [unit, setUnit] = useState('carton');
+  const [unit, setUnit] = useState('kg');
   return (
     <Card>
       <SectionHeader title="Field" sub={translate('Facultatif')} />
@@ -162,7 +171,7 @@ function Notices() {
 }
 
 function ExampleModal({ onClose }: { onClose: () => void }) {
-  const { busy, refusal, submit } = useSubmit(
+  const form = useSubmit(
     async () => {
       await new Promise((resolve) => setTimeout(resolve, 800));
       throw new Error('refused');
@@ -170,21 +179,12 @@ function ExampleModal({ onClose }: { onClose: () => void }) {
     { onDone: onClose },
   );
   return (
-    <Modal title={translate("Entrée d'espèces")} onClose={busy ? undefined : onClose}>
-      <form onSubmit={submit} className="grid gap-4">
-        {refusal && <Alert>{refusal}</Alert>}
+    <Modal title={translate("Entrée d'espèces")} onClose={form.busy ? undefined : onClose}>
+      <ActionForm {...form} action={translate('Enregistrer')}>
         <Field label={translate('Montant reçu')}>
           <Input mono inputMode="decimal" />
         </Field>
-        <div className="flex justify-end gap-2">
-          <Button size="touch" onClick={onClose}>
-            {translate('Annuler')}
-          </Button>
-          <Button size="touch" variant="primary" type="submit" loading={busy}>
-            {translate('Valider')}
-          </Button>
-        </div>
-      </form>
+      </ActionForm>
     </Modal>
   );
 }
@@ -233,6 +233,11 @@ function Lists() {
         </tbody>
       </Table>
       <Loading />
+      <dl className="px-4">
+        <FigureRow label={translate('TVA')}>
+          <Money value="8.08" />
+        </FigureRow>
+      </dl>
       <EmptyState
         icon={<IconPackage size={28} />}
         title={translate('Aucun ticket')}
@@ -240,55 +245,6 @@ function Lists() {
         action={<Button>{translate('Rechercher un produit')}</Button>}
       />
     </Card>
-  );
-}
-
-/** A ticket as the selling screen will show it, to judge sizes and weights together. */
-function Ticket() {
-  return (
-    <aside className="flex flex-col self-start rounded-panel border border-line bg-paper">
-      <div className="flex items-center justify-between border-line border-b px-4 py-3">
-        <h2 className="flex items-center gap-2 font-bold text-lg">
-          <BrandMark className="size-6" /> {translate('Ticket')}
-        </h2>
-        <Button variant="ghost" size="touch" aria-label={translate('Imprimer le bon')}>
-          <IconPrinter size={20} />
-        </Button>
-      </div>
-      <ul className="divide-y divide-line">
-        {[
-          ['3', 'Thé vert Menara 250 g', '36.00'],
-          ['1', 'Huile d’olive extra vierge Oued Souss 1 L', '12.51'],
-        ].map(([count, name, total]) => (
-          <li key={name} className="flex items-center gap-3 px-4 py-3">
-            <span className="numeric grid size-9 shrink-0 place-items-center rounded-key bg-counter font-bold">
-              {count}
-            </span>
-            <span className="min-w-0 grow">
-              {name} <LineTag>{translate('promo')}</LineTag>
-            </span>
-            <Money value={total} currency={false} className="font-semibold" />
-          </li>
-        ))}
-      </ul>
-      <div className="border-line border-t bg-paper-dim px-4 py-3">
-        <p className="flex justify-between text-ink-soft text-sm">
-          {translate('TVA')} <Money value="8.08" currency={false} />
-        </p>
-        <p className="flex items-baseline justify-between gap-3">
-          <span className="font-semibold">{translate('Total TTC')}</span>
-          <Money value="48.51" className="font-bold text-amount" />
-        </p>
-      </div>
-      <div className="flex gap-2 p-3">
-        <Button size="xl" aria-label={translate('Rechercher un produit')} className="px-4">
-          <IconSearch size={22} />
-        </Button>
-        <Button size="xl" variant="primary" className="min-w-0 grow px-3 sm:text-xl">
-          <IconCash size={24} /> {translate('Encaisser')} <Money value="48.51" currency={false} />
-        </Button>
-      </div>
-    </aside>
   );
 }
 

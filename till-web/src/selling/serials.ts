@@ -1,4 +1,5 @@
 import { imeiUnverified, luhnValid } from '@kavru/domain/check-digits';
+import { IMEI_FORMAT, SERIAL_FORMAT, serialForm } from '@kavru/domain/serial-numbers';
 import type { SerialKind } from '../api/records/catalogue.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
 import type { BasketLine } from './basket.ts';
@@ -14,23 +15,17 @@ export type SerialInput =
 
 type Tracking = SerialKind | null | undefined;
 
-const IMEI = /^[0-9]{15}$/;
-const FREE_SERIAL = /^[A-Z0-9][A-Z0-9\-/._]{0,63}$/;
-
 /** Brings a typed or scanned number into the form in which the engine keeps it. */
 export function normalizeSerialInput(text: string, kind: Tracking, lenient = false): SerialInput {
-  const written = text.replace(/\s+/g, '');
-  if (kind === 'imei') return normalizeImei(written.replace(/[-./]/g, ''), lenient);
-  const serial = written.toUpperCase();
+  const tracking = kind ?? 'serial';
+  const serial = serialForm(text, tracking);
   if (serial === '') return { ok: false, reason: 'blank' };
-  return FREE_SERIAL.test(serial) ? { ok: true, serial } : { ok: false, reason: 'chars' };
-}
-
-function normalizeImei(digits: string, lenient: boolean): SerialInput {
-  if (digits === '') return { ok: false, reason: 'blank' };
-  if (!IMEI.test(digits)) return { ok: false, reason: 'length' };
-  if (luhnValid(digits)) return { ok: true, serial: digits };
-  return lenient ? { ok: true, serial: digits, unchecked: true } : { ok: false, reason: 'checksum' };
+  if (tracking === 'serial') {
+    return SERIAL_FORMAT.test(serial) ? { ok: true, serial } : { ok: false, reason: 'chars' };
+  }
+  if (!IMEI_FORMAT.test(serial)) return { ok: false, reason: 'length' };
+  if (luhnValid(serial)) return { ok: true, serial };
+  return lenient ? { ok: true, serial, unchecked: true } : { ok: false, reason: 'checksum' };
 }
 
 const PROBLEMS = markTranslatable({

@@ -1,3 +1,4 @@
+import { act } from 'react';
 import { expect, it, vi } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
 import { LanguageProvider } from '../language/language-provider.tsx';
@@ -64,6 +65,28 @@ it('keeps the PIN for the code that follows it, and forgets a wrong one', async 
     { staffId: 'salma', pin: '2468', totpCode: 'ABCDE-FGHJK' },
   ]);
   expect(signedIn).toHaveBeenCalledWith({ staff: { staffId: 'salma' } });
+});
+
+it('sends with the code the PIN that the till has checked, whatever was typed while it did', async () => {
+  let answer: (refusal: Refusal) => void = () => {};
+  const answers: unknown[] = [
+    new Promise<Refusal>((resolve) => {
+      answer = resolve;
+    }),
+    { staff: { staffId: 'salma' } },
+  ];
+  const asked = scriptedTill({ 'GET /api/device': device, 'POST /api/login': () => answers.shift() });
+  await screen.draw(<LoginScreen onLogin={() => {}} />);
+  await screen.press(SALMA);
+
+  await typePin('2468');
+  await screen.key('Enter');
+  await typePin('99');
+  await act(async () => answer(new Refusal(401, 'mfa_required')));
+  await screen.write("Code de l'application d'authentification", '111111');
+  await screen.press('Vérifier');
+
+  expect(asked.at(-1)?.body).toEqual({ staffId: 'salma', pin: '2468', totpCode: '111111' });
 });
 
 it('takes the digits of a French keyboard without Shift, and goes back with Escape', async () => {

@@ -1,5 +1,5 @@
 import { IconX } from '@tabler/icons-react';
-import { type MouseEvent, type ReactNode, type RefObject, useId, useRef } from 'react';
+import { type CSSProperties, type MouseEvent, type ReactNode, type RefObject, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { translate } from '../language/translate.ts';
 import { Button } from './button.tsx';
@@ -24,62 +24,34 @@ export interface DialogProps {
  * A centred dialog. With a `height` in pixels it keeps that height, or the screen's if that is less: nothing moves
  * under the finger when the content changes.
  */
-export function Modal({
-  title,
-  sub,
-  onClose,
-  width = 440,
-  height,
-  cafe,
-  footer,
-  children,
-}: DialogProps & { height?: number }) {
-  const titleId = useId();
+export function Modal({ width = 440, height, ...dialog }: DialogProps & { height?: number }) {
   return (
-    <DialogLayer titleId={titleId} onClose={onClose} cafe={cafe} className="z-50 grid place-items-center p-4">
-      <div
-        className="flex max-h-[calc(100dvh-2rem)] w-full flex-col overflow-hidden rounded-panel bg-paper shadow-dialog"
-        style={{ maxWidth: width, height }}
-      >
-        <DialogHeader titleId={titleId} title={title} sub={sub} onClose={onClose} />
-        <div data-modal-body className="min-h-0 grow overflow-y-auto overscroll-contain px-5 pt-1 pb-5">
-          {children}
-        </div>
-        <DialogFooter>{footer}</DialogFooter>
-      </div>
-    </DialogLayer>
+    <DialogLayer
+      {...dialog}
+      place="z-50 grid place-items-center p-4"
+      shape="max-h-[calc(100dvh-2rem)] overflow-hidden rounded-panel"
+      size={{ maxWidth: width, height }}
+    />
   );
 }
 
 /** A dialog over the full height at the end of the line: right in French, left in Arabic. */
-export function Drawer({ title, sub, onClose, width = 440, cafe, footer, children }: DialogProps) {
-  const titleId = useId();
-  return (
-    <DialogLayer titleId={titleId} onClose={onClose} cafe={cafe} className="z-40 flex justify-end">
-      <div className="flex h-full w-full flex-col bg-paper shadow-dialog" style={{ maxWidth: width }}>
-        <DialogHeader titleId={titleId} title={title} sub={sub} onClose={onClose} />
-        <div data-modal-body className="min-h-0 grow overflow-y-auto overscroll-contain px-5 pt-1 pb-5">
-          {children}
-        </div>
-        <DialogFooter>{footer}</DialogFooter>
-      </div>
-    </DialogLayer>
-  );
+export function Drawer({ width = 440, ...dialog }: DialogProps) {
+  return <DialogLayer {...dialog} place="z-40 flex justify-end" shape="h-full" size={{ maxWidth: width }} />;
 }
 
 function DialogLayer({
-  titleId,
+  title,
+  sub,
   onClose,
   cafe,
-  className,
+  footer,
   children,
-}: {
-  titleId: string;
-  onClose: (() => void) | undefined;
-  cafe: string | undefined;
-  className: string;
-  children: ReactNode;
-}) {
+  place,
+  shape,
+  size,
+}: Omit<DialogProps, 'width'> & { place: string; shape: string; size: CSSProperties }) {
+  const titleId = useId();
   const layer = useRef<HTMLDivElement>(null);
   useDialog(layer, onClose);
   const backdrop = useBackdrop(layer, onClose);
@@ -92,13 +64,24 @@ function DialogLayer({
       aria-labelledby={titleId}
       tabIndex={-1}
       data-cafe={cafe}
-      className={`fixed inset-0 bg-night/60 ${className}`}
+      className={`fixed inset-0 bg-night/60 ${place}`}
       // A dialog may be opened from inside a form: its own form must not send that one too.
       onSubmit={(event) => event.stopPropagation()}
       onClickCapture={ignoreDoubleTouch}
       {...backdrop}
     >
-      {children}
+      <div className={`flex w-full flex-col bg-paper shadow-dialog ${shape}`} style={size}>
+        <DialogHeader titleId={titleId} title={title} sub={sub} onClose={onClose} />
+        <div data-modal-body className="min-h-0 grow overflow-y-auto overscroll-contain px-5 pt-1 pb-5">
+          {children}
+        </div>
+        {footer && (
+          // On a telephone the buttons share the width between them.
+          <div className="flex shrink-0 flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3 max-sm:*:grow">
+            {footer}
+          </div>
+        )}
+      </div>
     </div>,
     document.body,
   );
@@ -162,16 +145,6 @@ function DialogHeader({
         )}
       </div>
       {sub && <div className="-mt-1.5 pe-3 pb-1 text-ink-soft text-sm">{sub}</div>}
-    </div>
-  );
-}
-
-function DialogFooter({ children }: { children: ReactNode }) {
-  if (!children) return null;
-  return (
-    // On a telephone the buttons share the width between them.
-    <div className="flex shrink-0 flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3 max-sm:*:grow">
-      {children}
     </div>
   );
 }

@@ -11,3 +11,13 @@ export class RawResponse {
     this.status = status;
   }
 }
+
+/** Text that is JSON already. */
+export function jsonResponse(body: string | Uint8Array, status = 200): RawResponse {
+  const headers = {
+    'content-type': 'application/json; charset=utf-8',
+    'cache-control': 'no-store',
+    'x-content-type-options': 'nosniff',
+  };
+  return new RawResponse(body, headers, status);
+}

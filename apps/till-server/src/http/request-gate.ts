@@ -2,7 +2,7 @@ import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http
 import { maybeXlsx } from '../exports/workbook.ts';
 import { toApiError } from './api-errors.ts';
 import { HttpError } from './http-error.ts';
-import { RawResponse } from './raw-response.ts';
+import { jsonResponse, RawResponse } from './raw-response.ts';
 import { readBody } from './request-body.ts';
 import type { RouteContext, Till } from './route-context.ts';
 import { findRoute, type RouteEntry } from './router.ts';
@@ -130,15 +130,7 @@ function answerFailure(gate: RequestGate, req: IncomingMessage, res: ServerRespo
 }
 
 function json(status: number, value: unknown): RawResponse {
-  return new RawResponse(
-    JSON.stringify(value),
-    {
-      'content-type': 'application/json; charset=utf-8',
-      'cache-control': 'no-store',
-      'x-content-type-options': 'nosniff',
-    },
-    status,
-  );
+  return jsonResponse(JSON.stringify(value), status);
 }
 
 function write(res: ServerResponse, { status, headers, body }: RawResponse): void {

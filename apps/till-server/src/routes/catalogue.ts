@@ -1,7 +1,9 @@
 import type { BarcodeProfile } from '@kavru/checkout-engine/catalogue/barcode-profiles';
+import type { Product } from '@kavru/checkout-engine/catalogue/product-record';
 import { isTextList, type JsonRecord } from '@kavru/domain/json-values';
 import { badField, edited, isPresent, opt, required, str } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
+import { longAnswer } from '../http/long-answer.ts';
 import type { RouteModule } from '../http/route-context.ts';
 
 const NEVER_MOVED = '0.000';
@@ -11,16 +13,18 @@ export const catalogueRoutes: RouteModule = (route, { engine, config, businessDa
   const { tenantId, outletId } = config;
 
   route('GET', '/api/catalogue', 'auth', ({ query }) => {
-    const onHand = engine.stockOnHandMap(tenantId, outletId);
-    const products = engine.listProducts(tenantId, { includeArchived: query.get('all') === '1' });
-    return {
+    // After a sale nothing but the stock has changed. Thousands of products would hold up the next one.
+    const change = engine.stockSince(tenantId, outletId, query.get('since') ?? '');
+    if (change) return change;
+
+    const head = {
+      // Read first: what changes while the products are read is asked for again.
+      version: engine.catalogueVersion(tenantId),
       taxCategories: engine.listTaxCategories(tenantId),
       categories: engine.listCategories(tenantId),
-      // Added in place: copies of thousands of products would hold up the next sale.
-      products: products.map((product) =>
-        Object.assign(product, { onHand: onHand.get(product.productId) ?? NEVER_MOVED }),
-      ),
     };
+    const products = engine.listProductsInParts(tenantId, { includeArchived: query.get('all') === '1' });
+    return longAnswer(head, 'products', withStock(products, engine.stockOnHandMap(tenantId, outletId)));
   });
 
   route('POST', '/api/categories', 'auth', ({ actor, body }) =>
@@ -100,6 +104,17 @@ export const catalogueRoutes: RouteModule = (route, { engine, config, businessDa
     engine.postProductImport({ ...actor, ...params }),
   );
 };
+
+function* withStock(
+  parts: Iterable<Product[]>,
+  onHand: ReadonlyMap<string, string>,
+): Generator<(Product & { onHand: string })[]> {
+  for (const products of parts) {
+    yield products.map((product) =>
+      Object.assign(product, { onHand: onHand.get(product.productId) ?? NEVER_MOVED }),
+    );
+  }
+}
 
 function valueKindOf({ valueKind }: JsonRecord): BarcodeProfile['valueKind'] {
   if (valueKind === 'price' || valueKind === 'weight') return valueKind;

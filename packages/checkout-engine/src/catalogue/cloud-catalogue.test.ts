@@ -106,8 +106,13 @@ describe('a page of the cloud’s catalogue', () => {
     });
 
     const emptied = { categoryName: '', extraBarcodes: [], scaleCode: null, brand: '', imageHash: null };
-    receive([state('A', { version: 5, ...emptied })]);
-    expect(product('A')).toMatchObject({ categoryName: null, extraBarcodes: [], scaleCode: null });
+    receive([state('A', { version: 5, ...emptied, active: false })]);
+    expect(product('A')).toMatchObject({
+      categoryName: null,
+      extraBarcodes: [],
+      scaleCode: null,
+      active: false,
+    });
     expect(product('A')).not.toHaveProperty('brand');
     expect(hashOf()).toEqual({ image_hash: null });
   });

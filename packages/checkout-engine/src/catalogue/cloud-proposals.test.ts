@@ -54,10 +54,10 @@ describe('a product changed on the till', () => {
 
   it('stays proposed when it was changed again before the cloud ruled', () => {
     const productId = edit('A', { serialTracking: 'imei' });
-    edit('A', { nameFr: 'Téléphone' });
+    edit('A', { nameFr: 'Téléphone', active: false });
     shop.engine.acknowledgeCatalogueProposal(productId, 1, 5);
     expect(proposals()).toMatchObject([
-      { rev: 2, baseVersion: 5, product: { serialTracking: 'imei', warrantyMonths: null } },
+      { rev: 2, baseVersion: 5, product: { serialTracking: 'imei', warrantyMonths: null, active: false } },
     ]);
 
     shop.engine.acknowledgeCatalogueProposal(productId, 2, null);

@@ -8,6 +8,7 @@ import {
   type SetBarcodeProfile,
   setBarcodeProfile,
 } from './barcode-profiles.ts';
+import { catalogueVersion, type StockChange, stockSince } from './catalogue-version.ts';
 import {
   type Category,
   ensureCategory,
@@ -29,6 +30,7 @@ import {
   findProductIdBySku,
   getProduct,
   listProducts,
+  listProductsInParts,
   type Product,
   productCategoryId,
   productsWhere,
@@ -128,6 +130,19 @@ export const catalogueMethods = {
   },
   listProducts(this: CheckoutEngine, tenantId: string, options?: { includeArchived?: boolean }): Product[] {
     return listProducts(this.db, tenantId, options);
+  },
+  listProductsInParts(
+    this: CheckoutEngine,
+    tenantId: string,
+    options?: { includeArchived?: boolean },
+  ): Generator<Product[]> {
+    return listProductsInParts(this.db, tenantId, options);
+  },
+  catalogueVersion(this: CheckoutEngine, tenantId: string): string {
+    return catalogueVersion(this.db, tenantId);
+  },
+  stockSince(this: CheckoutEngine, tenantId: string, outletId: string, version: string): StockChange | null {
+    return stockSince(this.db, tenantId, outletId, version);
   },
   findProductIdBySku(this: CheckoutEngine, tenantId: string, sku: string): string | null {
     return findProductIdBySku(this.db, tenantId, sku);

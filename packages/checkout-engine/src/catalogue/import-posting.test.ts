@@ -117,8 +117,9 @@ describe('posting an import', () => {
       scaleCode: '7',
       brand: 'Sultan',
     });
-    const header = `${BASE},category,barcodes`;
-    const { batchId } = preview(header, 'TEA,Thé,kg,12,vat20', 'tea,Autre,piece,3,vat20,Cafés,8|9', ',,,,');
+    const header = `${BASE},category,barcodes,active`;
+    const archived = 'tea,Autre,piece,3,vat20,Cafés,8|9,False';
+    const { batchId } = preview(header, 'TEA,Thé,kg,12,vat20', archived, ',,,,');
     expect(post(batchId)).toEqual({ posted: 2 });
     expect(bySku('TEA')).toMatchObject({
       productId: tea,
@@ -135,7 +136,12 @@ describe('posting an import', () => {
       scaleCode: '7',
       brand: 'Sultan',
     });
-    expect(bySku('tea')).toMatchObject({ categoryName: 'Cafés', extraBarcodes: ['8', '9'], costBasis: null });
+    expect(bySku('tea')).toMatchObject({
+      categoryName: 'Cafés',
+      extraBarcodes: ['8', '9'],
+      costBasis: null,
+      active: false,
+    });
     expect(shop.engine.listCatalogueProposals(shop.tenantId).proposals.map(({ rev }) => rev)).toEqual([2, 1]);
     expect(shop.engine.listAuditEvents(shop.tenantId)[0]).toMatchObject({
       action: 'catalogue.import_posted',
@@ -187,5 +193,6 @@ describe('posting an import', () => {
       'row 3: product PHONE is tracked by serial number: its unit stays piece',
     );
     expect(shop.engine.findProductIdBySku(shop.tenantId, 'NEW')).toBeNull();
+    expect(post(preview(BASE, 'PHONE,b,piece,1,vat20').batchId)).toEqual({ posted: 1 });
   });
 });

@@ -129,10 +129,7 @@ describe('codes', () => {
 });
 
 describe('serial numbers', () => {
-  it('follow the unit and the lots of the product', () => {
-    const { productId } = save({ serialTracking: 'imei', warrantyMonths: 12 });
-    expect(flags()).toMatchObject({ serials: 1 });
-    expect(() => save({ unit: 'kg' })).toThrow('only a product sold by the piece');
+  const addUnit = (productId: string) =>
     insertRow(shop.db, 'product_serial', {
       tenant_id: shop.tenantId,
       product_id: productId,
@@ -140,6 +137,12 @@ describe('serial numbers', () => {
       status: 'in_stock',
       outlet_id: shop.device.outletId,
     });
+
+  it('follow the unit and the lots of the product', () => {
+    const { productId } = save({ serialTracking: 'imei', warrantyMonths: 12 });
+    expect(flags()).toMatchObject({ serials: 1 });
+    expect(() => save({ unit: 'kg' })).toThrow('only a product sold by the piece');
+    addUnit(productId);
     save({ unit: 'kg', serialTracking: null });
     expect(read()).not.toHaveProperty('serialTracking');
     expect(read()).not.toHaveProperty('warrantyMonths');
@@ -151,13 +154,17 @@ describe('serial numbers', () => {
     );
   });
 
-  it('settings that stay the same are no local change of them', () => {
-    save({ serialTracking: 'serial', warrantyMonths: 6 });
+  it('settings that stay the same are no local change of them, and leave the units in stock', () => {
+    const { productId } = save({ serialTracking: 'serial', warrantyMonths: 6 });
+    addUnit(productId);
     shop.db.run('UPDATE product SET serial_settings_local = 0');
     expect(save({ serialTracking: 'serial' })).toMatchObject({ serialTracking: 'serial', warrantyMonths: 6 });
     save();
     expect(read()).toMatchObject({ serialTracking: 'serial', warrantyMonths: 6 });
+    expect(shop.db.get('SELECT status FROM product_serial')).toEqual({ status: 'in_stock' });
     expect(flags()).toMatchObject({ serials: 0 });
+    save({ warrantyMonths: 12 });
+    expect(flags()).toMatchObject({ serials: 1 });
   });
 });
 

@@ -143,16 +143,40 @@ export function listProducts(
 
 const IDS_PER_QUERY = 500;
 
+const ACTIVE_IN_ORDER = 'SELECT product_id FROM product WHERE tenant_id = ? AND active = 1 ORDER BY name_fr';
+const ALL_IN_ORDER = 'SELECT product_id FROM product WHERE tenant_id = ? ORDER BY name_fr';
+
+/**
+ * The list of `listProducts` in parts. Between two of them the reader can let others have their turn; each is read
+ * when it is asked for.
+ */
+export function* listProductsInParts(
+  db: Db,
+  tenantId: string,
+  { includeArchived = false }: { includeArchived?: boolean | undefined } = {},
+): Generator<Product[]> {
+  const rows = db.all<{ product_id: string }>(includeArchived ? ALL_IN_ORDER : ACTIVE_IN_ORDER, tenantId);
+  const ids = rows.map((row) => row.product_id);
+  for (let start = 0; start < ids.length; start += IDS_PER_QUERY) {
+    yield productsOfIds(db, tenantId, ids.slice(start, start + IDS_PER_QUERY), 'p.name_fr');
+  }
+}
+
 /** Those of the products that exist, ordered by id within each group of 500. */
 export function productsByIds(db: Db, tenantId: string, productIds: readonly string[]): Product[] {
   const found: Product[] = [];
   for (let start = 0; start < productIds.length; start += IDS_PER_QUERY) {
-    const ids = JSON.stringify(productIds.slice(start, start + IDS_PER_QUERY));
-    // The plus keeps SQLite from walking through all products of the tenant instead of looking up the ids.
-    const condition = 'p.product_id IN (SELECT value FROM json_each(?)) AND +p.tenant_id = ?';
-    found.push(...productsWhere(db, condition, [ids, tenantId], 'p.product_id'));
+    found.push(
+      ...productsOfIds(db, tenantId, productIds.slice(start, start + IDS_PER_QUERY), 'p.product_id'),
+    );
   }
   return found;
+}
+
+function productsOfIds(db: Db, tenantId: string, ids: readonly string[], order: string): Product[] {
+  // The plus keeps SQLite from walking through all products of the tenant instead of looking up the ids.
+  const condition = 'p.product_id IN (SELECT value FROM json_each(?)) AND +p.tenant_id = ?';
+  return productsWhere(db, condition, [JSON.stringify(ids), tenantId], order);
 }
 
 const ID_OF_SKU = 'SELECT product_id FROM product WHERE tenant_id = ? AND sku = ?';

@@ -129,6 +129,7 @@ describe('a label of the scale', () => {
     ];
     for (const [code, message] of refusals) expect(() => scan(code)).toThrow(message);
     expect(scan('210004231250')).toBeNull();
+    setProfile({ ...WEIGHT, prefix: '23', active: false });
     expect(scan(ean('230004201250'))).toBeNull();
     // A product's own barcode may begin like a label.
     add('Own', { barcode: '2100042312501' });

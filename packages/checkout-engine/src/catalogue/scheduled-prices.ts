@@ -44,26 +44,35 @@ export function dueScheduledPrices(
   at: number,
   productId?: string,
 ): Map<string, DuePrices> {
-  const pending =
-    productId === undefined
-      ? db.all<PendingRow>(PENDING, tenantId)
-      : db.all<PendingRow>(PENDING_OF_PRODUCT, tenantId, productId);
   const prices = new Map<string, DuePrices>();
-  if (pending.length === 0) return prices;
-
-  const { timeZone } = getLocaleSettings(db, tenantId);
-  const due = pending
-    .map((change) => ({ ...change, effectiveAt: instantOfLocalDateTime(timeZone, change.effective_local) }))
-    .filter((change) => change.effectiveAt <= at)
-    .sort((a, b) => a.effectiveAt - b.effectiveAt || a.version - b.version);
   // Of several changes of one price the last one holds.
-  for (const change of due) {
+  for (const change of dueChanges(db, tenantId, at, productId)) {
     const ofProduct = prices.get(change.product_id) ?? {};
     if (change.outlet_id !== null) ofProduct.outlet = { unitPrice: change.unit_price };
     else if (change.unit_price !== null) ofProduct.base = change.unit_price;
     prices.set(change.product_id, ofProduct);
   }
   return prices;
+}
+
+/** As long as the plan stays as it is, another count means other prices. */
+export function countDueChanges(db: Db, tenantId: string, at: number): number {
+  return dueChanges(db, tenantId, at).length;
+}
+
+/** The earliest first. */
+function dueChanges(db: Db, tenantId: string, at: number, productId?: string): PendingRow[] {
+  const pending =
+    productId === undefined
+      ? db.all<PendingRow>(PENDING, tenantId)
+      : db.all<PendingRow>(PENDING_OF_PRODUCT, tenantId, productId);
+  if (pending.length === 0) return pending;
+
+  const { timeZone } = getLocaleSettings(db, tenantId);
+  return pending
+    .map((change) => ({ ...change, effectiveAt: instantOfLocalDateTime(timeZone, change.effective_local) }))
+    .filter((change) => change.effectiveAt <= at)
+    .sort((a, b) => a.effectiveAt - b.effectiveAt || a.version - b.version);
 }
 
 export interface ScheduledPrice {

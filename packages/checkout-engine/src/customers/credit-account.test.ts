@@ -76,6 +76,7 @@ describe('a repayment', () => {
     [{}, undefined],
     [{ method: 'other' }, undefined],
     [{ method: 'bank_transfer' }, undefined],
+    [{ method: 'bank_transfer', reference: 'VIR 7' }, 'VIR 7'],
     [{ method: 'cheque', reference: ' 0017 ' }, '0017'],
     [{ method: 'mobile_money', provider: 'wave', reference: ' TX  1 ' }, 'wave:TX 1'],
   ])('paid as %o needs no shift and keeps the reference %s', (payment, reference) => {

@@ -33,6 +33,7 @@ describe('a correction', () => {
     correct({ displayName: ' Awa Diop ' });
     expect(stored()).toEqual({ name: 'Awa Diop', phone: '+221770000001' });
     expect(sent()).toMatchObject([{ customer: { customerId, displayName: 'Awa Diop' } }]);
+    expect(decisions()).toEqual(['declared_at_creation']);
     const [event] = shop.engine.listAuditEvents(shop.tenantId);
     expect(event).toMatchObject({ action: 'customer.corrected', detail: { fields: ['displayName'] } });
   });

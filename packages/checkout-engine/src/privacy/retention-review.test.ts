@@ -138,7 +138,7 @@ describe('the policy', () => {
     expect(() => shop.engine.setPrivacyPolicy({ ...admin, inactiveCustomerYears: 3 })).toThrow(
       PermissionDeniedError,
     );
-    setPolicy({ inactiveCustomerYears: 30 });
+    expect(setPolicy({ inactiveCustomerYears: 30 }).autoAnonymizeInactive).toBe(false);
     expect(setPolicy({ autoAnonymizeInactive: true })).toMatchObject({
       inactiveCustomerYears: 30,
       evidenceRetentionYears: 10,

@@ -50,6 +50,11 @@ describe('a promotion of the till', () => {
     expect(saved).toMatchObject({ targetKind: 'all', targetId: null, threshold: '200' });
   });
 
+  it('can be for one category', () => {
+    const targetId = shop.engine.ensureCategory(shop.tenantId, 'Thés');
+    expect(save({ targetKind: 'category', targetId })).toMatchObject({ targetKind: 'category', targetId });
+  });
+
   it('keeps its outlets until a change names them', () => {
     const { promotionId } = save({ outletIds: ['A1', 'a1', ' b2 '] });
     expect(save({}, promotionId).outletIds).toEqual(['a1', 'b2']);

@@ -2,6 +2,7 @@ import type { CheckoutEngine } from '../checkout-engine.ts';
 import { engineContext } from '../contexts.ts';
 import { getSupplierRow } from '../customers/supplier-records.ts';
 import { lotForReceipt } from '../stock/lots.ts';
+import type { TransferContext } from '../transfers/context.ts';
 import { averageCost } from './average-cost.ts';
 import type { PurchasingContext } from './context.ts';
 
@@ -22,6 +23,19 @@ export const purchasingMethods = {
         check: (check) => this.checkImeiOverride(check),
         record: (plan, operation) => this.recordImeiOverride(plan, operation),
       },
+    };
+  },
+
+  /** For the area that is built on the receiving of goods. */
+  transferCtx(this: CheckoutEngine): TransferContext {
+    const { product, stockOnHand, lotForReceipt } = this.purchasingCtx();
+    return {
+      ...engineContext(this),
+      product,
+      stockOnHand,
+      lotForReceipt,
+      device: (deviceId, tenantId) => this.getDevice(deviceId, tenantId),
+      businessDate: (tenantId) => this.businessDateNow(tenantId),
     };
   },
 

@@ -1,9 +1,10 @@
 import { imeiUnverified } from '@kavru/domain/check-digits';
+import { serialForm } from '@kavru/domain/serial-numbers';
 import { getProduct, type Product } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
 import { SerialInvalidError, SerialNotInStockError } from './errors.ts';
 import { screenCheckDigits } from './line-check.ts';
-import { normaliseSerial, withoutBlanks, withoutSeparators } from './serial-text.ts';
+import { normaliseSerial } from './serial-text.ts';
 import { trackingOf } from './tracking.ts';
 import { assertInStock, type SerialStatus } from './units.ts';
 
@@ -70,13 +71,13 @@ const SCANNED_UNITS = `SELECT product_id AS productId, serial FROM product_seria
 /** The one unit in stock that carries the code; null when there is none or more than one. */
 export function findSerialInStock(db: Db, params: ScanSerial): ScannedSerial | null {
   const { tenantId, outletId } = params;
-  const code = withoutBlanks(params.code).toUpperCase();
+  const code = serialForm(params.code, 'serial');
   if (code === '') return null;
   const [unit, another] = db.all<{ productId: string; serial: string }>(
     SCANNED_UNITS,
     tenantId,
     code,
-    withoutSeparators(code),
+    serialForm(code, 'imei'),
     outletId,
   );
   if (!unit || another) return null;

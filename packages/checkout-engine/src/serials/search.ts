@@ -1,8 +1,8 @@
 import { imeiUnverified } from '@kavru/domain/check-digits';
+import { serialForm } from '@kavru/domain/serial-numbers';
 import type { SerialTracking } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
 import type { SerialEventKind } from './events.ts';
-import { withoutBlanks, withoutSeparators } from './serial-text.ts';
 import type { SerialStatus } from './units.ts';
 
 /** Everything the till knows about one unit. */
@@ -88,9 +88,9 @@ export function lookupSerials(
   params: { tenantId: string; query: string; today: string },
 ): FoundSerial[] {
   const { tenantId, today } = params;
-  const query = withoutBlanks(params.query).toUpperCase();
+  const query = serialForm(params.query, 'serial');
   if (query === '') return [];
-  let units = db.all<UnitRow>(EXACT_UNITS, tenantId, query, withoutSeparators(query));
+  let units = db.all<UnitRow>(EXACT_UNITS, tenantId, query, serialForm(query, 'imei'));
   if (units.length === 0 && query.length >= MIN_PART_LENGTH) {
     units = db.all<UnitRow>(UNITS_BY_PART, tenantId, query, MAX_FOUND_BY_PART);
   }

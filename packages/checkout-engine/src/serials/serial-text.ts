@@ -1,13 +1,9 @@
+import { IMEI_FORMAT, SERIAL_FORMAT, serialForm } from '@kavru/domain/serial-numbers';
 import { addMonths } from '@kavru/domain/time/local-time';
 import type { SerialTracking } from '../catalogue/product-record.ts';
 import { SerialInvalidError } from './errors.ts';
 
 const MAX_SERIAL_LENGTH = 64;
-
-/** The shape of a normalised serial number that is not an IMEI. */
-const SERIAL_RE = /^[A-Z0-9][A-Z0-9\-/._]{0,63}$/;
-
-const IMEI_RE = /^[0-9]{15}$/;
 
 /** How much of a refused text its refusal repeats. */
 const SHOWN_LENGTH = 40;
@@ -22,29 +18,20 @@ export function normaliseSerial(given: unknown, tracking: SerialTracking): strin
 }
 
 function normaliseImei(given: string): string {
-  const digits = withoutSeparators(withoutBlanks(given));
-  if (IMEI_RE.test(digits)) return digits;
+  const digits = serialForm(given, 'imei');
+  if (IMEI_FORMAT.test(digits)) return digits;
   throw new SerialInvalidError(`an IMEI has 15 digits, got "${given.trim().slice(0, SHOWN_LENGTH)}"`);
 }
 
 function normaliseFreeSerial(given: string): string {
-  const serial = withoutBlanks(given).toUpperCase();
+  const serial = serialForm(given, 'serial');
   if (serial === '') throw new SerialInvalidError('a serial number cannot be blank');
   if (serial.length > MAX_SERIAL_LENGTH) {
     throw new SerialInvalidError(`a serial number has at most ${MAX_SERIAL_LENGTH} characters`);
   }
-  if (SERIAL_RE.test(serial)) return serial;
+  if (SERIAL_FORMAT.test(serial)) return serial;
   const shown = serial.slice(0, SHOWN_LENGTH);
   throw new SerialInvalidError(`serial number "${shown}": letters, digits and - / . _ only`);
-}
-
-export function withoutBlanks(text: string): string {
-  return text.replace(/\s+/g, '');
-}
-
-/** An IMEI is often printed in groups: 35-120477-002146-0. */
-export function withoutSeparators(text: string): string {
-  return text.replace(/[-./]/g, '');
 }
 
 // Warranty

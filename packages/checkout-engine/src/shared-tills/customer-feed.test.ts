@@ -16,7 +16,7 @@ const awa = (change: Record<string, unknown> = {}) => ({
   customerId: AWA,
   displayName: 'Awa',
   phone: '0612',
-  creditCeiling: '500',
+  creditCeiling: '500.50',
   active: true,
   createdAt: '2026-01-01T00:00:00.000Z',
   snapshotAt: '2026-02-01T00:00:00.000Z',
@@ -31,7 +31,7 @@ const acceptEvents = () => shop.db.run("UPDATE outbox SET status = 'accepted'");
 describe('a customer of another till', () => {
   it('can buy here and is not sent back', () => {
     expect(receive(awa({ groupId: GROUP_ID.toUpperCase(), groupSetAt: '2026-02-01T00:00:00Z' }))).toBe(1);
-    expect(row()).toMatchObject({ phone: '0612', credit_ceiling: '500', active: 1, group_id: GROUP_ID });
+    expect(row()).toMatchObject({ phone: '0612', credit_ceiling: '500.50', active: 1, group_id: GROUP_ID });
     const { profiles } = shop.engine.backfillCustomerSync(shop.tenantId, shop.device.deviceId);
     expect(profiles).toBe(0);
   });
@@ -45,8 +45,8 @@ describe('a customer of another till', () => {
     expect(receive(awa({ displayName: 'Awa D.', snapshotAt: '2026-02-03T00:00:00.000Z', ...again }))).toBe(1);
     expect(row()).toMatchObject({ display_name: 'Awa D.', group_id: GROUP_ID });
     const newest = { snapshotAt: '2026-02-04T00:00:00.000Z', groupId: null, groupSetAt: '2026-02-04' };
-    expect(receive(awa({ phone: null, ...newest }))).toBe(2);
-    expect(row()).toMatchObject({ display_name: 'Awa', phone: null, group_id: null });
+    expect(receive(awa({ phone: null, active: false, ...newest }))).toBe(2);
+    expect(row()).toMatchObject({ display_name: 'Awa', phone: null, active: 0, group_id: null });
   });
 
   it('stays forgotten once the identity was removed here', () => {
@@ -84,6 +84,7 @@ describe('one malformed entry', () => {
     ['no snapshot time', { snapshotAt: null }],
     ['a number as phone', { phone: 612 }],
     ['no phone field', { phone: undefined }],
+    ['no word on whether they may buy', { active: undefined }],
     ['an unreadable ceiling', { creditCeiling: '1 000' }],
     ['an unreadable group', { groupId: 'vip', groupSetAt: '2026-02-01' }],
   ])('with %s is skipped, and the feed goes on', (_case, change) => {

@@ -56,10 +56,12 @@ function sequenceOf(customer: unknown): bigint {
 /** Null for an entry that cannot be stored as it came. */
 function readEntry(customer: unknown, scale: number): DirectoryEntry | null {
   if (!isRecord(customer)) return null;
-  const { customerId, displayName, phone, createdAt, snapshotAt, groupId, groupSetAt } = customer;
+  const { customerId, displayName, phone, active, createdAt, snapshotAt, groupId, groupSetAt } = customer;
   if (!isUuid(customerId) || typeof displayName !== 'string') return null;
   if (phone !== null && typeof phone !== 'string') return null;
   if (typeof createdAt !== 'string' || typeof snapshotAt !== 'string') return null;
+  // Silence about it must not keep anybody from buying.
+  if (active === undefined || active === null) return null;
   const creditCeiling = readCeiling(customer.creditCeiling ?? null, scale);
   if (creditCeiling === undefined) return null;
   if (groupId !== undefined && groupId !== null && !isUuid(groupId)) return null;
@@ -70,7 +72,7 @@ function readEntry(customer: unknown, scale: number): DirectoryEntry | null {
     displayName,
     phone,
     creditCeiling,
-    active: customer.active ? 1 : 0,
+    active: active ? 1 : 0,
     createdAt,
     snapshotAt,
     group: decided ? { groupId: groupId?.toLowerCase() ?? null, groupSetAt } : null,

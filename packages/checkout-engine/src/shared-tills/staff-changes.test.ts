@@ -65,6 +65,8 @@ describe('a change of an account', () => {
       action: 'staff.updated',
       detail: { outletIds: ['a', 'b'], roleId: REPORTER, roleName: 'Reporter', previousRoleId: null },
     });
+    update(owner, cashier, { active: false });
+    expect(proposalOf(cashier)).toMatchObject({ staff: { active: false } });
   });
 
   const proposalOf = ({ staffId, tenantId }: TestStaff) =>
@@ -92,7 +94,9 @@ describe('a change of an account', () => {
     expect(rowOf(shop.cashier)).toEqual(before);
   });
 
-  it('is refused for an account of another outlet', () => {
+  it('is refused for an account of another shop or outlet', () => {
+    shop.db.run("UPDATE staff SET tenant_id = 'other' WHERE staff_id = ?", admin.staffId);
+    expect(() => update(shop.owner, admin, { active: false })).toThrow(`staff ${admin.staffId} not found`);
     set(shop.cashier, 'pin_hash', '');
     expect(() => update(shop.owner, shop.cashier, { active: false })).toThrow(StaffSecretsElsewhereError);
   });

@@ -1,6 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { openTestShop, TEST_PIN, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { StaffInactiveError } from '../errors.ts';
 import { hashPin } from '../staff/pins.ts';
 
 const ROLE_ID = 'aaaaaaaa-0000-4000-8000-000000000001';
@@ -81,6 +82,12 @@ describe('an account from the cloud', () => {
     shop.engine.startSession({ ...shop.cashier, pin: NEW_PIN });
     expect(syncedChanges()).toMatchObject([{ cloudVersion: 5, pinChanged: true, mfaChanged: false }]);
     expect(shop.engine.verifyAuditChain(shop.device.deviceId).breaks).toEqual([]);
+  });
+
+  it('that was closed in the cloud is closed here', () => {
+    receive([record({ active: false })]);
+    expect(isSignedIn()).toBe(false);
+    expect(() => shop.engine.startSession({ ...shop.cashier, pin: TEST_PIN })).toThrow(StaffInactiveError);
   });
 
   it('without its secrets leaves none here', () => {

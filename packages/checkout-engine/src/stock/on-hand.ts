@@ -32,6 +32,21 @@ export function stockOnHandMap(db: Db, tenantId: string, outletId: string): Map<
   return new Map(rows.map((row) => [row.productId, milliToQuantity(row.milli)]));
 }
 
+export interface ProductStock {
+  productId: string;
+  onHand: string;
+}
+
+const MOVED_AFTER = `${ALL_ON_HAND}
+  AND product_id IN (SELECT product_id FROM stock_movement WHERE rowid > ?)`;
+
+/** The quantities of the products that moved after a place in the journal, which only ever grows. */
+export function stockMovedAfter(db: Db, tenantId: string, outletId: string, rowid: number): ProductStock[] {
+  return db
+    .all<{ productId: string; milli: number }>(MOVED_AFTER, tenantId, outletId, rowid)
+    .map(({ productId, milli }) => ({ productId, onHand: milliToQuantity(milli) }));
+}
+
 // Reports
 
 export interface StockLevel {

@@ -88,16 +88,22 @@ test('phones come in and go out by their IMEI, and the cloud hears of each', () 
   );
   const lost = adjust('phone', '-1', { reason: 'damage', serials: [GOOD_IMEI] });
   expect(onHand('phone')).toBe('1.000');
+  const found = adjust('phone', '1', { serials: [GOOD_IMEI] });
 
   const sent = db.all<{ aggregate_id: string; payload_json: string }>(
     "SELECT aggregate_id, payload_json FROM outbox WHERE event_type = 'serial.recorded' ORDER BY local_sequence",
   );
-  expect(sent.map((event) => event.aggregate_id)).toEqual([received.movementId, lost.movementId]);
+  expect(sent.map((event) => event.aggregate_id)).toEqual([
+    received.movementId,
+    lost.movementId,
+    found.movementId,
+  ]);
   expect(JSON.parse(sent[0]!.payload_json).serialEvents).toMatchObject([
     { serial: GOOD_IMEI, kind: 'received', supplierName: 'Acme', documentId: received.movementId },
     { serial: BAD_IMEI, kind: 'received' },
   ]);
   expect(JSON.parse(sent[1]!.payload_json).serialEvents).toMatchObject([{ kind: 'written_off' }]);
+  expect(JSON.parse(sent[2]!.payload_json).serialEvents).toMatchObject([{ kind: 'count_added' }]);
   const override = db.get(
     "SELECT staff_id, subject_id FROM audit_event WHERE action = 'serial.imei_override'",
   );

@@ -69,8 +69,10 @@ test.each([
   insertRow(db, 'locale_setting', { tenant_id: tenantId, currency });
   addProduct(shop, 'oil', { unitPrice, content_qty: '0.750', content_unit: 'L' });
   addProduct(shop, 'olives', { unitPrice, unit: 'kg', variant_attrs: '{"Taille":"M","Couleur":"Rouge"}' });
-  expect(engine.labelData(tenantId, ['olives', 'oil'])).toMatchObject([
+  addProduct(shop, 'milk', { unitPrice, unit: 'litre' });
+  expect(engine.labelData(tenantId, ['olives', 'oil', 'milk'])).toMatchObject([
     { productId: 'olives', referencePrice: unitPrice, referenceUnit: 'kg', variant: 'M / Rouge' },
     { productId: 'oil', referencePrice, referenceUnit: 'L', variant: null },
+    { productId: 'milk', referencePrice: unitPrice, referenceUnit: 'L' },
   ]);
 });

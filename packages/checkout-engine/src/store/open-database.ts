@@ -1,3 +1,4 @@
+import { countCatalogueChanges } from './catalogue-revision.ts';
 import { connect } from './connection.ts';
 import { CUSTOMER_BALANCES } from './customer-balances.ts';
 import type { Connection } from './db.ts';
@@ -37,6 +38,7 @@ export function openDatabase(path: string): Connection {
     ensureSpeedIndexes(db);
     ensureTotals(db, LOT_TOTALS);
     ensureTotals(db, CUSTOMER_BALANCES);
+    countCatalogueChanges(db);
     unlocking.set(path, unlock);
     return db;
   } catch (error) {

@@ -1,0 +1,26 @@
+import { setImmediate as letOthersAct } from 'node:timers/promises';
+import { jsonResponse, type RawResponse } from './raw-response.ts';
+
+/**
+ * The JSON of `head` with one more field, a list that takes long to read and to write. This is done part by part, and
+ * in between the till serves whoever else is waiting.
+ */
+export async function longAnswer(
+  head: object,
+  listName: string,
+  parts: Iterable<readonly object[]>,
+): Promise<RawResponse> {
+  const written: Buffer[] = [];
+  await letOthersAct();
+  for (const part of parts) {
+    if (part.length === 0) continue;
+    const comma = written.length === 0 ? '' : ',';
+    written.push(Buffer.from(comma + JSON.stringify(part).slice(1, -1)));
+    await letOthersAct();
+  }
+  // `head` ends in the brackets of the list and its own.
+  const empty = JSON.stringify({ ...head, [listName]: [] });
+  return jsonResponse(
+    Buffer.concat([Buffer.from(empty.slice(0, -2)), ...written, Buffer.from(empty.slice(-2))]),
+  );
+}
