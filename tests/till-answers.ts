@@ -30,6 +30,7 @@ import type * as stock from '@kavru/till-web/api/records/stock';
 export type Answers = NoneUnsent<
   [
     Fits<catalogue.Product, One<Gives<'listProducts'>>>,
+    Fits<catalogue.StockChange, NonNullable<Gives<'stockSince'>>>,
     Fits<catalogue.ProductFamily, One<Gives<'listFamilies'>>>,
     Fits<catalogue.Category, One<Gives<'listCategories'>>>,
     Fits<catalogue.TaxCategory, One<Gives<'listTaxCategories'>>>,

@@ -1,7 +1,6 @@
-import { compareFrench } from '../language/translate.ts';
+import { readCatalogue } from './read-catalogue.ts';
 import type {
   BarcodeProfile,
-  Catalogue,
   Category,
   ImportPreview,
   Product,
@@ -50,14 +49,7 @@ export interface ProductEdit {
 
 /** The part of `tillApi` about products, stock and serial numbers. */
 export const catalogueOperations = {
-  /** With the products in French order, where the engine compares letter codes. */
-  async catalogue(all = false): Promise<Catalogue> {
-    const answer = await apiGet<Catalogue>(`/api/catalogue${all ? '?all=1' : ''}`);
-    return {
-      ...answer,
-      products: answer.products.toSorted((one, other) => compareFrench(one.nameFr, other.nameFr)),
-    };
-  },
+  catalogue: (all = false) => readCatalogue(all),
   saveCategory: (
     category: Partial<Pick<Category, 'categoryId' | 'nameAr' | 'sortOrder' | 'active' | 'parentId'>> & {
       nameFr: string;

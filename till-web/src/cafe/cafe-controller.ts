@@ -104,7 +104,7 @@ export interface CafeController {
 }
 
 /** A till without the café pack. */
-export const CAFE_OFF: CafeController = {
+const CAFE_OFF: CafeController = {
   enabled: false,
   menu: null,
   reloadMenu() {},

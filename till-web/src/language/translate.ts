@@ -6,7 +6,7 @@ import { catalogueOf, type HelpPage } from './catalogues.ts';
 /** What stands in place of `{name}` in a text. */
 export type TextValues = Readonly<Record<string, string | number | bigint>>;
 
-export const SUPPORTED_LANGUAGES: readonly Language[] = ['fr', 'ar', 'en'];
+const SUPPORTED_LANGUAGES: readonly Language[] = ['fr', 'ar', 'en'];
 
 const INTL_LOCALES: Record<Language, string> = { fr: 'fr-MA', en: 'en-GB', ar: 'ar-MA-u-nu-latn' };
 

@@ -63,7 +63,7 @@ export function Rule() {
 }
 
 /** A label and what belongs to it, each at its edge of the paper. */
-export function Row({
+function Row({
   value,
   className = '',
   children,

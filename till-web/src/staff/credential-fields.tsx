@@ -3,7 +3,7 @@ import { translate } from '../language/translate.ts';
 import { Input } from '../ui/fields.tsx';
 
 export const PIN_MIN_DIGITS = 4;
-export const PIN_MAX_DIGITS = 8;
+const PIN_MAX_DIGITS = 8;
 
 /** The engine checks the same; asked here first, a slip of the finger costs no attempt. */
 export const PIN_PATTERN = /^\d{4,8}$/;

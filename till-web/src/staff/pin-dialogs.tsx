@@ -16,7 +16,7 @@ export interface NewPin {
   setPin2: (pin: string) => void;
 }
 
-export function useNewPin(): NewPin {
+function useNewPin(): NewPin {
   const [pin, setPin] = useState('');
   const [pin2, setPin2] = useState('');
   return { pin, pin2, setPin, setPin2 };

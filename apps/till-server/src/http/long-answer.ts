@@ -11,6 +11,7 @@ export async function longAnswer(
   parts: Iterable<readonly object[]>,
 ): Promise<RawResponse> {
   const written: Buffer[] = [];
+  // Reading the head took its time too.
   await letOthersAct();
   for (const part of parts) {
     if (part.length === 0) continue;
@@ -18,7 +19,7 @@ export async function longAnswer(
     written.push(Buffer.from(comma + JSON.stringify(part).slice(1, -1)));
     await letOthersAct();
   }
-  // `head` ends in the brackets of the list and its own.
+  // The parts belong before the last two brackets: that of the list and that of the whole.
   const empty = JSON.stringify({ ...head, [listName]: [] });
   return jsonResponse(
     Buffer.concat([Buffer.from(empty.slice(0, -2)), ...written, Buffer.from(empty.slice(-2))]),

@@ -1,8 +1,8 @@
-import { addProduct } from '@kavru/tests/support/catalogue';
+import { addProduct, of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
-import { openSellingShop } from '@kavru/tests/support/selling-shop';
+import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { catalogueRoutes } from './catalogue.ts';
 import { productRoutes } from './products.ts';
 
@@ -78,6 +78,39 @@ test('an archived product leaves the selling screen', async () => {
     (await listed(query)).map((product: { productId: string }) => product.productId);
   expect(await ids('?all=true')).not.toContain('ancien');
   expect(await ids('?all=1')).toContain('ancien');
+});
+
+test('after a sale the screen reads only the stock that moved, and everything once a price has changed', async () => {
+  const answerSince = async (version: string) =>
+    (await till.call(cashier, `GET /api/catalogue?since=${version}`)).body;
+  const shown = await answerSince('unknown');
+  expect(shown.products.map((product: { sku: string }) => product.sku)).toContain('SKU-pain');
+  expect(await answerSince(shown.version)).toEqual({ version: shown.version, stock: [] });
+
+  shop.sell([of('pain', '3')], [cash('6.00')]);
+  const sold = await answerSince(shown.version);
+  expect(sold).toEqual({ version: expect.any(String), stock: [{ productId: 'pain', onHand: '-3.000' }] });
+  expect(await answerSince(sold.version)).toEqual({ version: sold.version, stock: [] });
+
+  const changes = {
+    'a new price': "UPDATE product SET unit_price = '2.50' WHERE product_id = 'pain'",
+    'a planned price': `INSERT INTO scheduled_price (schedule_id, tenant_id, product_id, unit_price, effective_local,
+      status, version, created_by, created_at, received_at)
+      VALUES ('s', '${tenantId}', 'pain', '2.75', '2100-01-01T00:00', 'scheduled', 1, '', '', '')`,
+    'a stock that was counted anew': 'DELETE FROM stock_on_hand',
+  };
+  let { version } = sold;
+  for (const [change, sql] of Object.entries(changes)) {
+    db.run(sql);
+    const answer = await answerSince(version);
+    expect(answer, change).toHaveProperty('products');
+    version = answer.version;
+  }
+  // The hour of the planned price comes without anybody writing anything.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2100-01-02T00:00:00Z') });
+  const { products } = await answerSince(version);
+  vi.useRealTimers();
+  expect(products).toContainEqual(expect.objectContaining({ productId: 'pain', unitPrice: '2.75' }));
 });
 
 test('a category stays in its place until it is moved, and an edit brings it back', async () => {

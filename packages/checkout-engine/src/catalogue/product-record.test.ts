@@ -2,7 +2,7 @@ import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { listProducts, productsByIds } from './product-record.ts';
+import { listProducts, listProductsInParts, productsByIds } from './product-record.ts';
 import type { ProductValues } from './product-writes.ts';
 
 let shop: TestShop;
@@ -126,5 +126,19 @@ describe('reading products', () => {
     expect(productsByIds(shop.db, shop.tenantId, ids).map((product) => product.sku)).toEqual(['A', 'C', 'B']);
     expect(productsByIds(shop.db, 'other', ids)).toEqual([]);
     expect(listProducts(shop.db, shop.tenantId).map((product) => product.sku)).toEqual(['A', 'C']);
+  });
+
+  it('gives the whole list in parts too, in the same order', () => {
+    withTransaction(shop.db, () => {
+      for (let n = 1200; n > 0; n--) add(`A${n}`, { active: n % 3 > 0 });
+    });
+    for (const [includeArchived, parts] of [
+      [false, 2],
+      [true, 3],
+    ] as const) {
+      const read = [...listProductsInParts(shop.db, shop.tenantId, { includeArchived })];
+      expect(read).toHaveLength(parts);
+      expect(read.flat()).toEqual(listProducts(shop.db, shop.tenantId, { includeArchived }));
+    }
   });
 });

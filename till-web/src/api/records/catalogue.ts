@@ -78,6 +78,17 @@ export interface Catalogue {
   products: readonly StockedProduct[];
 }
 
+export interface CatalogueAnswer extends Catalogue {
+  /** Names the state of all this, to ask later what has changed since. */
+  version: string;
+}
+
+/** The answer when nothing but the stock has changed: that of the products that moved. */
+export interface StockChange {
+  version: string;
+  stock: readonly Pick<StockedProduct, 'productId' | 'onHand'>[];
+}
+
 /** What a scanned code stands for. */
 export type ScanResult =
   | { kind: 'product'; product: Product }
