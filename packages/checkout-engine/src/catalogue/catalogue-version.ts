@@ -5,7 +5,9 @@ import { countDueChanges } from './scheduled-prices.ts';
 /** After more movements than these, reading the whole catalogue again is as well. */
 const MAX_MOVEMENTS = 5000;
 
-const POSITIONS = `SELECT (SELECT revision FROM catalogue_revision) AS revision,
+// The count sees this connection's changes alone. The pragma grows with every change that another process makes.
+const POSITIONS = `SELECT
+  (SELECT revision FROM catalogue_revision) + (SELECT data_version FROM pragma_data_version) AS revision,
   (SELECT coalesce(max(rowid), 0) FROM stock_movement) AS movement`;
 
 /**

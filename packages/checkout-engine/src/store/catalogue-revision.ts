@@ -21,7 +21,7 @@ const CHANGES = [
 ];
 
 /**
- * Counts every change of the catalogue, whoever writes it. The count lives in memory as long as the connection and
+ * Counts every change of the catalogue that this connection makes, in whichever area. The count lives in memory as long as the connection and
  * begins anywhere, so that no screen takes the one of another start for its own.
  */
 export function countCatalogueChanges(db: Connection): void {

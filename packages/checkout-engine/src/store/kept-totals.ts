@@ -9,18 +9,25 @@ import { StorageFullError, withTransaction } from './transaction.ts';
 export interface KeptTotals {
   /** As long as this trigger stands, the totals are right. */
   trigger: string;
-  /** The SQL that makes them and counts what there is. TEMP ones live in memory, as long as the connection. */
+  /** The SQL that makes them, counts what there is and ends with the trigger. TEMP ones live in memory, as long as the connection. */
   make(kind: 'TEMP' | ''): string;
 }
 
-const HAS_TRIGGER = "SELECT 1 FROM sqlite_master WHERE type = 'trigger' AND name = ?";
+const TRIGGER_SQL = "SELECT sql FROM sqlite_master WHERE type = 'trigger' AND name = ?";
 
-export function ensureTotals(db: Connection, { trigger, make }: KeptTotals): void {
-  if (db.get(HAS_TRIGGER, trigger)) return;
+/** The trigger of another release may have counted otherwise: then the totals are made anew. */
+function areKept(db: Connection, { trigger, make }: KeptTotals): boolean {
+  const stored = db.get<{ sql: string }>(TRIGGER_SQL, trigger);
+  return stored !== undefined && make('').endsWith(stored.sql.replace('CREATE ', ''));
+}
+
+export function ensureTotals(db: Connection, totals: KeptTotals): void {
+  const { trigger, make } = totals;
+  if (areKept(db, totals)) return;
   try {
     withTransaction(db, () => {
       // Another process may have opened the file at the same time and been first.
-      if (!db.get(HAS_TRIGGER, trigger)) db.exec(make(''));
+      if (!areKept(db, totals)) db.exec(`DROP TRIGGER IF EXISTS ${trigger}; ${make('')}`);
     });
   } catch (error) {
     // A full disk must not keep the till from opening, nor from selling once there is room again.

@@ -20,10 +20,17 @@ const left = (db: Connection) =>
     .all<object>('SELECT lot_id, on_hand_milli FROM stock_lot_on_hand ORDER BY lot_id')
     .map((row) => Object.values(row));
 
-test('what is left of a lot is right in a file that other software wrote, and after an upgrade', () => {
+test.each([
+  ['did not count', ''],
+  [
+    'counted otherwise',
+    `CREATE TRIGGER trg_stock_movement_lot AFTER INSERT ON stock_movement
+       BEGIN UPDATE stock_lot_on_hand SET on_hand_milli = 7; END`,
+  ],
+])('what is left of a lot is right in a file of software that %s, and after an upgrade', (_, trigger) => {
   const { db, path } = openTestDatabase();
   move(db, 'A', '3.000');
-  db.exec('DROP TRIGGER trg_stock_movement_lot');
+  db.exec(`DROP TRIGGER trg_stock_movement_lot; ${trigger}`);
   move(db, 'A', '-0.500');
   move(db, 'B', '1.000');
   move(db, null, '9.000');
@@ -41,6 +48,15 @@ test('what is left of a lot is right in a file that other software wrote, and af
     ['A', 2500],
     ['B', 0],
   ]);
+  reopened.close();
+});
+
+test('a year of movements is not counted again at every start', () => {
+  const { db, path } = openTestDatabase();
+  move(db, 'A', '3.000');
+  db.run('UPDATE stock_lot_on_hand SET on_hand_milli = 1');
+  const reopened = openDatabase(path);
+  expect(left(reopened)).toEqual([['A', 1]]);
   reopened.close();
 });
 
