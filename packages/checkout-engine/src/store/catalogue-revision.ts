@@ -21,8 +21,8 @@ const CHANGES = [
 ];
 
 /**
- * Counts every change of the catalogue that this connection makes, in whichever area. The count lives in memory as long as the connection and
- * begins anywhere, so that no screen takes the one of another start for its own.
+ * Counts every change of the catalogue that this connection makes, in whichever area. The count lives in memory as long
+ * as the connection and begins anywhere, so that no screen takes the one of another start for its own.
  */
 export function countCatalogueChanges(db: Connection): void {
   db.exec(`CREATE TEMP TABLE catalogue_revision AS SELECT random() & 0xffffffffff AS revision`);

@@ -9,7 +9,10 @@ import { StorageFullError, withTransaction } from './transaction.ts';
 export interface KeptTotals {
   /** As long as this trigger stands, the totals are right. */
   trigger: string;
-  /** The SQL that makes them, counts what there is and ends with the trigger. TEMP ones live in memory, as long as the connection. */
+  /**
+   * The SQL that makes them, counts what there is and ends with the trigger. TEMP ones live in memory, as long as the
+   * connection.
+   */
   make(kind: 'TEMP' | ''): string;
 }
 
