@@ -1,7 +1,12 @@
 import { announce } from '../shell/window-events.ts';
 
-/** Says "expired" when the server no longer knows the session; the application then shows the sign-in screen. */
+/**
+ * Says "expired" when the server no longer knows the session; the application then shows the sign-in screen. Says
+ * "outdated" when the drawer was opened or closed without this window having heard of it.
+ */
 export const sessionEvents = new EventTarget();
+
+const DRAWER_REFUSALS: ReadonlySet<unknown> = new Set(['no_open_shift', 'shift_already_open']);
 
 /** The one failure of every request, so that callers can tell it from a mistake of the page itself. */
 export class ApiError extends Error {
@@ -83,6 +88,7 @@ async function tillRequest(
   if (sessionAware && response.status === 401 && data.error === 'session_invalid') {
     sessionEvents.dispatchEvent(new Event('expired'));
   }
+  if (sessionAware && DRAWER_REFUSALS.has(data.error)) sessionEvents.dispatchEvent(new Event('outdated'));
   throw new ApiError(
     response.status,
     typeof data.error === 'string' ? data.error : 'internal',

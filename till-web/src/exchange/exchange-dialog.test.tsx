@@ -120,6 +120,14 @@ it('posts exactly what the manager approved', async () => {
   expect(screen.text()).toContain("La validation du gérant n'est plus valable.");
 });
 
+it('gives the article that is scanned', async () => {
+  const { sent } = await openExchange('admin', {});
+  await screen.write('Rechercher un produit à donner', 'hui');
+  await screen.key('Enter');
+  await quoted();
+  expect(sent('POST /api/exchanges/quote').at(-1)).toMatchObject({ newLines: [{}, { productId: 'huile' }] });
+});
+
 it('takes back the units that were ticked', async () => {
   const { sent } = await openExchange('admin', {});
   await screen.write('Quantité rendue — Thé vert', '');

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type FormEvent, useId, useState } from 'react';
 import type { ExchangeAnswer, ExchangeQuote, ExchangeRequest } from '../api/records/returns.ts';
 import type { SaleDetail } from '../api/records/sales.ts';
 import { tillApi } from '../api/till-api.ts';
@@ -6,6 +6,7 @@ import { useLocale } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { ChangeBox } from '../payment/cash-fields.tsx';
+import { ignoreScannedCode } from '../selling/typed-values.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { useRefund } from '../staff/use-refund.ts';
 import { Button } from '../ui/button.tsx';
@@ -70,6 +71,7 @@ function ExchangeForm({
   onClose: () => void;
   onPosted: (answer: ExchangeAnswer) => void;
 }) {
+  const formId = useId();
   const { scale } = useLocale();
   const [draft, setDraft] = useState(newExchange);
   const change = (changes: Partial<ExchangeDraft>) => setDraft((shown) => ({ ...shown, ...changes }));
@@ -84,7 +86,8 @@ function ExchangeForm({
   });
   const { busy, refusal } = refund;
 
-  function confirm(): void {
+  function confirm(event: FormEvent): void {
+    event.preventDefault();
     if (!lines) return;
     refund.request(exchangeRequest(sale, draft, lines, exchangeTenders(draft, settlement, scale)));
   }
@@ -101,15 +104,17 @@ function ExchangeForm({
               {translate('Choisissez la raison du retour (et précisez-la pour « Autre »).')}
             </p>
           )}
+          {refusal && <Alert className="w-full">{refusal}</Alert>}
           <Button size="touch" disabled={busy} onClick={onClose}>
             {translate('Annuler')}
           </Button>
           <Button
+            type="submit"
+            form={formId}
             size="touch"
             variant="primary"
             loading={busy}
             disabled={!current || !hasReason(draft) || !paid}
-            onClick={confirm}
           >
             {refund.mayRefund ? translate("Valider l'échange") : translate('Demander la validation')}
           </Button>
@@ -124,7 +129,7 @@ function ExchangeForm({
         <h3 className="mb-2 font-bold text-lg">{translate('2. Nouveaux articles')}</h3>
         <NewArticles articles={draft.articles} quote={quote} onChange={(articles) => change({ articles })} />
       </section>
-      <section className="mt-6">
+      <form id={formId} onSubmit={confirm} className="mt-6">
         <h3 className="mb-2 font-bold text-lg">{translate('3. Règlement')}</h3>
         {error && <Alert>{error}</Alert>}
         {!quote && !error && (
@@ -133,8 +138,7 @@ function ExchangeForm({
           </p>
         )}
         {quote && <SettlementFields quote={quote} draft={draft} settlement={settlement} change={change} />}
-        {refusal && <Alert className="mt-3">{refusal}</Alert>}
-      </section>
+      </form>
       {refund.asked && (
         <ApprovalDialog
           kind="exchange"
@@ -187,6 +191,7 @@ function SettlementFields({
                   aria-invalid={settlement.change === null || undefined}
                   className="h-14 text-xl"
                   value={draft.received}
+                  onKeyDown={ignoreScannedCode}
                   onChange={(received) => change({ received })}
                 />
               </Field>

@@ -142,6 +142,13 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
   const field = useRef<HTMLInputElement>(null);
   const { data, error } = useApiData(() => tillApi.catalogue());
   const found = typed.trim() === '' ? [] : searchProducts(data?.products ?? [], typed.trim());
+  const [only, ...others] = found;
+
+  function pick(product: Product): void {
+    setTyped('');
+    onPick(product);
+  }
+
   return (
     <>
       <SearchField
@@ -151,6 +158,10 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
         aria-label={translate('Rechercher un produit à donner')}
         value={typed}
         onChange={setTyped}
+        onKeyDown={(event) => {
+          // A scanner ends its code so.
+          if (event.key === 'Enter' && only && others.length === 0 && !waiting) pick(only);
+        }}
       />
       <LoadState data={waiting ? undefined : data} error={error} className="mt-3" />
       {found.length > 0 && (
@@ -163,8 +174,7 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
                 onClick={() => {
                   // The touched entry goes away; whoever works with keys or a scanner gives the next article at once.
                   if (!isTouchOnlyDevice()) field.current?.focus();
-                  setTyped('');
-                  onPick(product);
+                  pick(product);
                 }}
                 className="flex min-h-11 w-full items-center justify-between gap-3 px-3 py-2 text-start -outline-offset-3 hover:bg-paper-dim"
               >

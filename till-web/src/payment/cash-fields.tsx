@@ -1,5 +1,8 @@
+import { useRef } from 'react';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
+import { isTouchOnlyDevice } from '../selling/selling-keys.ts';
+import { ignoreScannedCode } from '../selling/typed-values.ts';
 import { Button } from '../ui/button.tsx';
 import { Field } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
@@ -20,11 +23,20 @@ export function CashFields({
 }) {
   const { entry, state, terms, change } = payment;
   const { scale } = terms;
+  const field = useRef<HTMLInputElement>(null);
+
+  function receive(amount: bigint): void {
+    change({ received: fieldAmount(amount, scale) });
+    // Enter then pays, and does not press the amount again.
+    if (!isTouchOnlyDevice()) queueMicrotask(() => field.current?.select());
+  }
+
   return (
     <div className="space-y-2">
       <div className="grid grid-cols-2 gap-3">
         <Field label={translate('Montant reçu')}>
           <QuietInput
+            ref={field}
             mono
             autoFocus={autoFocus}
             inputMode="decimal"
@@ -32,6 +44,7 @@ export function CashFields({
             aria-invalid={state.change === null || undefined}
             className="h-14 text-xl sm:text-2xl"
             value={entry.received}
+            onKeyDown={ignoreScannedCode}
             onChange={(event) => change({ received: event.target.value })}
           />
         </Field>
@@ -44,7 +57,7 @@ export function CashFields({
             size="touch"
             wrap
             className="h-12 min-w-min flex-1 px-0.5 text-xs sm:text-sm"
-            onClick={() => change({ received: fieldAmount(amount, scale) })}
+            onClick={() => receive(amount)}
           >
             {amount === exact ? (
               translate('Montant exact')

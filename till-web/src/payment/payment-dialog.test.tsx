@@ -167,6 +167,22 @@ describe('a large payment with points', () => {
   });
 });
 
+it.each([
+  ['takes Enter from fingers after a long reference', 90, true],
+  ['pays nothing when one more article is scanned', 10, false],
+])('%s', async (_case, pause, accepted) => {
+  await openPayment({});
+  await screen.press('Carte (TPE)');
+  await screen.write('Référence du ticket TPE', '504112345678');
+  const keyAt = (key: string, timeStamp: number) => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+    Object.defineProperty(event, 'timeStamp', { value: timeStamp });
+    return document.activeElement?.dispatchEvent(event);
+  };
+  keyAt('8', 1000);
+  expect(keyAt('Enter', 1000 + pause)).toBe(accepted);
+});
+
 it('offers a customer with special prices no other account to buy on', async () => {
   const customer = (customerId: string) => ({
     customerId,

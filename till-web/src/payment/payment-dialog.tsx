@@ -1,4 +1,4 @@
-import { type ComponentType, type KeyboardEvent, useId } from 'react';
+import { type ComponentType, type KeyboardEvent, useId, useRef } from 'react';
 import type { TenderRequest } from '../api/records/sales.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
@@ -40,6 +40,7 @@ export function PaymentDialog(props: PaymentDialogProps) {
   const payment = usePayment(props);
   const { busy, refusal, division, approvalSubject } = payment;
   const formId = useId();
+  const ignoreScan = useScanGuard();
   return (
     <>
       <Modal
@@ -67,7 +68,7 @@ export function PaymentDialog(props: PaymentDialogProps) {
         }
       >
         {/* A bill that is divided has fields of its own, where Enter pays one share and not the whole. */}
-        <form id={formId} onSubmit={payment.submit} onKeyDown={ignoreStrayEnter} className="space-y-2.5">
+        <form id={formId} onSubmit={payment.submit} onKeyDown={ignoreScan} className="space-y-2.5">
           {!division && <Tenders payment={payment} divide={props.divide} />}
         </form>
         {division && SplitBillPanel && (
@@ -91,11 +92,19 @@ export function PaymentDialog(props: PaymentDialogProps) {
   );
 }
 
-/** Neither the key that opened the dialog, held a moment too long, nor one more scanned article confirms the payment. */
-function ignoreStrayEnter(event: KeyboardEvent): void {
-  const { target } = event;
-  const isScanned = target instanceof HTMLInputElement && isScannedCode(target.value);
-  if (event.key === 'Enter' && (event.repeat || isScanned)) event.preventDefault();
+/** Between two keys of a scanner passes less time, between two keys under fingers more. */
+const SCANNER_PAUSE_MS = 35;
+
+/** One more scanned article confirms no payment. The typed reference of a card or a telephone may be as long. */
+function useScanGuard() {
+  const latestKeyAt = useRef(0);
+  return (event: KeyboardEvent) => {
+    const pause = event.timeStamp - latestKeyAt.current;
+    latestKeyAt.current = event.timeStamp;
+    const { target } = event;
+    const isCode = target instanceof HTMLInputElement && isScannedCode(target.value);
+    if (event.key === 'Enter' && isCode && pause < SCANNER_PAUSE_MS) event.preventDefault();
+  };
 }
 
 function AmountToPay({ total, payment }: { total: string; payment: Payment }) {

@@ -15,7 +15,7 @@ import { Alert, Badge, Loading } from '../ui/notices.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
 import { useSubmit } from '../ui/use-submit.ts';
 import { LineRow, SoldQuantity } from './line-row.tsx';
-import { PostReturnButton, ReasonFields, ReturnQuantity } from './return-form.tsx';
+import { PostReturnButton, ReasonFields, ReturnQuantity, ReturnRefusal } from './return-form.tsx';
 import { type PostedCreditNote, useReturn } from './use-return.ts';
 
 /** Finds a ticket that another till of the shop sold. To be keyed by the text: other results belong to another text. */
@@ -184,7 +184,7 @@ function RemoteSaleReturnDrawer({
           </ul>
         )}
         {returnable && <ReasonFields form={form} />}
-        {form.refusal && <Alert>{form.refusal}</Alert>}
+        <ReturnRefusal form={form} />
       </form>
       {creditNote && <CreditNoteDialog {...creditNote} onClose={() => setCreditNote(undefined)} />}
     </Drawer>

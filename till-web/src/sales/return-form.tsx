@@ -4,6 +4,7 @@ import { NotPreparedCheckbox, ReturnReasonField } from '../exchange/return-reaso
 import { translate } from '../language/translate.ts';
 import { MOBILE_MONEY_PROVIDER_LABELS } from '../rules/mobile-money.ts';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
+import { bringIntoView } from '../ui/bring-into-view.ts';
 import { Button } from '../ui/button.tsx';
 import { CheckField, Field, Input, NumberInput } from '../ui/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
@@ -75,7 +76,7 @@ export function ReturnForm({
           )}
         </div>
       )}
-      {form.refusal && <Alert>{form.refusal}</Alert>}
+      <ReturnRefusal form={form} />
     </form>
   );
 }
@@ -146,6 +147,17 @@ export function ReasonFields({ form }: { form: Return }) {
         />
       </Field>
     </div>
+  );
+}
+
+/** Right above the foot with the button, where a long ticket would hide it. */
+export function ReturnRefusal({ form: { refusal } }: { form: Return }) {
+  return (
+    refusal && (
+      <div ref={bringIntoView}>
+        <Alert>{refusal}</Alert>
+      </div>
+    )
   );
 }
 

@@ -115,13 +115,14 @@ describe('a return', () => {
     expect(screen.text()).toContain('Retour enregistré — 12,50 MAD à rembourser');
   });
 
-  it('of a cashier is posted exactly as the manager saw it', async () => {
+  it('of a cashier is posted exactly as the manager saw it, who need not come again after a lost answer', async () => {
+    const answers = [undefined, new Refusal(422, 'return_allowance_exceeded')];
     const asked = await openPage('cashier', {
       'GET /api/device': {
         staff: [{ staffId: 'boss', displayName: 'Salma', role: 'admin', mfaEnrolled: false }],
       },
       'POST /api/approvals': { approvalId: 'a1', approverName: 'Salma' },
-      'POST /api/returns': new Refusal(422, 'return_allowance_exceeded'),
+      'POST /api/returns': () => answers.shift(),
     });
     await takeBackOne();
     await screen.press('Demander la validation');
@@ -129,10 +130,12 @@ describe('a return', () => {
     await screen.write('Code PIN du gérant', '1111');
     await screen.press('Valider');
     const seen = asked.find(({ request }) => request === 'POST /api/approvals')?.body as { request: object };
-    expect(asked.at(-1)).toEqual({
-      request: 'POST /api/returns',
-      body: { ...seen.request, approvalId: 'a1' },
-    });
+    const sent = { request: 'POST /api/returns', body: { ...seen.request, approvalId: 'a1' } };
+    expect(asked.at(-1)).toEqual(sent);
+    await screen.press('Demander la validation');
+    expect(asked.slice(-2)).toEqual([sent, sent]);
     expect(screen.text()).toContain('Quantité supérieure à ce qui reste retournable.');
+    await screen.press('Demander la validation');
+    expect(screen.text()).toContain('Validation par un gérant');
   });
 });

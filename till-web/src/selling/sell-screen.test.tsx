@@ -57,6 +57,7 @@ beforeEach(async () => {
   asked = scriptedTill({
     'GET /api/catalogue': catalogue,
     'GET /api/drafts': { drafts: [] },
+    'POST /api/drafts': { draftId: 'd1' },
     'GET /api/print-jobs': { jobs: [] },
     'GET /api/scan?code=SN-2026': () =>
       new Promise((answer) => {
@@ -96,8 +97,9 @@ const ticket = () =>
   );
 
 /** Types like a scanner: into whatever has the focus, with Enter at the end. */
-async function scan(code: string): Promise<void> {
+async function scan(code: string, pauseMs = 0): Promise<void> {
   for (const character of code) {
+    await act(async () => void vi.advanceTimersByTime(pauseMs));
     if (!(await screen.key(character))) continue;
     await act(async () => {
       const field = document.activeElement as HTMLInputElement;
@@ -131,6 +133,13 @@ it('never shows the price of another article, not even when nothing can be price
   await screen.press('Réessayer');
   await quiet();
   expect(button('Encaisser')).toMatchObject({ textContent: 'Encaisser67,00F9', disabled: false });
+
+  pricing = false;
+  await tapTile('bread');
+  await quiet();
+  pricing = true;
+  await act(async () => void (await vi.advanceTimersByTimeAsync(3000)));
+  expect(button('Encaisser')).toMatchObject({ textContent: 'Encaisser68,50F9', disabled: false });
 });
 
 it('sells what is scanned, whatever was touched last', async () => {
@@ -152,6 +161,15 @@ it('loses no article that is scanned before the engine has found the last one', 
   await act(async () => findUnit());
   await quiet();
   expect(ticket()).toEqual(['milk 7,00', 'oil 60,00']);
+});
+
+it('loses no article that is scanned the moment the last ticket was put aside', async () => {
+  await tapTile('oil');
+  await screen.press('Mettre en attente');
+  await act(async () => document.querySelector<HTMLFormElement>('[role=dialog] form')?.requestSubmit());
+  await scan('6111000000001', 4);
+  await quiet();
+  expect(ticket()).toEqual(['milk 7,00']);
 });
 
 it('opens the payment with the new total when the key came before the price', async () => {

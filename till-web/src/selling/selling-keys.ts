@@ -50,9 +50,13 @@ export function useSellingKeys(
 
   return () => {
     if (touchOnly) return;
+    const before = searchField.current?.value;
     setTimeout(() => {
-      searchField.current?.focus();
-      searchField.current?.select();
+      const field = searchField.current;
+      // Selected, the first digits of a scan that has begun meanwhile would give way to the rest.
+      if (document.activeElement === field && field?.value !== before) return;
+      field?.focus();
+      field?.select();
     }, FOCUS_DELAY_MS);
   };
 }

@@ -68,7 +68,11 @@ function useSignedIn() {
     void refresh();
     const signOut = () => setMe(null);
     sessionEvents.addEventListener('expired', signOut);
-    return () => sessionEvents.removeEventListener('expired', signOut);
+    sessionEvents.addEventListener('outdated', refresh);
+    return () => {
+      sessionEvents.removeEventListener('expired', signOut);
+      sessionEvents.removeEventListener('outdated', refresh);
+    };
   }, [refresh]);
 
   return { me, setMe, refresh, logout };

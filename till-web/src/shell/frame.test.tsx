@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { SyncView } from '../api/records/device.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { sessionEvents } from '../api/request.ts';
+import { tillApi } from '../api/till-api.ts';
 import { Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { App } from './app.tsx';
 import { isCustomerDisplay } from './hash-route.ts';
@@ -157,6 +158,16 @@ describe('the till of whoever is signed in', () => {
     await act(async () => sessionEvents.dispatchEvent(new Event('expired')));
     expect(screen.text()).toContain('Qui est à la caisse ?');
     expect(asked.map(({ request }) => request)).not.toContain('POST /api/logout');
+  });
+
+  it('asks for the drawer again once it was closed in another window', async () => {
+    const asked = scriptedTill({
+      ...answers(summary()),
+      'POST /api/shift/close': new Refusal(409, 'no_open_shift'),
+    });
+    await screen.draw(<App />);
+    await act(async () => tillApi.closeShift('500', false).catch(() => {}));
+    expect(asked.filter(({ request }) => request === 'GET /api/me')).toHaveLength(2);
   });
 
   it('leaves a table that the kitchen never saw only after a question', async () => {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { errorMessage } from '../api/error-text.ts';
+import { isRefusal } from '../api/request.ts';
 
 export interface QuietAnswer<Answer> {
   /** The last good answer. It stays while a newer one is on its way, and when that one fails. */
@@ -15,6 +16,9 @@ interface Known<Answer> {
   answer: Answer | null;
   error: string | null;
 }
+
+/** The till may be starting again: nobody need press anything once it is back. */
+const ASK_AGAIN_MS = 3000;
 
 const NOTHING = { asked: null, answer: null, error: null };
 
@@ -37,16 +41,18 @@ export function useQuietQuestion<Answer>(
       return;
     }
     let overtaken = false;
-    const timer = setTimeout(() => {
+    const send = () =>
       ask().then(
         (answer) => {
           if (!overtaken) setKnown({ asked: question, answer, error: null });
         },
         (failure: unknown) => {
-          if (!overtaken) setKnown((last) => ({ ...last, error: errorMessage(failure) }));
+          if (overtaken) return;
+          setKnown((last) => ({ ...last, error: errorMessage(failure) }));
+          if (!isRefusal(failure)) timer = setTimeout(send, ASK_AGAIN_MS);
         },
       );
-    }, quietMs);
+    let timer = setTimeout(send, quietMs);
     return () => {
       overtaken = true;
       clearTimeout(timer);

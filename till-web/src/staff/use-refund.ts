@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { isRefusal } from '../api/request.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
 import { type SubmitOptions, useSubmit } from '../ui/use-submit.ts';
 
@@ -8,20 +9,35 @@ import { type SubmitOptions, useSubmit } from '../ui/use-submit.ts';
  */
 export function useRefund<Request extends { approvalId?: string }>(
   post: (request: Request) => Promise<unknown>,
-  options?: SubmitOptions,
+  options: SubmitOptions = {},
 ) {
   const { me } = useSession();
   const mayRefund = sessionHas(me, 'return.refund');
   const [asked, setAsked] = useState<Request | null>(null);
-  const next = useRef<Request | null>(null);
-  const { busy, refusal, submit } = useSubmit(async () => {
-    if (!next.current) return false;
-    await post(next.current);
-  }, options);
+  /** What is sent, until the till refuses it. */
+  const latest = useRef<Request | null>(null);
+  const { busy, refusal, refuse, submit } = useSubmit(
+    async () => {
+      if (!latest.current) return false;
+      await post(latest.current);
+    },
+    {
+      ...options,
+      onRefused(error) {
+        if (isRefusal(error)) latest.current = null;
+        return options.onRefused?.(error);
+      },
+    },
+  );
 
   function send(request: Request): void {
-    next.current = request;
+    latest.current = request;
     submit();
+  }
+
+  /** Without an answer the manager's word still holds, and they may have gone. */
+  function isApproved(request: Request): boolean {
+    return JSON.stringify({ ...latest.current, approvalId: undefined }) === JSON.stringify(request);
   }
 
   return {
@@ -30,8 +46,10 @@ export function useRefund<Request extends { approvalId?: string }>(
     refusal,
     request(request: Request) {
       if (busy) return;
-      if (mayRefund) send(request);
-      else setAsked(request);
+      if (mayRefund) return send(request);
+      if (isApproved(request)) return submit();
+      refuse(null);
+      setAsked(request);
     },
     asked,
     approve(approvalId: string) {

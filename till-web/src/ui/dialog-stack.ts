@@ -79,6 +79,9 @@ function onKeyDown(event: KeyboardEvent): void {
     dialog.close();
   } else if (event.key === 'Tab') {
     keepFocusInside(event, dialog.layer);
+  } else if (event.key === 'Enter' && event.repeat && !(event.target instanceof HTMLTextAreaElement)) {
+    // Held a moment too long, the key that opened a dialog must not answer it as well.
+    event.preventDefault();
   }
 }
 

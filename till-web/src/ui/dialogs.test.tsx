@@ -95,6 +95,12 @@ it('closes one dialog for each Escape and gives the focus back each time', async
   document.removeEventListener('keydown', below);
 });
 
+it('is not answered by the Enter that opened it and is still held', async () => {
+  await draw(<Modal title="Avoir">…</Modal>);
+  const held = new KeyboardEvent('keydown', { key: 'Enter', repeat: true, cancelable: true, bubbles: true });
+  expect(document.activeElement?.dispatchEvent(held)).toBe(false);
+});
+
 it('keeps Tab inside the dialog on top', async () => {
   await draw(<Sale />);
   await press('Détail');
