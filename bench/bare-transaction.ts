@@ -1,5 +1,5 @@
 import type { SqlValue } from '@kavru/checkout-engine/store/db';
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newId, newJournalId } from '@kavru/domain/ids-and-hashes';
 import { type BenchShop, saleOf } from './shop.ts';
 
 /** Where a sale leaves rows, and the column that names the sale there. */
@@ -35,7 +35,7 @@ export function bareTransaction(shop: BenchShop): () => void {
 
   let number = 0;
   return () => {
-    const newSale = newId();
+    const newSale = newJournalId();
     number += 1;
     db.run('BEGIN IMMEDIATE');
     for (const { sql, row, key, saleColumn } of inserts) {
@@ -44,7 +44,7 @@ export function bareTransaction(shop: BenchShop): () => void {
         ...(row.receipt_number && { receipt_number: String(number) }),
         ...(row.seq && { seq: number }),
       };
-      db.run(sql, { ...row, ...unique, [key]: newId(), [saleColumn]: newSale });
+      db.run(sql, { ...row, ...unique, [key]: newJournalId(), [saleColumn]: newSale });
     }
     db.run('COMMIT');
   };

@@ -1,9 +1,16 @@
 import type { Connection } from '@kavru/checkout-engine/store/db';
 import { type BenchShop, reopen, saleOf } from './shop.ts';
 
+const RANDOM_REST = `'-4' || substr(lower(hex(randomblob(2))), 2) || '-a' || substr(lower(hex(randomblob(2))), 2) ||
+  '-' || lower(hex(randomblob(6)))`;
+
 /** A version-4 UUID, made by the database. */
-const NEW_ID = `lower(hex(randomblob(4)) || '-' || hex(randomblob(2)) || '-4' || substr(hex(randomblob(2)), 2) ||
-  '-a' || substr(hex(randomblob(2)), 2) || '-' || hex(randomblob(6)))`;
+const NEW_ID = `lower(hex(randomblob(4)) || '-' || hex(randomblob(2))) || ${RANDOM_REST}`;
+
+/** Identifiers of sales begin with their time, and those of a sale's rows with the time of the sale. */
+const SALE_ID = `printf('%08x', ((unixepoch() - ago * 86400) * 1000 + abs(random() % 36000000)) >> 16) || '-' ||
+  lower(hex(randomblob(2))) || ${RANDOM_REST}`;
+const ROW_ID = `substr(past.id, 1, 13) || ${RANDOM_REST}`;
 
 /** Only while the past is written: the shop is opened again afterwards, with the till's own settings. */
 const FAST = 'PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF; PRAGMA cache_size = -4000000';
@@ -12,7 +19,7 @@ const FAST = 'PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF; PRAGMA cache_
 const PAST_SALES = `
   CREATE TEMP TABLE past AS
     WITH RECURSIVE day (ago) AS (SELECT 1 UNION ALL SELECT ago + 1 FROM day WHERE ago < @days)
-    SELECT s.sale_id AS today, ${NEW_ID} AS id, ago,
+    SELECT s.sale_id AS today, ${SALE_ID} AS id, ago,
       (SELECT count(*) FROM sale) + row_number() OVER (ORDER BY ago DESC, s.posted_at) AS number
     FROM day CROSS JOIN sale s;`;
 
@@ -25,25 +32,25 @@ const CHANGED: Record<string, Record<string, string>> = {
     posted_at: daysAgo('posted_at'),
     receipt_number: "printf('T-%06d', number)",
   },
-  sale_line: { line_id: NEW_ID, sale_id: 'past.id' },
-  tender: { tender_id: NEW_ID, sale_id: 'past.id' },
+  sale_line: { line_id: ROW_ID, sale_id: 'past.id' },
+  tender: { tender_id: ROW_ID, sale_id: 'past.id' },
   cash_movement: {
-    movement_id: NEW_ID,
+    movement_id: ROW_ID,
     sale_id: 'past.id',
     shift_id: "'shift of ' || ago",
     occurred_at: daysAgo('occurred_at'),
   },
-  stock_movement: { movement_id: NEW_ID, sale_id: 'past.id', occurred_at: daysAgo('occurred_at') },
-  print_job: { print_job_id: NEW_ID, sale_id: 'past.id', created_at: daysAgo('created_at') },
+  stock_movement: { movement_id: ROW_ID, sale_id: 'past.id', occurred_at: daysAgo('occurred_at') },
+  print_job: { print_job_id: ROW_ID, sale_id: 'past.id', created_at: daysAgo('created_at') },
   audit_event: {
-    audit_id: NEW_ID,
+    audit_id: ROW_ID,
     subject_id: 'past.id',
     occurred_at: daysAgo('occurred_at'),
     seq: '(SELECT max(seq) FROM audit_event) + number',
     hash: 'lower(hex(randomblob(32)))',
   },
   outbox: {
-    event_id: NEW_ID,
+    event_id: ROW_ID,
     aggregate_id: 'past.id',
     created_at: daysAgo('created_at'),
     local_sequence: '(SELECT max(local_sequence) FROM outbox) + number',

@@ -5,7 +5,7 @@ import {
   verifyAuditChain as checkChain,
   type StoredAuditChainRow,
 } from '@kavru/domain/audit-chain';
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import type { AuditEntry } from './context-types.ts';
 import { listLimit } from './input-rules.ts';
 import { enqueueOutboxEvent } from './outbox.ts';
@@ -25,7 +25,7 @@ const INSERT_AUDIT_EVENT = `INSERT INTO audit_event
  * vanishes with the change that it reports; otherwise it is a transaction of its own.
  */
 export function insertAuditEvent(db: Db, entry: AuditEntry): string {
-  const auditId = newId();
+  const auditId = newJournalId();
   const append = () => appendToChain(db, auditId, entry);
   if (db.inTransaction) append();
   else withTransaction(db, append);
@@ -85,7 +85,7 @@ function enqueueBatchInTx(db: Db, tenantId: string, deviceId: string): boolean {
   enqueueOutboxEvent(db, {
     tenantId,
     deviceId,
-    aggregateId: newId(),
+    aggregateId: newJournalId(),
     eventType: 'audit.batch',
     payload: { auditBatch: { fromSeq: first.seq, toSeq: last.seq, entries: rows.map(toBatchEntry) } },
     occurredAt: new Date().toISOString(),

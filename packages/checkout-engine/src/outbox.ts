@@ -1,4 +1,4 @@
-import { newId, payloadHash } from '@kavru/domain/ids-and-hashes';
+import { newJournalId, payloadHash } from '@kavru/domain/ids-and-hashes';
 import type { OutboxEntry } from './context-types.ts';
 import type { Db } from './store/db.ts';
 
@@ -22,7 +22,7 @@ export function enqueueOutboxEvent(db: Db, entry: OutboxEntry): void {
   const localSequence = db.get<{ next_sequence: number }>(NEXT_SEQUENCE, entry.deviceId)?.next_sequence ?? 1;
   db.run(SET_NEXT_SEQUENCE, entry.deviceId, localSequence + 1);
   db.run(INSERT_EVENT, {
-    eventId: newId(),
+    eventId: newJournalId(),
     tenantId: entry.tenantId,
     aggregateId: entry.aggregateId,
     aggregateVersion: entry.aggregateVersion ?? 1,

@@ -6,6 +6,15 @@ export function newId(): string {
   return randomUUID();
 }
 
+/**
+ * The identifier of a row in a journal that only grows. It looks like any other, but begins with the time: random ones
+ * would scatter each sale over all pages of every index, and slow the till with its age. Never for a secret.
+ */
+export function newJournalId(): string {
+  const time = Date.now().toString(16).padStart(12, '0');
+  return `${time.slice(0, 8)}-${time.slice(8)}${randomUUID().slice(13)}`;
+}
+
 /** SHA-256 of a text's UTF-8 bytes, or of bytes as they are, in 64 lower-case hexadecimal characters. */
 export function sha256Hex(content: string | Uint8Array): string {
   return createHash('sha256').update(content).digest('hex');

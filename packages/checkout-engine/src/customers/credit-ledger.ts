@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { enqueueLedgerEntry } from './cloud-events.ts';
@@ -110,7 +110,7 @@ const INSERT_ENTRY = `INSERT INTO customer_ledger_entry
  */
 export function addLedgerEntryInTx(db: Db, entry: NewLedgerEntry): LedgerEntry {
   const row: LedgerEntryRow = {
-    entryId: newId(),
+    entryId: newJournalId(),
     customerId: entry.customerId,
     kind: entry.kind,
     amount: entry.amount.toString(),

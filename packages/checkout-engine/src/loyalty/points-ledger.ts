@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
 import { getActiveCustomerRow } from '../customers/customer-records.ts';
 import { listLimit } from '../input-rules.ts';
@@ -72,7 +72,7 @@ const INSERT_ENTRY = `INSERT INTO loyalty_ledger
 
 /** Entries are only ever added: a balance changes through another entry. */
 export function addPointsEntryInTx(db: Db, entry: NewPointsEntry): void {
-  db.run(INSERT_ENTRY, { returnId: null, ...entry, entryId: newId() });
+  db.run(INSERT_ENTRY, { returnId: null, ...entry, entryId: newJournalId() });
 }
 
 /** Whose points changed, and by how many. */

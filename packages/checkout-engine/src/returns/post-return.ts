@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
 import type { ReturnAuthority } from '../approvals/approvals.ts';
 import type { EngineContext } from '../context-types.ts';
@@ -182,7 +182,7 @@ function takeBackGoods(
   const dishes: ReturnedDish[] = [];
   const lines = returned.map((line) => {
     const row = {
-      returnLineId: newId(),
+      returnLineId: newJournalId(),
       originalLineId: line.originalLineId,
       productId: line.productId,
       quantity: line.quantity.toString(),

@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { countryPack } from '@kavru/domain/country-packs';
 import { type FiscalResult, fiscalOnIssue } from '@kavru/domain/fiscal';
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
 import { expandOptionIds } from '../cafe/option-keys.ts';
 import { formatOrderNumber } from '../cafe/order-numbers.ts';
@@ -45,7 +45,7 @@ export function postSaleInTx(ctx: EngineContext, posting: SalePosting): Sale {
   const { request } = posting;
   const { tenantId, registerId } = request.scope;
   const plan = planSale(ctx, posting);
-  const saleId = newId();
+  const saleId = newJournalId();
   const receiptNumber = nextDocumentNumber(db, registerId, 'sale');
   const sale: NewSale = { ...posting, plan, saleId, receiptNumber };
 

@@ -1,4 +1,4 @@
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { normaliseMobileMoneyReference } from '@kavru/domain/mobile-money-statement';
 import type { Redemption } from '../loyalty/redemption.ts';
 import type { PricedLine } from '../pricing/priced-line.ts';
@@ -48,7 +48,7 @@ const INSERT_LINE = `INSERT INTO sale_line
 /** Gives the new line's id. */
 export function insertSaleLine(db: Db, saleId: string, line: PricedLine): string {
   const { cartonBreakdown, modifiers, combo, ...priced } = line;
-  const lineId = newId();
+  const lineId = newJournalId();
   db.run(INSERT_LINE, {
     ...priced,
     lineId,
@@ -83,7 +83,7 @@ export function insertTender(
   const { method, amount } = tender;
   const pointsPaid = method === 'loyalty' ? redemption : null;
   db.run(INSERT_TENDER, {
-    tenderId: newId(),
+    tenderId: newJournalId(),
     saleId,
     method,
     amount,
@@ -106,5 +106,5 @@ const INSERT_PRINT_JOB = `INSERT INTO print_job (print_job_id, sale_id, document
 
 /** Says that the customer is owed a receipt. The till asks for the printing itself. */
 export function insertReceiptOwed(db: Db, saleId: string, at: string): void {
-  db.run(INSERT_PRINT_JOB, newId(), saleId, at);
+  db.run(INSERT_PRINT_JOB, newJournalId(), saleId, at);
 }

@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
 import { type Approver, assertNotOwnApproval, verifyApprover } from '../approvals/approver.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
@@ -110,7 +110,7 @@ export interface NewSaleTip {
 
 /** Gives the new row's id. Only inside the transaction of the sale, or of the reversal. */
 export function insertTipRow(db: Db, tip: NewSaleTip): string {
-  const tipId = newId();
+  const tipId = newJournalId();
   db.run(INSERT_TIP, {
     ...tip,
     tipId,

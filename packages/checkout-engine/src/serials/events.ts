@@ -1,4 +1,4 @@
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext } from '../context-types.ts';
 import { cutText } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
@@ -73,7 +73,7 @@ export function writeEvent(
   change: SerialChange & { serialId: string; serial: string },
 ): SentSerialEvent {
   const event: SentSerialEvent = {
-    eventId: newId(),
+    eventId: newJournalId(),
     serial: change.serial,
     productId: change.productId,
     kind: change.kind,

@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
 import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
 import { linkDrawerMovement } from '../expenses/money-accounts.ts';
@@ -48,7 +48,7 @@ const INSERT_MOVEMENT = `INSERT INTO cash_movement
 
 /** Gives the new movement's id. Runs inside the transaction of whatever moved the cash. */
 export function insertCashMovement(db: Db, movement: CashMovement): string {
-  const movementId = newId();
+  const movementId = newJournalId();
   db.run(INSERT_MOVEMENT, {
     movementId,
     tenantId: movement.tenantId,

@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { Db } from '../store/db.ts';
 import type { StockContext } from './context.ts';
@@ -50,7 +50,7 @@ const INSERT_MOVEMENT = `INSERT INTO stock_movement
  * follows by itself. Writes no audit event, since the document that moves the stock has its own.
  */
 export function writeMovementInTx(db: Db, movement: NewMovement): string {
-  const movementId = newId();
+  const movementId = newJournalId();
   db.run(INSERT_MOVEMENT, {
     movementId,
     tenantId: movement.tenantId,
