@@ -10,6 +10,7 @@ import {
   KitchenNoteTooLongError,
   ProductSoldOutError,
 } from '@kavru/checkout-engine/cafe/pricing-plan';
+import { NotifyConsentRequiredError } from '@kavru/checkout-engine/cafe/ready-notices';
 import { BarcodeProfileError } from '@kavru/checkout-engine/catalogue/barcode-profiles';
 import { FamilyNotFoundError, VariantConflictError } from '@kavru/checkout-engine/catalogue/families';
 import { BarcodeCheckDigitError } from '@kavru/checkout-engine/catalogue/scale-labels';
@@ -27,6 +28,7 @@ import {
   IngredientCountRequiredError,
   IngredientLotTrackedError,
 } from '@kavru/checkout-engine/recipes/errors';
+import { RestaurantJoinOpenChecksError } from '@kavru/checkout-engine/restaurant/errors';
 import { CheckNotYoursError } from '@kavru/checkout-engine/restaurant/own-tables';
 import { TipInvalidError } from '@kavru/checkout-engine/sales/tender-settlement';
 import { TipReversalRefusedError, TipsDisabledError } from '@kavru/checkout-engine/sales/tips';
@@ -114,10 +116,12 @@ export const ERROR_ANSWERS: ReadonlyMap<unknown, ErrorAnswer> = new Map<unknown,
   row(409, 'cafe_order_price_changed', CafeOrderPriceChangedError, 'orderId', 'reason', 'lineIndex'),
   row(409, 'cafe_open_orders', OpenCafeOrdersError, 'count', 'numbers'),
   row(409, 'use_cafe_refund', CafeSaleUseCafeRefundError, 'saleId', 'orderId'),
+  row(409, 'restaurant_join_open_checks', RestaurantJoinOpenChecksError, 'openChecks'),
   row(403, 'restaurant_check_not_yours', CheckNotYoursError, 'orderId', 'serverStaffId'),
   row(409, 'ingredient_lot_tracked', IngredientLotTrackedError, 'productId'),
   row(409, 'ingredient_count_required', IngredientCountRequiredError, 'productId'),
 
+  ...rows(400, NotifyConsentRequiredError),
   ...rows(401, engine.SessionInvalidError, engine.MfaRequiredError, engine.StepUpRequiredError),
   ...rows(
     403,

@@ -3,6 +3,13 @@ import { withTransaction } from '../store/transaction.ts';
 
 // A customer may leave a mobile number to be told that the order is ready. It is kept no longer than that takes.
 
+/** A customer's number is kept only with the customer's word. */
+export class NotifyConsentRequiredError extends Error {
+  constructor() {
+    super("the customer's consent is required to keep a phone number");
+  }
+}
+
 /** A notice that could not be sent for so long would only confuse. */
 const NOTIFY_STALE_MS = 30 * 60_000;
 /** An order loses its phone number after this time in any case. */
