@@ -1,8 +1,9 @@
 import { bareTransaction } from './bare-transaction.ts';
 import { openCatalogue } from './catalogue-requests.ts';
 import { type Comparison, compare } from './comparison.ts';
-import { firstLoad } from './first-load.ts';
+import { firstLoad, WEB } from './first-load.ts';
 import { sellForDays } from './history.ts';
+import { compareTaps } from './selling-screen.ts';
 import { type BenchShop, barcodeOf, basket, openShop, saleOf } from './shop.ts';
 
 // What the till takes, as ratios that hold on any machine. `npm run bench` prints them; no figure fails anything.
@@ -15,6 +16,9 @@ const FIRST_SALES = 600;
 
 const SMALL_CATALOGUE = 1000;
 const LARGE_CATALOGUE = 20_000;
+
+const SMALL_SHELF = 50;
+const FULL_SHELF = 5000;
 
 interface Figure {
   measured: string;
@@ -95,6 +99,13 @@ async function measureCatalogue(): Promise<void> {
   await Promise.all([large.close(), small.close()]);
 }
 
+async function measureSellingScreen(): Promise<void> {
+  const { category, tile } = await compareTaps(FULL_SHELF, SMALL_SHELF, WEB);
+  const counts = `${FULL_SHELF.toLocaleString('en')} products, against ${SMALL_SHELF}`;
+  addRatio(`Painting a tap on a category with ${counts}`, category, 1.5);
+  addRatio(`Painting a tap on a tile with ${counts}`, tile, 1.5);
+}
+
 // An interrupted run deletes its files too.
 process.once('SIGINT', () => process.exit(130));
 console.error(
@@ -102,6 +113,7 @@ console.error(
 );
 await measureHistory();
 await measureCatalogue();
+await measureSellingScreen();
 const { french, translated } = firstLoad();
 addSize('First load of the selling screen', french, 200);
 addSize('The same in another language', translated, 200);

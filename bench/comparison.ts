@@ -8,6 +8,15 @@ export interface Comparison {
 
 type Work = () => unknown;
 
+/** The answer of work that has timed itself, because most of it happens in another process. */
+export class OwnTime {
+  readonly ms: number;
+
+  constructor(ms: number) {
+    this.ms = ms;
+  }
+}
+
 /**
  * Both take turns, so that whatever else the machine does slows both alike, and the middle of all pairs counts. The
  * warm-up is not measured: it compiles the code and fills the database's page cache.
@@ -37,6 +46,6 @@ export async function compare(
 
 async function timeOf(work: Work): Promise<number> {
   const start = performance.now();
-  await work();
-  return performance.now() - start;
+  const result = await work();
+  return result instanceof OwnTime ? result.ms : performance.now() - start;
 }

@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { gzipSync } from 'node:zlib';
 
 /** Seen from the bundle in engine/dist/dev. */
-const WEB = fileURLToPath(new URL('../../../till-web/dist/till', import.meta.url));
+export const WEB = fileURLToPath(new URL('../../../till-web/dist/till', import.meta.url));
 
 export interface FirstLoad {
   french: number;

@@ -7,10 +7,10 @@ const RANDOM_REST = `'-4' || substr(lower(hex(randomblob(2))), 2) || '-a' || sub
 /** A version-4 UUID, made by the database. */
 const NEW_ID = `lower(hex(randomblob(4)) || '-' || hex(randomblob(2))) || ${RANDOM_REST}`;
 
-/** Identifiers of sales begin with their time, and those of a sale's rows with the time of the sale. */
-const SALE_ID = `printf('%08x', ((unixepoch() - ago * 86400) * 1000 + abs(random() % 36000000)) >> 16) || '-' ||
+/** A sale's identifier is random; those of its rows begin with the time of the sale. */
+const JOURNAL_ID = `printf('%08x', ((unixepoch() - ago * 86400) * 1000 + abs(random() % 36000000)) >> 16) || '-' ||
   lower(hex(randomblob(2))) || ${RANDOM_REST}`;
-const ROW_ID = `substr(past.id, 1, 13) || ${RANDOM_REST}`;
+const ROW_ID = `substr(past.journal_id, 1, 13) || ${RANDOM_REST}`;
 
 /** Only while the past is written: the shop is opened again afterwards, with the till's own settings. */
 const FAST = 'PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF; PRAGMA cache_size = -4000000';
@@ -19,7 +19,7 @@ const FAST = 'PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF; PRAGMA cache_
 const PAST_SALES = `
   CREATE TEMP TABLE past AS
     WITH RECURSIVE day (ago) AS (SELECT 1 UNION ALL SELECT ago + 1 FROM day WHERE ago < @days)
-    SELECT s.sale_id AS today, ${SALE_ID} AS id, ago,
+    SELECT s.sale_id AS today, ${NEW_ID} AS id, ${JOURNAL_ID} AS journal_id, ago,
       (SELECT count(*) FROM sale) + row_number() OVER (ORDER BY ago DESC, s.posted_at) AS number
     FROM day CROSS JOIN sale s;`;
 

@@ -88,6 +88,23 @@ describe.concurrent('the engine does not start', () => {
   });
 });
 
+it('leaves a data folder to the engine that runs on it, until that one is gone', {
+  timeout: 60_000,
+}, async () => {
+  const host = new Host();
+  const first = await host.start();
+  const second = startProcess('main', host.configPath);
+  expect(await second.ended).toBe(1);
+  expect(second.output()).toBe(`[engine] another engine is already running on ${host.dataDir}\n`);
+  expect(host.stateFile().pid).toBe(first.pid);
+
+  const successor = host.start();
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await first.kill('SIGKILL');
+  await successor;
+  expect(await host.ask('GET /status')).toMatchObject({ state: 'setup' });
+});
+
 describe('on a device that is no till yet', () => {
   const host = new Host();
   let cloud: ScriptedCloud;

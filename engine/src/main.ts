@@ -8,6 +8,7 @@ import { listen } from '@kavru/till-server/http/listen';
 import { startTill } from '@kavru/till-server/start-till';
 import { createControlService } from './control-service.ts';
 import { type EngineState, writeState } from './engine-state.ts';
+import { lockDataFolder } from './folder-lock.ts';
 import { readHostConfig } from './host-config.ts';
 import { readStoreName } from './store-name.ts';
 
@@ -22,6 +23,11 @@ const { dataDir, cloudUrl } = config;
 process.env.KAVRU_BRAND = config.brand;
 const brand = brandFromEnv(process.env);
 process.env.KAVRU_CHECKOUT_DIR = join(dataDir, 'device');
+
+if (!lockDataFolder(dataDir)) {
+  console.error(`[engine] another engine is already running on ${dataDir}`);
+  process.exit(1);
+}
 
 const engine: EngineState = {
   pid: process.pid,

@@ -5,9 +5,9 @@ import { everyRow, insertRow } from '@kavru/tests/support/rows';
 import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { TEST_PIN } from '@kavru/tests/support/shop';
 import { openTill } from '@kavru/tests/support/till';
-import { checkoutRoutes } from '@kavru/till-server/routes/checkout';
-import { draftRoutes } from '@kavru/till-server/routes/drafts';
-import { returnRoutes } from '@kavru/till-server/routes/returns';
+import { checkoutRoutes } from '@kavru/till-server/checkout/checkout-routes';
+import { returnRoutes } from '@kavru/till-server/returns/return-routes';
+import { draftRoutes } from '@kavru/till-server/sales/draft-routes';
 import { beforeAll, expect, it } from 'vitest';
 
 /** Whatever is done with so many lines needs new room in the file. */

@@ -1,5 +1,5 @@
+import type { SaleLineRequest } from '@kavru/checkout-engine/basket/requests';
 import type { SetProduct } from '@kavru/checkout-engine/catalogue/product-editor';
-import type { SaleLineRequest } from '@kavru/checkout-engine/sales/sale-types';
 import type { SqlValue } from '@kavru/checkout-engine/store/db';
 import { insertRow } from './rows.ts';
 import type { TestShop } from './shop.ts';

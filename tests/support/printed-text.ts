@@ -1,4 +1,4 @@
-import { CP858 } from '@kavru/till-server/printing/code-page-858';
+import { CP858 } from '@kavru/till-server/printing/bytes/code-page-858';
 
 const CHARACTERS: ReadonlyMap<number, string> = new Map(
   [...CP858].map(([character, byte]) => [byte, character]),

@@ -1,13 +1,13 @@
-import type { PricedBasket, PricingOptions } from '@kavru/checkout-engine/pricing/price-basket';
-import type { Return } from '@kavru/checkout-engine/returns/return-record';
-import type { ReturnRequest } from '@kavru/checkout-engine/returns/return-request';
 import type {
   Discount,
-  Sale,
   SaleLineRequest,
   SaleRequest,
   TenderRequest,
-} from '@kavru/checkout-engine/sales/sale-types';
+} from '@kavru/checkout-engine/basket/requests';
+import type { PricedBasket, PricingOptions } from '@kavru/checkout-engine/pricing/price-basket';
+import type { Return } from '@kavru/checkout-engine/returns/return-record';
+import type { ReturnRequest } from '@kavru/checkout-engine/returns/return-request';
+import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import type { SqlValue } from '@kavru/checkout-engine/store/db';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { addProduct, addTax } from './catalogue.ts';

@@ -1,8 +1,8 @@
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { BRANDS } from '@kavru/domain/brands';
-import type { RouteModule } from '@kavru/till-server/http/route-context';
-import { sessionRoutes } from '@kavru/till-server/routes/session';
+import type { RouteModule } from '@kavru/till-server/http/route';
+import { sessionRoutes } from '@kavru/till-server/staff/session-routes';
 import { createTillServer, type TillServer, type TillServerOptions } from '@kavru/till-server/till-server';
 import { afterAll } from 'vitest';
 import { clientAt, type Screen, screenAt, type TillClient } from './screen.ts';

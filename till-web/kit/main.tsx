@@ -6,6 +6,7 @@ import { applyBrand } from '../src/format/brand.ts';
 import { loadLanguage } from '../src/language/catalogues.ts';
 import { LanguageProvider } from '../src/language/language-provider.tsx';
 import { applyDeviceLanguages, currentLanguage } from '../src/language/translate.ts';
+import { dropStrayTaps } from '../src/ui/double-tap.ts';
 import { ToastProvider } from '../src/ui/toasts.tsx';
 import { Kit } from './kit.tsx';
 
@@ -15,6 +16,7 @@ const asked = new URLSearchParams(window.location.search);
 applyDeviceLanguages(['fr', 'ar', 'en'], asked.get('lang') ?? 'fr');
 applyBrand({ brand: asked.get('brand') === 'dunmo' ? BRANDS.dunmo : BRANDS.kavru });
 await loadLanguage(currentLanguage());
+dropStrayTaps();
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>

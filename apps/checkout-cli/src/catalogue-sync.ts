@@ -1,5 +1,5 @@
-import type { AppliedCatalogue } from '@kavru/checkout-engine/catalogue/cloud-catalogue';
-import type { CatalogueProposal } from '@kavru/checkout-engine/catalogue/cloud-proposals';
+import type { AppliedCatalogue } from '@kavru/checkout-engine/catalogue/cloud/cloud-catalogue';
+import type { CatalogueProposal } from '@kavru/checkout-engine/catalogue/cloud/cloud-proposals';
 import type { TaxCategory } from '@kavru/checkout-engine/catalogue/tax-categories';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';

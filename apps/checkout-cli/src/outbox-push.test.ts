@@ -177,6 +177,42 @@ describe('what the cloud never takes holds nothing else up:', () => {
     expect(pending()).toEqual(['unreadable']);
   });
 
+  it.each([
+    ['postpones everything', { postpones: /./ }],
+    ['refuses every push', { fault: () => 400 }],
+  ])('and nothing changes its place while the cloud %s', async (_, fault) => {
+    const all = Array.from({ length: 252 }, (_, number) => `sale ${number}`);
+    for (const name of all) record(name);
+    cloudThat(fault);
+    await pushTimes(7);
+    cloudThat({});
+    await pushTimes(3);
+    expect(taken).toEqual(all);
+  });
+
+  it('but for what refers to it', async () => {
+    cloudThat({ fault: (names) => (names.includes('unreadable') ? 400 : undefined) });
+    record('unreadable');
+    record('its return', { return: { originalSaleId: 'unreadable' } });
+    record('their serials', { serialEvents: [{ returnId: 'its return' }] });
+    for (const name of sales) record(name);
+    await pushTimes(12);
+    expect(taken).toEqual(sales);
+    cloudThat({});
+    await pushTimes(2);
+    expect(taken.slice(sales.length)).toEqual(['unreadable', 'its return', 'their serials']);
+  });
+
+  it('a long run of events that it cannot read', async () => {
+    cloudThat({
+      fault: (names) => (names.some((name) => /unreadable/.test(String(name))) ? 400 : undefined),
+    });
+    for (let number = 0; number < 15; number += 1) record(`unreadable ${number}`);
+    for (const name of sales.slice(0, 5)) record(name);
+    await pushTimes(12);
+    expect(taken.toSorted()).toEqual(sales.slice(0, 5));
+  });
+
   it('pushes that are larger than it allows', async () => {
     cloudThat({ fault: (names) => (names.length > 30 ? 413 : undefined) });
     for (const name of sales) record(name);

@@ -5,18 +5,23 @@ import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import type { CloudClient, PushOutcome } from './cloud-client.ts';
 import { type DeviceCredential, deviceAuthorization, loadDeviceCredential } from './device-credential.ts';
 import { isCafeFact, schemaVersionOf, toEnvelope } from './event-envelope.ts';
+import {
+  byTurn,
+  eventsToLookPast,
+  hasSteppedBack,
+  holdsOthersUp,
+  noteLeftWaiting,
+  noteSettled,
+  stepBack,
+  withoutDependents,
+} from './outbox-order.ts';
 
 const EVENTS_PER_PUSH = 100;
 const PUSH_BODY_BUDGET = 1_200_000;
 /** What the envelope adds to an event's payload, at most. */
 const ENVELOPE_BYTES = 1000;
-/** An event that the cloud left waiting so many times keeps its place only while there is room for all. */
-const PATIENCE = 3;
-/** How many such events the till looks past to find others. */
-const MOST_PASSED = 1000;
-
-/** How often each waiting event was offered in vain, since the start of the process. */
-const triesInVain = new Map<string, number>();
+/** How many further pushes one round spends on finding an event that the cloud takes. */
+const MOST_PROBES = 11;
 
 /** What became of one push. */
 export interface PushSummary {
@@ -55,9 +60,9 @@ export async function pushPendingOutbox(
   engine.backfillCustomerSync(config.tenantId, config.deviceId);
   engine.backfillLocaleSync(config.tenantId, config.deviceId);
 
-  const limit = EVENTS_PER_PUSH + Math.min(triesInVain.size, MOST_PASSED);
-  const pending = engine.listPendingOutbox(limit).filter(pushableTo(cloud));
-  let events = chooseEvents(pending, EVENTS_PER_PUSH, cloud);
+  const listed = engine.listPendingOutbox(EVENTS_PER_PUSH + eventsToLookPast()).filter(pushableTo(cloud));
+  const pending = withoutDependents(listed, hasSteppedBack);
+  const events = chooseEvents(pending, EVENTS_PER_PUSH, cloud);
   if (events.length === 0) return nothingTaken(events);
 
   let credential: DeviceCredential | null;
@@ -75,6 +80,36 @@ export async function pushPendingOutbox(
     return cloud.pushEvents(envelopes, authorization, { pending: engine.countPendingOutbox() });
   };
 
+  const line = { engine, cloud, send };
+  const first = await offer(line, pending, EVENTS_PER_PUSH);
+  if (first.summary.delivered && !first.lastTaken && first.left.some(holdsOthersUp)) {
+    return probe(line, pending, first);
+  }
+  const lastTaken = first.lastTaken?.localSequence ?? 0;
+  stepBack(first.left.filter((event) => holdsOthersUp(event) && event.localSequence < lastTaken));
+  return first.summary;
+}
+
+interface Line {
+  engine: CheckoutEngine;
+  cloud: CloudClient;
+  send: (events: readonly PendingEvent[]) => Promise<PushOutcome[] | null>;
+}
+
+interface Offer {
+  summary: PushSummary;
+  /** What the cloud had in hand and left waiting. */
+  left: readonly PendingEvent[];
+  lastTaken?: PendingEvent | undefined;
+}
+
+/** Offers the cloud the next `count` of these events. */
+async function offer(
+  { engine, cloud, send }: Line,
+  pending: readonly PendingEvent[],
+  count: number,
+): Promise<Offer> {
+  let events = chooseEvents(pending, count, cloud);
   let outcomes = await send(events);
   while (cloud.lastFault !== null && events.length > 1) {
     // One event is at fault, or all together are too large. Half as many go, until some get through or one is left.
@@ -82,9 +117,45 @@ export async function pushPendingOutbox(
     outcomes = await send(events);
   }
   if (cloud.lastFault !== null) outcomes = refusedAlone(events, cloud.lastFault);
-  if (outcomes === null) return { ...nothingTaken(events), ...whyNothingGotThrough(cloud) };
-  const verdicts = recordOutcomes(engine, events, outcomes);
-  return { pushed: events.length, delivered: true, transport: 'answered', ...verdicts };
+  if (outcomes === null)
+    return { summary: { ...nothingTaken(events), ...whyNothingGotThrough(cloud) }, left: [] };
+
+  const { verdicts, settled } = recordOutcomes(engine, events, outcomes);
+  const left = events.filter(({ eventId }) => !settled.has(eventId));
+  for (const eventId of settled) noteSettled(eventId);
+  noteLeftWaiting(left);
+  return {
+    summary: { pushed: events.length, delivered: true, transport: 'answered', ...verdicts },
+    left,
+    lastTaken: events.findLast(({ eventId }) => settled.has(eventId)),
+  };
+}
+
+/**
+ * The cloud has once more taken none of the first events. Whether the fault is theirs or its own shows by offering it
+ * the following ones at once. While it takes none of those either, nothing changes its place, and the next round begins
+ * with the first again. The summary is that of the last offer.
+ */
+async function probe(line: Line, pending: readonly PendingEvent[], first: Offer): Promise<PushSummary> {
+  const left = new Set(first.left);
+  const waits = (event: PendingEvent): boolean => left.has(event) || hasSteppedBack(event);
+  let last = first;
+  for (let probes = 1; probes <= MOST_PROBES && last.summary.delivered && !last.lastTaken; probes += 1) {
+    const others = withoutDependents(pending, waits).filter((event) => !waits(event));
+    // A run of faulty events may be longer than one round's probes: the last one looks beyond its end.
+    const next =
+      probes < MOST_PROBES
+        ? others
+        : withoutDependents(pending, () => true)
+            .filter((event) => !waits(event))
+            .slice(-1);
+    if (next.length === 0) break;
+    last = await offer(line, next, line.cloud.lastFault === null ? EVENTS_PER_PUSH : 1);
+    for (const event of last.left) left.add(event);
+  }
+  const lastTaken = last.lastTaken?.localSequence ?? 0;
+  stepBack([...left].filter((event) => event.localSequence < lastTaken));
+  return last.summary;
 }
 
 function nothingTaken({ length }: readonly PendingEvent[]): PushSummary {
@@ -110,21 +181,13 @@ function pushableTo(cloud: CloudClient): (event: PendingEvent) => boolean {
   return ({ eventType }) => !isCafeFact(eventType) || schemaVersionOf(eventType) <= readable;
 }
 
-/**
- * At most `count` events, in the order in which they happened. When one push cannot hold all that wait, those that the
- * cloud keeps postponing let the others pass and take turns in the room that is left, so that they hold nothing up.
- */
+/** At most `count` events, in the order in which they happened. */
 function chooseEvents(
   pending: readonly PendingEvent[],
   count: number,
   { pushShare }: CloudClient,
 ): PendingEvent[] {
-  const turnOf = ({ eventId }: PendingEvent): number => {
-    const tries = triesInVain.get(eventId) ?? 0;
-    return tries < PATIENCE ? 0 : tries;
-  };
-  const byTurn = pending.toSorted((a, b) => turnOf(a) - turnOf(b));
-  const chosen = new Set(withinBodyBudget(byTurn.slice(0, count), PUSH_BODY_BUDGET * pushShare));
+  const chosen = new Set(withinBodyBudget(byTurn(pending).slice(0, count), PUSH_BODY_BUDGET * pushShare));
   return pending.filter((event) => chosen.has(event));
 }
 
@@ -162,7 +225,8 @@ function recordOutcomes(
   engine: CheckoutEngine,
   events: readonly PendingEvent[],
   outcomes: readonly PushOutcome[],
-): Verdicts {
+): { verdicts: Verdicts; settled: ReadonlySet<string> } {
+  const settled = new Set<string>();
   const unanswered = new Map(events.map((event) => [event.eventId, event]));
   const verdicts: Verdicts = {
     accepted: 0,
@@ -171,7 +235,6 @@ function recordOutcomes(
     retryable: 0,
     cafeDeferred: 0,
   };
-  for (const { eventId } of events) triesInVain.set(eventId, (triesInVain.get(eventId) ?? 0) + 1);
   withTransaction(engine.db, () => {
     for (const { eventId, status, reason } of outcomes) {
       const event = unanswered.get(eventId);
@@ -181,7 +244,7 @@ function recordOutcomes(
       if (final) {
         verdicts[final] += 1;
         engine.markOutboxOutcome(eventId, status as OutboxOutcome);
-        triesInVain.delete(eventId);
+        settled.add(eventId);
       } else if (isCafeFact(event.eventType)) {
         verdicts.cafeDeferred += 1;
       } else {
@@ -190,7 +253,7 @@ function recordOutcomes(
       }
     }
   });
-  return withoutVerdict(verdicts, unanswered.size);
+  return { verdicts: withoutVerdict(verdicts, unanswered.size), settled };
 }
 
 /** An event that the cloud passed over waits like one that it postponed. */

@@ -1,11 +1,11 @@
 import type { Server } from 'node:http';
 import type { Till } from './http/route-context.ts';
-import { loadKitchenSettings, stationSettings } from './printing/kitchen-settings.ts';
-import { loadPrinterSettings } from './printing/printer-settings.ts';
-import { PRINT_TIMEOUT_MS } from './printing/printer-transport.ts';
 import { RECEIPT_PRINTER } from './printing/queue/print-job.ts';
 import { type PrinterAddress, PrintQueue } from './printing/queue/print-queue.ts';
-import { startRetentionJob } from './retention-job.ts';
+import { PRINT_TIMEOUT_MS } from './printing/queue/printer-transport.ts';
+import { loadKitchenSettings, stationSettings } from './printing/settings/kitchen-settings.ts';
+import { loadPrinterSettings } from './printing/settings/printer-settings.ts';
+import { startRetentionJob } from './privacy/retention-job.ts';
 
 const MINUTE_MS = 60_000;
 

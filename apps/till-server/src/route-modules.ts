@@ -1,34 +1,38 @@
-import type { RouteModule } from './http/route-context.ts';
-import { outletRoutes } from './multi-outlet/outlet-routes.ts';
-import { approvalRoutes } from './routes/approvals.ts';
-import { auditRoutes } from './routes/audit.ts';
-import { backupRoutes } from './routes/backups.ts';
-import { catalogueRoutes } from './routes/catalogue.ts';
-import { checkoutRoutes } from './routes/checkout.ts';
-import { customerRoutes } from './routes/customers.ts';
-import { draftRoutes } from './routes/drafts.ts';
-import { loyaltyRoutes } from './routes/loyalty.ts';
-import { ownerCodeRoutes } from './routes/owner-codes.ts';
-import { printJobRoutes } from './routes/print-jobs.ts';
-import { printingRoutes } from './routes/printing.ts';
-import { productRoutes } from './routes/products.ts';
-import { promotionRoutes } from './routes/promotions.ts';
-import { reportRoutes } from './routes/reports.ts';
-import { returnRoutes } from './routes/returns.ts';
-import { salesRoutes } from './routes/sales.ts';
-import { serialRoutes } from './routes/serials.ts';
-import { sessionRoutes } from './routes/session.ts';
-import { settingsRoutes } from './routes/settings.ts';
-import { shiftRoutes } from './routes/shift.ts';
-import { staffRoutes } from './routes/staff.ts';
-import { stockRoutes } from './routes/stock.ts';
-import { syncRoutes } from './routes/sync.ts';
+import { approvalRoutes } from './approvals/approval-routes.ts';
+import { backupRoutes } from './backups/backup-routes.ts';
+import { cafeMenuRoutes } from './cafe-menu/menu-routes.ts';
+import { cafeSetupRoutes } from './cafe-setup/setup-routes.ts';
+import { catalogueRoutes } from './catalogue/catalogue-routes.ts';
+import { productRoutes } from './catalogue/product-routes.ts';
+import { checkoutRoutes } from './checkout/checkout-routes.ts';
+import { customerRoutes } from './customers/customer-routes.ts';
+import type { RouteModule } from './http/route.ts';
+import { localeRoutes } from './locale/locale-routes.ts';
+import { loyaltyRoutes } from './loyalty/loyalty-routes.ts';
+import { printJobRoutes } from './printing/print-job-routes.ts';
+import { printerSettingsRoutes } from './printing/printer-settings-routes.ts';
+import { printingRoutes } from './printing/printing-routes.ts';
+import { promotionRoutes } from './promotions/promotion-routes.ts';
+import { auditRoutes } from './reports/audit-routes.ts';
+import { reportRoutes } from './reports/report-routes.ts';
+import { returnRoutes } from './returns/return-routes.ts';
+import { draftRoutes } from './sales/draft-routes.ts';
+import { salesRoutes } from './sales/sale-routes.ts';
+import { tipRoutes } from './sales/tip-routes.ts';
+import { serialRoutes } from './serials/serial-routes.ts';
+import { outletRoutes } from './shared-tills/outlet-routes.ts';
+import { shiftRoutes } from './shifts/shift-routes.ts';
+import { ownerCodeRoutes } from './staff/owner-code-routes.ts';
+import { sessionRoutes } from './staff/session-routes.ts';
+import { staffRoutes } from './staff/staff-routes.ts';
+import { stockRoutes } from './stock/stock-routes.ts';
+import { syncRoutes } from './sync/sync-routes.ts';
 
 /**
- * All that the till offers to its screens. Of two routes that fit a request, the one of the earlier module answers.
- * An area that brings routes adds them before those of the sync.
+ * All that the till offers to its screens. An area that brings routes adds its module here, and the browser knows them.
+ * Of two routes that fit a request, the one of the earlier module answers.
  */
-export const ROUTE_MODULES: readonly RouteModule[] = [
+export const ROUTE_MODULES = [
   outletRoutes,
   sessionRoutes,
   staffRoutes,
@@ -44,13 +48,17 @@ export const ROUTE_MODULES: readonly RouteModule[] = [
   serialRoutes,
   printingRoutes,
   printJobRoutes,
-  settingsRoutes,
+  printerSettingsRoutes,
+  localeRoutes,
+  tipRoutes,
   customerRoutes,
   loyaltyRoutes,
   promotionRoutes,
+  cafeSetupRoutes,
+  cafeMenuRoutes,
   ownerCodeRoutes,
   reportRoutes,
   auditRoutes,
   backupRoutes,
   syncRoutes,
-];
+] as const satisfies readonly RouteModule[];

@@ -15,7 +15,7 @@ import {
 import { redactionContext, redactText } from './diagnostics/redaction.ts';
 import { listen, listenNear } from './http/listen.ts';
 import { ROUTE_MODULES } from './route-modules.ts';
-import { newSyncStatus, noteCatalogue, notePush } from './sync-status.ts';
+import { newSyncStatus, noteCatalogue, notePush } from './sync/sync-status.ts';
 import { createTillServer } from './till-server.ts';
 
 export interface StartTillOptions {

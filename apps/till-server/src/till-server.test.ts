@@ -1,17 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import { openTestShop } from '@kavru/tests/support/shop';
-import { openTill } from '@kavru/tests/support/till';
 import { expect, it } from 'vitest';
 import { type BackgroundService, runWhileOpen } from './background-services.ts';
-import type { RouteModule } from './http/route-context.ts';
-
-it('does not start with a manager route that nobody guards', async () => {
-  const unlisted: RouteModule = (route) => route('GET', '/api/unlisted', 'manager', () => {});
-  await expect(openTill(openTestShop(), [unlisted])).rejects.toThrow(
-    'manager route GET /api/unlisted has no permission in ROUTE_PERMISSIONS (route-permissions)',
-  );
-});
 
 it('starts its background work once, also after a taken port, and ends all of it when one part fails', async () => {
   const steps: string[] = [];

@@ -6,10 +6,11 @@ import { integrityCheck } from '@kavru/checkout-engine/store/integrity-check';
 import type { Brand } from '@kavru/domain/brands';
 import { backgroundServices, createPrintQueue, runWhileOpen } from './background-services.ts';
 import { requestGate } from './http/request-gate.ts';
-import type { RouteModule, Till } from './http/route-context.ts';
+import type { RouteModule } from './http/route.ts';
+import type { Till } from './http/route-context.ts';
 import { buildRoutes } from './http/router.ts';
-import { sharedTillHooks } from './multi-outlet/checkout-hooks.ts';
-import type { SyncStatus } from './sync-status.ts';
+import { sharedTillHooks } from './shared-tills/checkout-hooks.ts';
+import type { SyncStatus } from './sync/sync-status.ts';
 
 export interface TillServerOptions {
   engine: CheckoutEngine;
@@ -39,7 +40,7 @@ const STORAGE_CHECK_MS = 10 * 60 * 1000;
 
 /**
  * The till's server, not yet listening. It serves the browser application and the API, and runs what works in the
- * background for as long as it is open. Fails when a route lacks its permission.
+ * background for as long as it is open. Fails when routes and their permissions do not agree.
  */
 export function createTillServer(options: TillServerOptions): TillServer {
   const { staticDir, recordError } = options;

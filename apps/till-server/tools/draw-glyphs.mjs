@@ -38,7 +38,7 @@ const LAM_ALEFS = range(0xfef5, 0xfefb, 2);
 const folder = resolve(process.argv[2] ?? '.');
 const opentype = createRequire(join(folder, 'package.json'))('opentype.js');
 const fonts = join(folder, 'node_modules', 'dejavu-fonts-ttf');
-const target = join(import.meta.dirname, '..', 'src', 'printing', 'arabic');
+const target = join(import.meta.dirname, '..', 'src', 'printing', 'bytes', 'arabic');
 
 const mono = loadFont('DejaVuSansMono.ttf');
 const sans = loadFont('DejaVuSans.ttf');

@@ -1,15 +1,19 @@
 import { approvalMethods } from './approvals/engine-methods.ts';
 import { cafeMethods } from './cafe/engine-methods.ts';
+import { cafeMenuMethods } from './cafe-menu/engine-methods.ts';
+import { cafeSetupMethods } from './cafe-setup/engine-methods.ts';
 import { catalogueMethods } from './catalogue/engine-methods.ts';
+import { checkoutMethods } from './checkout/engine-methods.ts';
+import type { KitchenPrinterProbe } from './context-types.ts';
 import { customerMethods } from './customers/engine-methods.ts';
 import { deviceMethods } from './devices/engine-methods.ts';
 import { recordMethods } from './engine-methods.ts';
+import { kitchenMethods } from './kitchen/engine-methods.ts';
 import { localeMethods } from './locale/engine-methods.ts';
 import { loyaltyMethods } from './loyalty/engine-methods.ts';
 import { pricingMethods } from './pricing/engine-methods.ts';
 import { privacyMethods } from './privacy/engine-methods.ts';
 import { promotionMethods } from './promotions/engine-methods.ts';
-import { purchasingMethods } from './purchasing/engine-methods.ts';
 import { recipeMethods } from './recipes/engine-methods.ts';
 import { reportMethods } from './reports/engine-methods.ts';
 import { returnMethods } from './returns/engine-methods.ts';
@@ -25,16 +29,19 @@ import { moneyScaleIn } from './store/money-scale.ts';
 /** The methods of every area. An area keeps its own in its `engine-methods.ts`; what all use stands beside this file. */
 export const areas = {
   approvalMethods,
+  cafeMenuMethods,
   cafeMethods,
+  cafeSetupMethods,
   catalogueMethods,
+  checkoutMethods,
   customerMethods,
   deviceMethods,
+  kitchenMethods,
   localeMethods,
   loyaltyMethods,
   pricingMethods,
   privacyMethods,
   promotionMethods,
-  purchasingMethods,
   recipeMethods,
   recordMethods,
   reportMethods,
@@ -52,9 +59,6 @@ type Joined<Union> = (Union extends unknown ? (area: Union) => void : never) ext
   ? All
   : never;
 type AreaMethods = Joined<Areas[keyof Areas]>;
-
-/** Whether a kitchen station has a printer in the device's settings. */
-export type KitchenPrinterProbe = (tenantId: string, stationId: string) => boolean;
 
 /**
  * The one way to the till's data: built on an open database and nothing else, every till operation is one of

@@ -38,9 +38,12 @@ export interface OutboxEntry {
   occurredAt: string;
 }
 
+/** Whether a kitchen station has a printer in the device's settings. */
+export type KitchenPrinterProbe = (tenantId: string, stationId: string) => boolean;
+
 /**
- * What the engine hands every operation that a person starts. Areas add members of their own;
- * a record is built for one call and never kept.
+ * What the engine hands an operation, the same in every area: built for one call and never kept. Whatever else
+ * an operation needs it imports from the floors below.
  */
 export interface EngineContext {
   db: Db;
@@ -52,4 +55,8 @@ export interface EngineContext {
   audit(entry: AuditEntry): string;
   /** Only inside the caller's transaction: the event commits with the change that it reports. */
   enqueue(entry: OutboxEntry): void;
+  /** Before every change that may bring another currency: an old scale would misread every amount after it. */
+  forgetMoneyScale(tenantId: string): void;
+  /** Undefined until the till's server has said which printers there are. */
+  kitchenPrinterConfigured: KitchenPrinterProbe | undefined;
 }

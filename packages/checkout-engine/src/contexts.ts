@@ -1,16 +1,40 @@
+import { insertAuditEvent } from './audit-log.ts';
 import type { CheckoutEngine } from './checkout-engine.ts';
 import type { EngineContext } from './context-types.ts';
+import { enqueueOutboxEvent } from './outbox.ts';
+import { requirePermission } from './staff/permissions.ts';
+import { resolveSessionWithRole } from './staff/sessions.ts';
+import type { Db } from './store/db.ts';
 
-/**
- * What every operation that a person starts gets from the engine. Each area's own builder spreads this record
- * and adds its members: `{ ...engineContext(this), product: (id, tenantId) => this.getProduct(id, tenantId) }`.
- */
+type Method<Args extends unknown[], Result> = (this: CheckoutEngine, ...args: Args) => Result;
+
+/** The engine method of a function that needs the database alone: a read, or bookkeeping that nobody signs. */
+export function reads<Args extends unknown[], Result>(
+  operation: (db: Db, ...args: Args) => Result,
+): Method<Args, Result> {
+  return function (...args) {
+    return operation(this.db, ...args);
+  };
+}
+
+/** The engine method of a function that needs the context. The transaction is the function's own business. */
+export function writes<Args extends unknown[], Result>(
+  operation: (ctx: EngineContext, ...args: Args) => Result,
+): Method<Args, Result> {
+  return function (...args) {
+    return operation(engineContext(this), ...args);
+  };
+}
+
 export function engineContext(engine: CheckoutEngine): EngineContext {
+  const { db } = engine;
   return {
-    db: engine.db,
-    auth: (sessionId, tenantId, deviceId) => engine.resolveSessionWithRole(sessionId, tenantId, deviceId),
-    requirePermission: (staffId, permission, action) => engine.requirePermission(staffId, permission, action),
-    audit: (entry) => engine.insertAuditEvent(entry),
-    enqueue: (entry) => engine.enqueueOutboxEvent(entry),
+    db,
+    auth: (sessionId, tenantId, deviceId) => resolveSessionWithRole(db, sessionId, tenantId, deviceId),
+    requirePermission: (staffId, permission, action) => requirePermission(db, staffId, permission, action),
+    audit: (entry) => insertAuditEvent(db, entry),
+    enqueue: (entry) => enqueueOutboxEvent(db, entry),
+    forgetMoneyScale: (tenantId) => engine.moneyScales.delete(tenantId),
+    kitchenPrinterConfigured: engine.kitchenPrinterProbe,
   };
 }

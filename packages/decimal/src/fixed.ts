@@ -11,6 +11,9 @@ export type RoundingMode = 'DOWN' | 'UP' | 'HALF_UP' | 'HALF_EVEN';
 
 const DECIMAL_LITERAL = /^(-?)([0-9]+)(?:\.([0-9]+))?$/;
 
+/** Far more than any real number needs. Reading millions of digits would hold the till for seconds. */
+const MAX_LITERAL_LENGTH = 100;
+
 const powersOfTen: bigint[] = [1n];
 
 /** 10 to the power `n`, from a table that grows up to the largest exponent asked so far. */
@@ -64,6 +67,9 @@ export class Fixed {
 
   /** Reads a decimal literal. More fraction digits than `scale`, zeros included, are refused. */
   static fromString(text: string, scale: number): Fixed {
+    if (text.length > MAX_LITERAL_LENGTH) {
+      throw new RangeError(`a number has at most ${MAX_LITERAL_LENGTH} characters, got ${text.length}`);
+    }
     const literal = DECIMAL_LITERAL.exec(text.trim());
     if (!literal) throw new SyntaxError(`not an exact decimal literal: ${text}`);
     const [, sign = '', integer = '', fraction = ''] = literal;

@@ -8,7 +8,8 @@ export function newId(): string {
 
 /**
  * The identifier of a row in a journal that only grows. It looks like any other, but begins with the time: random ones
- * would scatter each sale over all pages of every index, and slow the till with its age. Never for a secret.
+ * would scatter each sale over all pages of every index, and slow the till with its age. Never for a secret, nor where
+ * the beginning is shown or searched, as a sale's is: a whole hour of them begins alike.
  */
 export function newJournalId(): string {
   const time = Date.now().toString(16).padStart(12, '0');

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { formatMoney, money, storedAmount, storedPrice } from './money.ts';
+import { formatMoney, money, paddedAmount, storedAmount, storedPrice } from './money.ts';
 
 describe('an amount as the customer reads it', () => {
   it.each([
@@ -25,8 +25,11 @@ describe('an amount as the customer reads it', () => {
 it('refuses decimals that the currency does not have in what a request brings', () => {
   for (const amount of ['1500.5', '1500.00']) {
     expect(() => money(amount, 'XOF')).toThrow(RangeError);
-    expect(() => formatMoney(amount, { currency: 'XOF' })).toThrow(RangeError);
   }
+  expect(paddedAmount('1500.00', 0).toString()).toBe('1500');
+  expect(() => paddedAmount('12.50', 0)).toThrow(
+    new RangeError('value 12.50 has more precision than scale 0 allows; round explicitly first'),
+  );
 });
 
 describe('stored money outlives a change of currency', () => {
@@ -40,12 +43,12 @@ describe('stored money outlives a change of currency', () => {
     expect(storedAmount(text, scale).toString()).toBe(read);
   });
 
-  it('rounds a price but never what was booked', () => {
+  it('rounds half up, so that it is always read and shown', () => {
     expect(storedPrice('12.50', 0).toString()).toBe('13');
     expect(storedPrice('12.49', 0).toString()).toBe('12');
-    expect(() => storedAmount('12.50', 0)).toThrow(
-      new RangeError('value 12.50 has more precision than scale 0 allows; round explicitly first'),
-    );
+    expect(storedAmount('12.50', 0).toString()).toBe('13');
+    expect(storedAmount('-166.67', 0).toString()).toBe('-167');
+    expect(formatMoney('200.50', { currency: 'XOF' })).toBe('201 F CFA');
     expect(() => storedAmount('12,50', 0)).toThrow(SyntaxError);
   });
 });

@@ -36,6 +36,11 @@ export function isPlainAmount(value: unknown): value is string {
   return typeof value === 'string' && PLAIN_AMOUNT.test(value);
 }
 
+/** The same for what an option changes in a price, which may be a reduction. */
+export function isPriceDelta(value: unknown): value is string {
+  return typeof value === 'string' && isPlainAmount(value.replace(/^-/, ''));
+}
+
 /**
  * The strict reader, for amounts that a request brings: more decimals than the currency has are refused,
  * zeros included. With a scale in hand instead of a currency, `Fixed.fromString` does the same.
@@ -53,10 +58,18 @@ export function storedPrice(text: string, scale: number): Fixed {
 }
 
 /**
- * Reads a posted amount (a payment, a total, a drawer count) from the store. Surplus zero decimals vanish;
- * any other surplus decimal is refused, since rounding would change what was booked.
+ * Reads a posted amount (a payment, a total, a drawer count) by the same rule. It is never refused for its decimals:
+ * one row that cannot be read would lock its shift or its page for ever. The stored text stays as it was booked.
  */
 export function storedAmount(text: string, scale: number): Fixed {
+  return storedPrice(text, scale);
+}
+
+/**
+ * Reads an amount from a sender that writes two decimals in every currency, such as a scale's label. Surplus zeros
+ * vanish; any other surplus decimal is refused. Never for what is stored.
+ */
+export function paddedAmount(text: string, scale: number): Fixed {
   const written = asWritten(text);
   const amount = written.rescale(scale, 'DOWN');
   // The strict reader refuses the text with the message that callers know.
@@ -80,7 +93,7 @@ export interface MoneyFormat {
 /** An amount as a person reads it: "−1 234 567,50 DH" or "−1,234,567.50 MAD". */
 export function formatMoney(amount: string, { currency, lang, symbol = true }: MoneyFormat): string {
   const english = lang === 'en';
-  const value = money(amount, currency);
+  const value = storedAmount(amount, moneyScale(currency));
   const text = value.toString();
   const [integer = '', fraction] = (value.isNegative() ? text.slice(1) : text).split('.');
   const grouped = groupThousands(integer, english ? ',' : NARROW_NBSP);

@@ -1,46 +1,22 @@
-import type { CafeMenu } from '../cafe/cafe-controller.ts';
-import type { PrintJob } from './records/device.ts';
-import type { Approval, Approver } from './records/returns.ts';
-import type { CheckoutAnswer, CheckoutRequest } from './records/sales.ts';
-import { queryString, tillRequests } from './request.ts';
+import type { Approver } from './records/returns.ts';
+import type { CheckoutRequest } from './records/sales.ts';
+import { tillRequests } from './request.ts';
+import type { Answer } from './routes.ts';
 
-const { get, post } = tillRequests({ sessionAware: false, announcing: true });
+const call = tillRequests({ sessionAware: false, announcing: true });
 
 /** A café order in a list, as far as other pages read it. */
-export interface ListedOrder {
-  orderId: string;
-  orderNumber: number;
-  /** Of the till that took the order, where several tills share the café. */
-  orderPrefix?: string;
-  /** The name or table that the order is for. */
-  label: string | null;
-  /** Only on a copy of another till's order. */
-  replicaOf?: string;
-  holderPrefix?: string | null;
-  /** Only for the guests of a table. */
-  tableId?: string;
-  covers?: number | null;
-  serverName?: string | null;
-}
-
-/** The menu, with what people may not bear in each article. */
-export interface CafeMenuAnswer extends CafeMenu {
-  products: readonly (CafeMenu['products'][number] & {
-    allergensFr: string | null;
-    allergensAr: string | null;
-  })[];
-}
+export type ListedOrder = Answer<'GET /api/cafe/orders'>['orders'][number];
+export type CafeMenuAnswer = Answer<'GET /api/cafe/menu'>;
 
 /** The café's menu and orders. */
 export const cafeApi = {
-  menu: () => get<CafeMenuAnswer>('/api/cafe/menu'),
-  orders: (status: 'open' | 'paid' | 'cancelled') =>
-    get<{ orders: readonly ListedOrder[] }>(`/api/cafe/orders${queryString({ status })}`),
+  menu: () => call('GET /api/cafe/menu'),
+  orders: (status: 'open' | 'paid' | 'cancelled') => call('GET /api/cafe/orders', { status }),
   /** A payment that creates, settles or extends an order. */
-  checkout: (request: CheckoutRequest) => post<CheckoutAnswer>('/api/checkout', request),
+  checkout: (request: CheckoutRequest) => call('POST /api/checkout', request),
   refundApproval: (orderId: string, body: Approver & { request: object }) =>
-    post<Approval>(`/api/cafe/orders/${encodeURIComponent(orderId)}/refund-approval`, body, { silent: true }),
+    call('POST /api/cafe/orders/:orderId/refund-approval', { ...body, orderId }, { silent: true }),
   /** Prints a kitchen ticket that has not come out yet. */
-  retryTicket: (ticketId: string) =>
-    post<PrintJob>(`/api/cafe/tickets/${encodeURIComponent(ticketId)}/retry`),
+  retryTicket: (ticketId: string) => call('POST /api/cafe/tickets/:ticketId/retry', { ticketId }),
 };

@@ -1,35 +1,18 @@
 import type { MobileMoneyProvider } from '@kavru/domain/payment-methods';
-import type {
-  Customer,
-  CustomerGroup,
-  CustomerWithBalance,
-  LedgerEntry,
-  PrivacyPolicy,
-  RepaymentMethod,
-  StatementAnswer,
-  Supplier,
-} from './records/customers.ts';
-import { apiGet, apiPost, queryString } from './request.ts';
-
-const id = encodeURIComponent;
+import type { PrivacyPolicy, RepaymentMethod } from './records/customers.ts';
+import { addressOf, call } from './request.ts';
 
 /** The part of `tillApi` about customers, their credit and their data, and about suppliers. */
 export const customerOperations = {
-  customers: () => apiGet<readonly CustomerWithBalance[]>('/api/customers'),
-  customerGroups: () => apiGet<{ groups: readonly CustomerGroup[] }>('/api/customer-groups'),
+  customers: () => call('GET /api/customers'),
+  customerGroups: () => call('GET /api/customer-groups'),
   setCustomerGroup: (customerId: string, groupId: string | null) =>
-    apiPost<{ customerId: string; groupId: string | null }>(`/api/customers/${id(customerId)}/group`, {
-      groupId,
-    }),
+    call('POST /api/customers/:customerId/group', { customerId, groupId }),
   /** A consent without a phone number would be a consent to nothing. */
   createCustomer: (displayName: string, phone?: string | null, consent?: boolean) =>
-    apiPost<Customer>('/api/customers', {
-      displayName,
-      phone,
-      ...(phone && { contactConsent: consent === true }),
-    }),
+    call('POST /api/customers', { displayName, phone, ...(phone && { contactConsent: consent === true }) }),
   setCeiling: (customerId: string, ceiling: string) =>
-    apiPost<{ ok: true }>(`/api/customers/${id(customerId)}/ceiling`, { ceiling }),
+    call('POST /api/customers/:customerId/ceiling', { customerId, ceiling }),
   repay: (
     customerId: string,
     amount: string,
@@ -38,7 +21,8 @@ export const customerOperations = {
     reference?: string | null,
     provider?: MobileMoneyProvider | null,
   ) =>
-    apiPost<LedgerEntry>(`/api/customers/${id(customerId)}/repay`, {
+    call('POST /api/customers/:customerId/repay', {
+      customerId,
       amount,
       cash: method === 'cash',
       method,
@@ -46,38 +30,34 @@ export const customerOperations = {
       reference,
       ...(provider && { provider }),
     }),
-  ledger: (customerId: string) =>
-    apiGet<{ balance: string; entries: readonly LedgerEntry[] }>(`/api/customers/${id(customerId)}/ledger`),
+  ledger: (customerId: string) => call('GET /api/customers/:customerId/ledger', { customerId }),
   statement: (customerId: string, from: string, to: string) =>
-    apiGet<StatementAnswer>(`/api/customers/${id(customerId)}/statement${queryString({ from, to })}`),
+    call('GET /api/customers/:customerId/statement', { customerId, from, to }),
   adjustBalance: (customerId: string, direction: 'increase' | 'decrease', amount: string, reason: string) =>
-    apiPost<LedgerEntry>(`/api/customers/${id(customerId)}/adjust`, { direction, amount, reason }),
+    call('POST /api/customers/:customerId/adjust', { customerId, direction, amount, reason }),
 
-  customerPrivacy: <Consent>(customerId: string) =>
-    apiGet<{ consents: readonly Consent[]; anonymizedAt: string | null }>(
-      `/api/customers/${id(customerId)}/privacy`,
-    ),
+  customerPrivacy: (customerId: string) => call('GET /api/customers/:customerId/privacy', { customerId }),
   /** An address to download from. */
   customerExportUrl: (customerId: string, format: 'csv' | 'json') =>
-    `/api/customers/${id(customerId)}/export?format=${format}`,
+    addressOf('GET /api/customers/:customerId/export', { customerId, format }),
   correctCustomer: (
     customerId: string,
     correction: { displayName?: string; phone?: string | null; contactConsent?: boolean },
-  ) => apiPost<{ ok: true }>(`/api/customers/${id(customerId)}/correct`, correction),
+  ) => call('POST /api/customers/:customerId/correct', { ...correction, customerId }),
   setContactConsent: (customerId: string, granted: boolean, phone?: string) =>
-    apiPost<{ ok: true }>(`/api/customers/${id(customerId)}/consent`, { granted, ...(phone && { phone }) }),
+    call('POST /api/customers/:customerId/consent', { customerId, granted, ...(phone && { phone }) }),
   /** `confirm` is the word that the user typed. */
   anonymizeCustomer: (customerId: string, confirm: string, reason?: string) =>
-    apiPost<unknown>(`/api/customers/${id(customerId)}/anonymize`, { confirm, ...(reason && { reason }) }),
+    call('POST /api/customers/:customerId/anonymize', { customerId, confirm, ...(reason && { reason }) }),
 
-  privacyPolicy: () => apiGet<PrivacyPolicy>('/api/privacy/policy'),
-  setPrivacyPolicy: (policy: Partial<PrivacyPolicy>) => apiPost<PrivacyPolicy>('/api/privacy/policy', policy),
-  retentionFlags: <Flag>() => apiGet<{ flags: readonly Flag[] }>('/api/privacy/retention-flags'),
-  runRetentionReview: <Review>() => apiPost<Review>('/api/privacy/retention-review'),
+  privacyPolicy: () => call('GET /api/privacy/policy'),
+  setPrivacyPolicy: (policy: Partial<PrivacyPolicy>) => call('POST /api/privacy/policy', policy),
+  retentionFlags: () => call('GET /api/privacy/retention-flags'),
+  runRetentionReview: () => call('POST /api/privacy/retention-review'),
   resolveRetentionFlag: (flagId: string, resolution: string) =>
-    apiPost<{ ok: true }>(`/api/privacy/retention-flags/${id(flagId)}/resolve`, { resolution }),
+    call('POST /api/privacy/retention-flags/:flagId/resolve', { flagId, resolution }),
 
-  suppliers: () => apiGet<readonly Supplier[]>('/api/suppliers'),
+  suppliers: () => call('GET /api/suppliers'),
   createSupplier: (displayName: string, phone?: string | null) =>
-    apiPost<Supplier>('/api/suppliers', { displayName, phone }),
+    call('POST /api/suppliers', { displayName, phone }),
 };

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { applyBrand } from '../format/brand.ts';
 import { setSessionLocale } from '../format/locale.ts';
-import { ERROR_MESSAGES } from './error-messages.ts';
+import { ERROR_MESSAGES, MESSAGES_BY_AREA } from './error-messages.ts';
 import { errorMessage } from './error-text.ts';
 import { ApiError } from './request.ts';
 
@@ -59,6 +59,10 @@ describe('the cashier reads why', () => {
     expect(refusal('tip_invalid', { reason: 'too_large' })).toContain('(ou 20,00 MAD sur un petit ticket)');
     setSessionLocale(localeOf('XOF'));
     expect(refusal('tip_invalid', { reason: 'too_large' })).toContain('(ou 2\u202f000 F CFA sur');
+  });
+
+  it('words no code in two areas', () => {
+    expect(MESSAGES_BY_AREA.flatMap(Object.keys)).toEqual([...ERROR_MESSAGES.keys()]);
   });
 
   it('has words for everything else', () => {

@@ -1,6 +1,6 @@
-import { formatTime } from '../format/dates.ts';
+import { formatDayAndTime, formatTime } from '../format/dates.ts';
 import { currencyUnit, currentLocale } from '../format/locale.ts';
-import { intlLocale, type TextValues, translate, translateWithBrand } from '../language/translate.ts';
+import { type TextValues, translate, translateWithBrand } from '../language/translate.ts';
 import { tipFloorText } from '../rules/tips.ts';
 import { ERROR_MESSAGES } from './error-messages.ts';
 import { ERROR_REASONS } from './error-reasons.ts';
@@ -50,13 +50,13 @@ function detailText(code: string, data: ErrorData): string | undefined {
       if (!isInstant(trustedAt)) return undefined;
       return translate(
         'La double authentification de ce propriétaire vient de changer : par sécurité, elle servira à obtenir ce code à partir du {date}.',
-        { date: dayAndTime(trustedAt) },
+        { date: formatDayAndTime(trustedAt) },
       );
     case 'device_key_pending':
       if (!isInstant(trustedAt)) return undefined;
       return translate(
         "La clé de sécurité de cette caisse vient d'être enregistrée : par sécurité, elle servira à obtenir ce code à partir du {date}.",
-        { date: dayAndTime(trustedAt) },
+        { date: formatDayAndTime(trustedAt) },
       );
     case 'cafe_order_other_till':
       if (typeof p !== 'string') return undefined;
@@ -75,13 +75,4 @@ function detailText(code: string, data: ErrorData): string | undefined {
 /** A text that is no date would make the browser's formatting fail, and with it the message. */
 function isInstant(value: unknown): value is string {
   return typeof value === 'string' && !Number.isNaN(Date.parse(value));
-}
-
-function dayAndTime(instant: string): string {
-  return new Date(instant).toLocaleString(intlLocale(), {
-    day: 'numeric',
-    month: 'long',
-    hour: '2-digit',
-    minute: '2-digit',
-  });
 }

@@ -1,18 +1,12 @@
 import { tillRequests } from './request.ts';
+import type { Answer } from './routes.ts';
 
-const { get } = tillRequests({ sessionAware: true, announcing: true });
+const call = tillRequests({ sessionAware: true, announcing: true });
 
 /** Where the shop keeps money outside its drawers. */
-export interface MoneyAccount {
-  accountId: string;
-  kind: 'safe' | 'bank' | 'other';
-  name: string;
-  active: boolean;
-  balance: string;
-  createdAt: string;
-}
+export type MoneyAccount = Answer<'GET /api/accounts'>['accounts'][number];
 
 /** Money outside sales. */
 export const expensesApi = {
-  accounts: () => get<{ accounts: readonly MoneyAccount[] }>('/api/accounts'),
+  accounts: () => call('GET /api/accounts'),
 };

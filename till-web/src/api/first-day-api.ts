@@ -1,10 +1,9 @@
 import { tillRequests } from './request.ts';
 
-const { get, post } = tillRequests({ sessionAware: true, announcing: false });
+const call = tillRequests({ sessionAware: true, announcing: false });
 
 /** The checklist of a shop's first day. */
 export const firstDayApi = {
-  get: <Checklist>() => get<Checklist>('/api/first-day'),
-  setNoPrinter: <Checklist>(noPrinter: boolean) =>
-    post<Checklist>('/api/first-day/no-printer', { noPrinter }),
+  get: () => call('GET /api/first-day'),
+  setNoPrinter: (noPrinter: boolean) => call('POST /api/first-day/no-printer', { noPrinter }),
 };

@@ -1,8 +1,7 @@
-import type { ProductFamily } from './records/catalogue.ts';
 import { tillRequests } from './request.ts';
 
-const { get } = tillRequests({ sessionAware: false, announcing: true });
+const call = tillRequests({ sessionAware: false, announcing: true });
 
 export const lotsApi = {
-  families: () => get<{ families: readonly ProductFamily[] }>('/api/families'),
+  families: () => call('GET /api/families'),
 };

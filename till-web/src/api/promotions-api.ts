@@ -1,37 +1,28 @@
 import { pow10 } from '@kavru/decimal/fixed';
-import type { PromotionDefinition } from '@kavru/domain/promotion-rules';
-import type {
-  CustomerLoyalty,
-  LoyaltyProgram,
-  Promotion,
-  PromotionOutlets,
-  RedemptionSettings,
-  ScheduledPrice,
-} from './records/promotions.ts';
+import type { LoyaltyProgram, RedemptionSettings } from './records/promotions.ts';
 import { tillRequests } from './request.ts';
+import type { Body } from './routes.ts';
 
 /** An expired session is noticed by the calls that every page makes anyway. */
-const { get, post } = tillRequests({ sessionAware: false, announcing: true });
-const id = encodeURIComponent;
+const call = tillRequests({ sessionAware: false, announcing: true });
 
 export const promotionsApi = {
-  list: () => get<{ promotions: readonly Promotion[]; outlets: PromotionOutlets }>('/api/promotions'),
-  create: (promotion: PromotionDefinition) => post<Promotion>('/api/promotions', promotion),
-  update: (promotionId: string, promotion: PromotionDefinition) =>
-    post<Promotion>(`/api/promotions/${id(promotionId)}`, promotion),
-  loyalty: () => get<LoyaltyProgram>('/api/loyalty'),
-  setLoyalty: (program: LoyaltyProgram) => post<LoyaltyProgram>('/api/loyalty', program),
-  customerLoyalty: (customerId: string) => get<CustomerLoyalty>(`/api/customers/${id(customerId)}/loyalty`),
-  redemption: () => get<RedemptionSettings>('/api/loyalty/redemption'),
-  setRedemption: (settings: RedemptionSettings) =>
-    post<RedemptionSettings>('/api/loyalty/redemption', settings),
+  list: () => call('GET /api/promotions'),
+  create: (promotion: Body<'POST /api/promotions'>) => call('POST /api/promotions', promotion),
+  update: (promotionId: string, promotion: Body<'POST /api/promotions'>) =>
+    call('POST /api/promotions/:promotionId', { ...promotion, promotionId }),
+  loyalty: () => call('GET /api/loyalty'),
+  setLoyalty: (program: LoyaltyProgram) => call('POST /api/loyalty', program),
+  customerLoyalty: (customerId: string) => call('GET /api/customers/:customerId/loyalty', { customerId }),
+  redemption: () => call('GET /api/loyalty/redemption'),
+  setRedemption: (settings: RedemptionSettings) => call('POST /api/loyalty/redemption', settings),
   /** What the customer can pay of an amount that is due now; nothing is booked yet. */
   prepareLoyalty: (customerId: string, due: string) =>
-    post<CustomerLoyalty>(`/api/customers/${id(customerId)}/loyalty/prepare`, { due }, { silent: true }),
+    call('POST /api/customers/:customerId/loyalty/prepare', { customerId, due }, { silent: true }),
 };
 
 export const scheduledPricesApi = {
-  list: () => get<{ scheduled: readonly ScheduledPrice[]; timeZone: string }>('/api/scheduled-prices'),
+  list: () => call('GET /api/scheduled-prices'),
 };
 
 const RATE_DECIMALS = 4;

@@ -1,6 +1,6 @@
 import { compareFrench } from '../language/translate.ts';
 import type { Catalogue, CatalogueAnswer, StockChange } from './records/catalogue.ts';
-import { apiGet, queryString } from './request.ts';
+import { call } from './request.ts';
 
 /** What was read last, by whether archived products are in it. */
 const lastRead = new Map<boolean, CatalogueAnswer>();
@@ -12,8 +12,10 @@ const lastRead = new Map<boolean, CatalogueAnswer>();
  */
 export async function readCatalogue(includeArchived: boolean): Promise<Catalogue> {
   const last = lastRead.get(includeArchived);
-  const query = queryString({ all: includeArchived ? 1 : undefined, since: last?.version });
-  const answer = await apiGet<CatalogueAnswer | StockChange>(`/api/catalogue${query}`);
+  const answer = await call('GET /api/catalogue', {
+    all: includeArchived ? '1' : undefined,
+    since: last?.version,
+  });
   const catalogue = 'stock' in answer ? withStock(last!, answer) : inFrenchOrder(answer);
   lastRead.set(includeArchived, catalogue);
   return catalogue;

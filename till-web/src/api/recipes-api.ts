@@ -1,50 +1,45 @@
-import { queryString, tillRequests } from './request.ts';
+import { tillRequests } from './request.ts';
 
-const { get, post } = tillRequests({ sessionAware: false, announcing: true });
-const id = encodeURIComponent;
+const call = tillRequests({ sessionAware: false, announcing: true });
 
-/**
- * Ingredients, recipes, waste, counts and preparations of a café. The engine answers its own records; the screens
- * that show them name their types.
- */
+/** Ingredients, recipes, waste, counts and preparations of a café. */
 export const recipesApi = {
-  ingredients: <Answer>() => get<Answer>('/api/cafe/ingredients'),
-  createIngredient: <Answer>(request: object) => post<Answer>('/api/cafe/ingredients', request),
-  setIngredient: <Answer>(productId: string, request: object) =>
-    post<Answer>(`/api/cafe/ingredients/${id(productId)}`, request),
-  savePacks: <Answer>(productId: string, packs: readonly object[]) =>
-    post<Answer>(`/api/cafe/ingredients/${id(productId)}/packs`, { packs }),
-  packs: <Answer>() => get<Answer>('/api/cafe/packs'),
+  ingredients: () => call('GET /api/cafe/ingredients'),
+  createIngredient: (request: object) => call('POST /api/cafe/ingredients', { ...request }),
+  setIngredient: (productId: string, request: object) =>
+    call('POST /api/cafe/ingredients/:productId', { ...request, productId }),
+  savePacks: (productId: string, packs: readonly object[]) =>
+    call('POST /api/cafe/ingredients/:productId/packs', { productId, packs }),
+  packs: () => call('GET /api/cafe/packs'),
 
-  margins: <Answer>() => get<Answer>('/api/cafe/recipes'),
-  recipe: <Answer>(productId: string) => get<Answer>(`/api/cafe/recipes/${id(productId)}`),
-  saveRecipe: <Answer>(productId: string, request: object) =>
-    post<Answer>(`/api/cafe/recipes/${id(productId)}`, request),
-  removeRecipe: <Answer>(productId: string, request: object) =>
-    post<Answer>(`/api/cafe/recipes/${id(productId)}`, { ...request, remove: true }),
-  optionEffects: <Answer>(optionId: string) => get<Answer>(`/api/cafe/options/${id(optionId)}/effects`),
-  saveOptionEffects: <Answer>(optionId: string, request: object) =>
-    post<Answer>(`/api/cafe/options/${id(optionId)}/effects`, request),
-  setOptionSoldOut: <Answer>(optionId: string, soldOut: boolean) =>
-    post<Answer>(`/api/cafe/options/${id(optionId)}/sold-out`, { soldOut }),
+  margins: () => call('GET /api/cafe/recipes'),
+  recipe: (productId: string) => call('GET /api/cafe/recipes/:productId', { productId }),
+  saveRecipe: (productId: string, request: object) =>
+    call('POST /api/cafe/recipes/:productId', { ...request, productId }),
+  removeRecipe: (productId: string, request: object) =>
+    call('POST /api/cafe/recipes/:productId', { productId, ...request, remove: true }),
+  optionEffects: (optionId: string) => call('GET /api/cafe/options/:optionId/effects', { optionId }),
+  saveOptionEffects: (optionId: string, request: object) =>
+    call('POST /api/cafe/options/:optionId/effects', { ...request, optionId }),
+  setOptionSoldOut: (optionId: string, soldOut: boolean) =>
+    call('POST /api/cafe/options/:optionId/sold-out', { optionId, soldOut }),
 
-  postWaste: <Answer>(request: object) => post<Answer>('/api/cafe/waste', request),
-  waste: <Answer>(from: string, to: string) => get<Answer>(`/api/cafe/waste${queryString({ from, to })}`),
-  countSheet: <Answer>() => get<Answer>('/api/cafe/counts/sheet'),
-  postCount: <Answer>(request: object) => post<Answer>('/api/cafe/counts', request),
-  counts: <Answer>() => get<Answer>('/api/cafe/counts'),
-  variance: <Answer>(query: { countId: string } | { from: string; to: string }) =>
-    get<Answer>(`/api/cafe/variance${queryString(query)}`),
+  postWaste: (request: object) => call('POST /api/cafe/waste', { ...request }),
+  waste: (from: string, to: string) => call('GET /api/cafe/waste', { from, to }),
+  countSheet: () => call('GET /api/cafe/counts/sheet'),
+  postCount: (request: object) => call('POST /api/cafe/counts', { ...request }),
+  counts: () => call('GET /api/cafe/counts'),
+  variance: (query: { countId: string } | { from: string; to: string }) =>
+    call('GET /api/cafe/variance', query),
 
-  preparations: <Answer>() => get<Answer>('/api/cafe/preparations'),
-  producible: <Answer>() => get<Answer>('/api/cafe/preparations/producible'),
-  savePreparation: <Answer>(productId: string, request: object) =>
-    post<Answer>(`/api/cafe/preparations/${id(productId)}`, request),
-  removePreparation: <Answer>(productId: string, request: object) =>
-    post<Answer>(`/api/cafe/preparations/${id(productId)}`, { ...request, remove: true }),
-  produce: <Answer>(request: object) => post<Answer>('/api/cafe/productions', request),
-  productions: <Answer>(from: string, to: string) =>
-    get<Answer>(`/api/cafe/productions${queryString({ from, to })}`),
+  preparations: () => call('GET /api/cafe/preparations'),
+  producible: () => call('GET /api/cafe/preparations/producible'),
+  savePreparation: (productId: string, request: object) =>
+    call('POST /api/cafe/preparations/:productId', { ...request, productId }),
+  removePreparation: (productId: string, request: object) =>
+    call('POST /api/cafe/preparations/:productId', { productId, ...request, remove: true }),
+  produce: (request: object) => call('POST /api/cafe/productions', { ...request }),
+  productions: (from: string, to: string) => call('GET /api/cafe/productions', { from, to }),
 };
 
 /** Whether a product's recipe view holds a recipe, not only a draft of one. */

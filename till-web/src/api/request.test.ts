@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { onAnnounced } from '../shell/window-events.ts';
-import { ApiError, apiGet, apiPost, queryString, sessionEvents, tillRequests } from './request.ts';
+import { ApiError, call, queryString, sessionEvents } from './request.ts';
 import { tillApi } from './till-api.ts';
 
 /** What goes over the wire, and what comes back. */
@@ -26,10 +26,10 @@ afterEach(() => vi.unstubAllGlobals());
 
 it('sends what the engine accepts, with or without a body', async () => {
   const sent = answers(json(200, {}), json(200, {}), json(200, {}));
-  const { remove } = tillRequests({ sessionAware: false, announcing: false });
-  await apiPost('/api/logout');
-  await remove('/api/kds/code');
-  await apiGet('/api/me');
+  await call('POST /api/logout');
+  // No route deletes anything yet.
+  await call('DELETE /api/kds/code' as 'POST /api/logout');
+  await call('GET /api/me');
   expect(sent).toEqual([
     { path: '/api/logout', method: 'POST', body: '{}', type: 'application/json' },
     { path: '/api/kds/code', method: 'DELETE', body: '{}', type: 'application/json' },
@@ -41,12 +41,12 @@ it('ends the session only when the server no longer knows it', async () => {
   const expired = vi.fn();
   sessionEvents.addEventListener('expired', expired);
   answers(json(401, { error: 'wrong_pin', attemptsRemaining: 2 }), json(401, { error: 'session_invalid' }));
-  await expect(apiPost('/api/me/pin')).rejects.toMatchObject({
+  await expect(call('POST /api/me/pin', { currentPin: '1111', newPin: '2222' })).rejects.toMatchObject({
     code: 'wrong_pin',
     data: { attemptsRemaining: 2 },
   });
   expect(expired).not.toHaveBeenCalled();
-  await expect(apiGet('/api/catalogue')).rejects.toBeInstanceOf(ApiError);
+  await expect(call('GET /api/catalogue')).rejects.toBeInstanceOf(ApiError);
   expect(expired).toHaveBeenCalledOnce();
   sessionEvents.removeEventListener('expired', expired);
 });
@@ -79,10 +79,11 @@ it('never takes a lost answer for a success', async () => {
     brokenOff,
     new Response('<html>', { status: 502, statusText: 'Bad Gateway' }),
   );
+  const sale = { checkoutId: 'c', lines: [], tenders: [] };
   const unreachable = { status: 0, code: 'server_unreachable', data: undefined };
-  await expect(apiPost('/api/checkout')).rejects.toMatchObject(unreachable);
-  await expect(apiPost('/api/checkout')).rejects.toMatchObject(unreachable);
-  await expect(apiPost('/api/checkout')).rejects.toMatchObject({
+  await expect(call('POST /api/checkout', sale)).rejects.toMatchObject(unreachable);
+  await expect(call('POST /api/checkout', sale)).rejects.toMatchObject(unreachable);
+  await expect(call('POST /api/checkout', sale)).rejects.toMatchObject({
     code: 'internal',
     message: 'Bad Gateway',
     data: {},
@@ -107,4 +108,34 @@ it('asks for what the page means', async () => {
   expect(tillApi.mobileMoneyExportUrl({ from: 'a', to: 'b', provider: 'wave' })).toContain(
     'delimiter=semicolon',
   );
+});
+
+it('puts each field in one place: the path, the query or the body', async () => {
+  const sent = answers(...Array.from({ length: 3 }, () => json(200, {})));
+  await tillApi.statement('c 1', '2025-01-01', '2025-01-31');
+  await tillApi.setCeiling('c1', '50');
+  await tillApi.printerTest('kitchen:bar');
+  expect(sent.map(({ path, body }) => [path, body])).toEqual([
+    ['/api/customers/c%201/statement?from=2025-01-01&to=2025-01-31', undefined],
+    ['/api/customers/c1/ceiling', '{"ceiling":"50"}'],
+    ['/api/printer/test?destination=kitchen%3Abar', '{}'],
+  ]);
+});
+
+// It is the type check that fails, when it lets one of these mistakes pass.
+it('does not compile a call that the server would not understand', async () => {
+  answers(...Array.from({ length: 6 }, () => json(200, {})));
+  const float = { openingFloat: '0', note: '' };
+  // @ts-expect-error No such path.
+  await call('POST /api/shift/opne', { openingFloat: '0' });
+  // @ts-expect-error A field is missing.
+  await call('POST /api/shift/open');
+  // @ts-expect-error A parameter of the path is missing.
+  await call('POST /api/customers/:customerId/ceiling', { ceiling: '0' });
+  // @ts-expect-error No such field, although it comes in a variable.
+  await call('POST /api/shift/open', float);
+  // @ts-expect-error No such field, on a route that takes none.
+  await call('GET /api/shift', { all: '1' });
+  // @ts-expect-error No such field in the answer.
+  expect((await call('GET /api/shift')).drawer).toBeUndefined();
 });

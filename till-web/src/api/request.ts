@@ -1,4 +1,5 @@
 import { announce } from '../shell/window-events.ts';
+import type { Answer, Fields, Query, Route } from './routes.ts';
 
 /**
  * Says "expired" when the server no longer knows the session; the application then shows the sign-in screen. Says
@@ -29,8 +30,6 @@ export function isRefusal(error: unknown): boolean {
   return error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 401;
 }
 
-type Method = 'GET' | 'POST' | 'PUT' | 'DELETE';
-
 export interface RequestSwitches {
   /** Whether an expired session ends the signed-in state of the whole application. */
   sessionAware: boolean;
@@ -38,44 +37,69 @@ export interface RequestSwitches {
   announcing: boolean;
 }
 
-export interface RequestOptions {
+export interface RequestOptions<R extends Route> {
   /** For a call that stores nothing another screen shows. */
   silent?: boolean;
+  /** For the rare route that reads a query beside its body. */
+  query?: Query<R>;
 }
 
-export interface TillRequests {
-  get<Answer>(path: string): Promise<Answer>;
-  post<Answer>(path: string, body?: object, options?: RequestOptions): Promise<Answer>;
-  put<Answer>(path: string, body?: object, options?: RequestOptions): Promise<Answer>;
-  remove<Answer>(path: string, body?: object, options?: RequestOptions): Promise<Answer>;
-}
+/** The compiler lets a surplus field pass when it comes in a variable or a spread. Here it does not. */
+type Only<Given, Known> = Given & {
+  [Name in Exclude<keyof Given, Known extends unknown ? keyof Known : never>]: never;
+};
+
+/** The fields may be left out where none is required. */
+type CallArguments<R extends Route, Given> =
+  Record<never, never> extends Fields<R>
+    ? [fields?: Only<Given, Fields<R>>, options?: RequestOptions<R>]
+    : [fields: Only<Given, Fields<R>>, options?: RequestOptions<R>];
+
+/** Asks a route. The fields that its path names go there; the others are the query of a GET, or else the body. */
+export type Call = <R extends Route, Given extends Fields<R>>(
+  route: R,
+  ...rest: CallArguments<R, Given>
+) => Promise<Answer<R>>;
 
 /** The way of one area to the engine. */
-export function tillRequests({ sessionAware, announcing }: RequestSwitches): TillRequests {
-  async function change<Answer>(
-    method: Method,
-    path: string,
-    body: object,
-    silent: boolean,
-  ): Promise<Answer> {
-    const answer = await tillRequest(method, path, sessionAware, body);
-    if (announcing && !silent) announce('kavru:changed');
-    return answer as Answer;
+export function tillRequests({ sessionAware, announcing }: RequestSwitches): Call {
+  async function ask(route: Route, fields: object = {}, options: RequestOptions<Route> = {}) {
+    const { method, path, others } = filledIn(route, fields);
+    if (method === 'GET') return tillRequest(method, path + queryString(others), sessionAware);
+    const answer = await tillRequest(method, path + queryString(options.query ?? {}), sessionAware, others);
+    if (announcing && !options.silent) announce('kavru:changed');
+    return answer;
   }
-  return {
-    get: async <Answer>(path: string) => (await tillRequest('GET', path, sessionAware)) as Answer,
-    post: (path, body = {}, { silent = false } = {}) => change('POST', path, body, silent),
-    put: (path, body = {}, { silent = false } = {}) => change('PUT', path, body, silent),
-    remove: (path, body = {}, { silent = false } = {}) => change('DELETE', path, body, silent),
-  };
+  // The one place where an answer is taken to be what the server's table says.
+  return ask as Call;
 }
 
-/** The core pair, behind `tillApi`. */
-export const { get: apiGet, post: apiPost } = tillRequests({ sessionAware: true, announcing: true });
+/** The core way, behind `tillApi`. */
+export const call = tillRequests({ sessionAware: true, announcing: true });
+
+/** The address of what the browser fetches by itself: a download, a picture. */
+export function addressOf<R extends Extract<Route, `GET ${string}`>, Given extends Fields<R>>(
+  route: R,
+  fields: Only<Given, Fields<R>>,
+): string {
+  const { path, others } = filledIn(route, fields);
+  return path + queryString(others);
+}
+
+function filledIn(route: Route, fields: object): { method: string; path: string; others: object } {
+  const [method, pattern] = route.split(' ') as [string, string];
+  const others = new Map(Object.entries(fields));
+  const path = pattern.replace(/:(\w+)/g, (_, name: string) => {
+    const value = others.get(name);
+    others.delete(name);
+    return encodeURIComponent(value);
+  });
+  return { method, path, others: Object.fromEntries(others) };
+}
 
 /** One request, never repeated and without a time limit of its own: the caller keeps the id that makes a retry safe. */
 async function tillRequest(
-  method: Method,
+  method: string,
   path: string,
   sessionAware: boolean,
   body?: object,
@@ -99,7 +123,7 @@ async function tillRequest(
 
 /** An answer that breaks off half-way is no answer: nobody can know from it what the engine did. */
 async function send(
-  method: Method,
+  method: string,
   path: string,
   body?: object,
 ): Promise<{ response: Response; text: string }> {
@@ -128,9 +152,7 @@ function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
 }
 
 /** "?a=1&b=2" of the entries that have a value; the empty text when none has. */
-export function queryString(
-  record: Readonly<Record<string, string | number | boolean | null | undefined>>,
-): string {
+export function queryString(record: object): string {
   const entries = Object.entries(record).flatMap(([key, value]) =>
     value === undefined ? [] : [`${key}=${encodeURIComponent(String(value))}`],
   );

@@ -2,31 +2,12 @@ import type { MobileMoneyProvider } from '@kavru/domain/payment-methods';
 import { newUuid } from '../rules/new-uuid.ts';
 import { catalogueOperations } from './catalogue-api.ts';
 import { customerOperations } from './customer-api.ts';
-import type {
-  AuditEvent,
-  KitchenSettings,
-  PrintAnswer,
-  PrinterSettings,
-  PrinterSummary,
-  PrintJob,
-  PrintJobsAnswer,
-  SyncView,
-} from './records/device.ts';
+import type { KitchenSettings, PrinterSettings } from './records/device.ts';
 import type { DocumentCopy } from './records/documents.ts';
-import type { DailyReport, MobileMoneyRange, MobileMoneyReport, StatementMatch } from './records/reports.ts';
-import type {
-  DeviceSummary,
-  LocaleSettings,
-  PermissionsAnswer,
-  Role,
-  SecondFactorEnrolment,
-  SessionSummary,
-  StaffMember,
-} from './records/session.ts';
-import { apiGet, apiPost, queryString } from './request.ts';
+import type { MobileMoneyRange } from './records/reports.ts';
+import type { Role } from './records/session.ts';
+import { addressOf, call } from './request.ts';
 import { saleOperations } from './sales-api.ts';
-
-const id = encodeURIComponent;
 
 /** A new job for each call: asked twice, a receipt prints twice. */
 export function newJobId(): string {
@@ -34,48 +15,44 @@ export function newJobId(): string {
 }
 
 const sessionOperations = {
-  device: () => apiGet<DeviceSummary>('/api/device'),
+  device: () => call('GET /api/device'),
   login: (staffId: string, pin: string, totpCode?: string) =>
-    apiPost<SessionSummary>('/api/login', { staffId, pin, ...(totpCode && { totpCode }) }, { silent: true }),
-  logout: () => apiPost<{ ok: true }>('/api/logout', {}, { silent: true }),
-  me: () => apiGet<SessionSummary>('/api/me'),
-  enrollMfa: () => apiPost<SecondFactorEnrolment>('/api/mfa/enroll'),
-  locale: () => apiGet<LocaleSettings>('/api/settings/locale'),
+    call('POST /api/login', { staffId, pin, ...(totpCode && { totpCode }) }, { silent: true }),
+  logout: () => call('POST /api/logout', {}, { silent: true }),
+  me: () => call('GET /api/me'),
+  enrollMfa: () => call('POST /api/mfa/enroll'),
+  locale: () => call('GET /api/settings/locale'),
   setLocale: (settings: { timeZone?: string; currency?: string }) =>
-    apiPost<LocaleSettings>('/api/settings/locale', settings),
+    call('POST /api/settings/locale', settings),
 };
 
 const staffOperations = {
-  staff: () => apiGet<readonly StaffMember[]>('/api/staff'),
+  staff: () => call('GET /api/staff'),
   addStaff: (displayName: string, role: Role, pin: string, roleId?: string) =>
-    apiPost<{ staffId: string }>('/api/staff', { displayName, role, pin, ...(roleId && { roleId }) }),
-  permissions: () => apiGet<PermissionsAnswer>('/api/permissions'),
-  resetMfa: (staffId: string) => apiPost<{ ok: true }>(`/api/staff/${id(staffId)}/mfa-reset`),
+    call('POST /api/staff', { displayName, role, pin, ...(roleId && { roleId }) }),
+  permissions: () => call('GET /api/permissions'),
+  resetMfa: (staffId: string) => call('POST /api/staff/:staffId/mfa-reset', { staffId }),
   resetStaffPin: (staffId: string, request: { newPin: string; actorPin?: string; actorTotpCode?: string }) =>
-    apiPost<{ ok: true }>(`/api/staff/${id(staffId)}/pin`, request),
-  changeOwnPin: (currentPin: string, newPin: string) =>
-    apiPost<{ ok: true }>('/api/me/pin', { currentPin, newPin }),
-  ownerLinkCode: (totpCode: string) =>
-    apiPost<{ code: string; expiresAt: string; labelsPushed: number }>('/api/owner/link-code', { totpCode }),
+    call('POST /api/staff/:staffId/pin', { ...request, staffId }),
+  changeOwnPin: (currentPin: string, newPin: string) => call('POST /api/me/pin', { currentPin, newPin }),
+  ownerLinkCode: (totpCode: string) => call('POST /api/owner/link-code', { totpCode }),
   ownerRecoveryCode: (email: string, totpCode: string) =>
-    apiPost<{ code: string; expiresAt: string }>('/api/owner/recovery-code', { email, totpCode }),
+    call('POST /api/owner/recovery-code', { email, totpCode }),
 };
 
 const reportOperations = {
-  dailyReport: (date: string) => apiGet<DailyReport>(`/api/reports/daily${queryString({ date })}`),
+  dailyReport: (date: string) => call('GET /api/reports/daily', { date }),
   reportsMobileMoney: ({ from, to, provider }: MobileMoneyRange) =>
-    apiGet<MobileMoneyReport>(
-      `/api/reports/mobile-money${queryString({ from, to, provider: provider ?? undefined })}`,
-    ),
+    call('GET /api/reports/mobile-money', { from, to, provider: provider ?? undefined }),
   /** An address to download from. */
   mobileMoneyExportUrl: (range: MobileMoneyRange & { delimiter?: string }, format?: string) =>
-    `/api/reports/mobile-money.csv${queryString({
+    addressOf('GET /api/reports/mobile-money.csv', {
       from: range.from,
       to: range.to,
       provider: range.provider ?? undefined,
       delimiter: range.delimiter ?? 'semicolon',
       format,
-    })}`,
+    }),
   matchMobileMoney: (request: {
     from: string;
     to: string;
@@ -84,34 +61,30 @@ const reportOperations = {
   }) => {
     const { from, to, provider, csvText } = request;
     const body = { from, to, ...(provider && { provider }), csvText };
-    return apiPost<StatementMatch>('/api/reports/mobile-money/match', body, { silent: true });
+    return call('POST /api/reports/mobile-money/match', body, { silent: true });
   },
-  audit: (limit = 200) => apiGet<readonly AuditEvent[]>(`/api/audit${queryString({ limit })}`),
-  sync: () => apiGet<SyncView>('/api/sync'),
-  syncNow: () => apiPost<{ ok: true }>('/api/sync/now', {}, { silent: true }),
+  audit: (limit = 200) => call('GET /api/audit', { limit }),
+  sync: () => call('GET /api/sync'),
+  syncNow: () => call('POST /api/sync/now', {}, { silent: true }),
 };
 
 const printOperations = {
-  printer: () => apiGet<PrinterSummary>('/api/printer'),
-  printerSettings: () => apiGet<PrinterSettings>('/api/settings/printer'),
-  savePrinterSettings: (settings: Partial<PrinterSettings>) =>
-    apiPost<PrinterSettings>('/api/settings/printer', settings),
-  printerTest: (destination?: string) =>
-    apiPost<{ printed: true }>(`/api/printer/test${queryString({ destination })}`),
-  kitchenSettings: () => apiGet<KitchenSettings>('/api/settings/kitchen'),
-  saveKitchenSettings: (settings: Partial<KitchenSettings>) =>
-    apiPost<KitchenSettings>('/api/settings/kitchen', settings),
+  printer: () => call('GET /api/printer'),
+  printerSettings: () => call('GET /api/settings/printer'),
+  savePrinterSettings: (settings: Partial<PrinterSettings>) => call('POST /api/settings/printer', settings),
+  printerTest: (destination?: string) => call('POST /api/printer/test', {}, { query: { destination } }),
+  kitchenSettings: () => call('GET /api/settings/kitchen'),
+  saveKitchenSettings: (settings: Partial<KitchenSettings>) => call('POST /api/settings/kitchen', settings),
   printSale: (saleId: string, copy: DocumentCopy = 'duplicate') =>
-    apiPost<PrintAnswer>(`/api/sales/${id(saleId)}/print`, { copy, jobId: newJobId() }),
+    call('POST /api/sales/:saleId/print', { saleId, copy, jobId: newJobId() }),
   printCreditNote: (returnId: string, copy: DocumentCopy = 'duplicate') =>
-    apiPost<PrintAnswer>(`/api/returns/${id(returnId)}/print`, { copy, jobId: newJobId() }),
+    call('POST /api/returns/:returnId/print', { returnId, copy, jobId: newJobId() }),
   printStatement: (customerId: string, from: string, to: string) =>
-    apiPost<PrintAnswer>(`/api/customers/${id(customerId)}/statement/print`, { from, to, jobId: newJobId() }),
-  printJobs: () => apiGet<PrintJobsAnswer>('/api/print-jobs'),
-  retryPrintJob: (jobId: string) => apiPost<PrintJob>(`/api/print-jobs/${id(jobId)}/retry`),
-  cancelPrintJob: (jobId: string) => apiPost<PrintJob>(`/api/print-jobs/${id(jobId)}/cancel`),
-  openDrawer: (saleId?: string) =>
-    apiPost<{ opened: true }>('/api/drawer/open', saleId ? { saleId } : {}, { silent: true }),
+    call('POST /api/customers/:customerId/statement/print', { customerId, from, to, jobId: newJobId() }),
+  printJobs: () => call('GET /api/print-jobs'),
+  retryPrintJob: (jobId: string) => call('POST /api/print-jobs/:jobId/retry', { jobId }),
+  cancelPrintJob: (jobId: string) => call('POST /api/print-jobs/:jobId/cancel', { jobId }),
+  openDrawer: (saleId?: string) => call('POST /api/drawer/open', saleId ? { saleId } : {}, { silent: true }),
 };
 
 /** Every core operation of the engine, one request each. */
@@ -132,5 +105,5 @@ export function exportUrl(
   format?: string,
 ): string {
   const { from, to, delimiter } = range;
-  return `/api/exports/${file}?${new URLSearchParams({ from, to, delimiter, ...(format && { format }) })}`;
+  return addressOf('GET /api/exports/:file', { file, from, to, delimiter, ...(format && { format }) });
 }

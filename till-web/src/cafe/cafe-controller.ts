@@ -2,10 +2,10 @@ import type { ReactNode } from 'react';
 import type { Product } from '../api/records/catalogue.ts';
 import type { Discount, OrderMode, PricedLine, SaleLineRequest } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
-import type { BasketLine } from '../selling/basket.ts';
-import type { TicketEntry } from '../selling/combos.ts';
-import type { OptionGroup, OptionMenu } from '../selling/options.ts';
-import type { Ticket } from '../selling/use-ticket.ts';
+import type { BasketLine } from '../selling/ticket/basket.ts';
+import type { TicketEntry } from '../selling/ticket/combos.ts';
+import type { OptionGroup, OptionMenu } from '../selling/ticket/options.ts';
+import type { Ticket } from '../selling/ticket/use-ticket.ts';
 import type { ShowToast } from '../ui/toasts.tsx';
 
 /** What a payment is for, when it is for a café order. */

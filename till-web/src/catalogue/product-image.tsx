@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { productImageUrl } from '../selling/product-photo.ts';
+import { productImageUrl } from '../selling/grid/product-photo.ts';
 
 /** The photo of a product. One that cannot be loaded leaves no broken picture; a newer one is tried again. */
 export function ProductImage({

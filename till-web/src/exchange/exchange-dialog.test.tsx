@@ -5,6 +5,7 @@ import type { SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
 import { creditNoteOf, receiptOf } from '../testing/documents.ts';
 import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import type { Reply } from '../testing/scripted-answers.ts';
 import { ExchangeDialog } from './exchange-dialog.tsx';
 
 const screen = testScreen();
@@ -17,7 +18,7 @@ const tea = {
   extraBarcodes: [],
   unit: 'piece',
   unitPrice: '18.50',
-};
+} as const;
 const oil = { ...tea, productId: 'huile', nameFr: "Huile d'olive", sku: 'HUI', unitPrice: '95.00' };
 const sale = {
   saleId: 's1',
@@ -34,7 +35,7 @@ const sale = {
   ],
 } as unknown as SaleDetail['sale'];
 const amounts = { refundTotal: '18.50', newTotal: '95.00', netDue: '76.50', netRefund: '0.00' };
-const staff = [{ staffId: 'Youssef', displayName: 'Youssef', role: 'admin', mfaEnrolled: false }];
+const staff = [{ staffId: 'Youssef', displayName: 'Youssef', role: 'admin', mfaEnrolled: false }] as const;
 const posted = { ...amounts, receipt: receiptOf(), creditNote: creditNoteOf() };
 
 async function openExchange(role: 'admin' | 'cashier', answers: Answers) {
@@ -71,7 +72,7 @@ async function chooseReason(code: string): Promise<void> {
 const quoted = () => act(() => vi.advanceTimersByTimeAsync(150));
 
 it('sends the same ids again after a lost answer, so that one exchange is recorded', async () => {
-  const answers: unknown[] = [undefined, posted];
+  const answers: Reply<'POST /api/exchanges'>[] = [undefined, posted];
   const { sent, done } = await openExchange('admin', { 'POST /api/exchanges': () => answers.shift() });
   expect(screen.button("Valider l'échange").disabled).toBe(true);
   await quoted();

@@ -1,21 +1,25 @@
 import { type FormEvent, useId, useState } from 'react';
-import type { ExchangeAnswer, ExchangeQuote, ExchangeRequest } from '../api/records/returns.ts';
+import type { ExchangeQuote, ExchangeRequest } from '../api/records/returns.ts';
 import type { SaleDetail } from '../api/records/sales.ts';
 import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { ChangeBox } from '../payment/cash-fields.tsx';
-import { ignoreScannedCode } from '../selling/typed-values.ts';
+import { useChangedTotal } from '../payment/changed-total.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { useRefund } from '../staff/use-refund.ts';
+import { AmountInput } from '../ui/amount-input.tsx';
 import { Button } from '../ui/button.tsx';
 import { ChoiceButtons } from '../ui/choice-buttons.tsx';
 import { Modal } from '../ui/dialogs.tsx';
-import { Field, NumberInput } from '../ui/fields.tsx';
+import { Field } from '../ui/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { ExchangeAmountRows, ExchangeDone } from './exchange-done.tsx';
+import { useRepeatedRequest } from '../ui/repeated-request.ts';
+import { useToast } from '../ui/toasts.tsx';
+import { ExchangeAmountRows, ExchangeDone, type RecordedExchange } from './exchange-done.tsx';
 import {
+  EXCHANGE_IDS,
   type ExchangeDraft,
   exchangeLines,
   exchangeRequest,
@@ -35,25 +39,29 @@ type SoldTicket = Pick<SaleDetail['sale'], 'saleId' | 'lines'>;
 export function ExchangeDialog({
   sale,
   arabicNames,
+  returnCount = 0,
   onClose,
   onDone,
 }: {
   sale: SoldTicket;
   /** By product. */
   arabicNames: ReadonlyMap<string, string>;
+  /** How many returns of the sale the cashier sees. Until one more shows, an unanswered exchange is repeated. */
+  returnCount?: number;
   onClose: () => void;
   /** The exchange is recorded; the dialog stays open to show its documents. */
   onDone: () => void;
 }) {
-  const [posted, setPosted] = useState<ExchangeAnswer | null>(null);
-  if (posted) return <ExchangeDone exchange={posted} onClose={onClose} />;
+  const [posted, setPosted] = useState<RecordedExchange | null>(null);
+  if (posted) return <ExchangeDone {...posted} onClose={onClose} />;
   return (
     <ExchangeForm
+      subject={`exchange ${returnCount + 1} of ${sale.saleId}`}
       sale={sale}
       arabicNames={arabicNames}
       onClose={onClose}
-      onPosted={(answer) => {
-        setPosted(answer);
+      onPosted={(recorded) => {
+        setPosted(recorded);
         onDone();
       }}
     />
@@ -61,15 +69,17 @@ export function ExchangeDialog({
 }
 
 function ExchangeForm({
+  subject,
   sale,
   arabicNames,
   onClose,
   onPosted,
 }: {
+  subject: string;
   sale: SoldTicket;
   arabicNames: ReadonlyMap<string, string>;
   onClose: () => void;
-  onPosted: (answer: ExchangeAnswer) => void;
+  onPosted: (recorded: RecordedExchange) => void;
 }) {
   const formId = useId();
   const { scale } = useLocale();
@@ -77,19 +87,20 @@ function ExchangeForm({
   const change = (changes: Partial<ExchangeDraft>) => setDraft((shown) => ({ ...shown, ...changes }));
 
   const lines = exchangeLines(draft);
-  const { quote, error, current } = useExchangeQuote(sale.saleId, lines);
+  const { quote, error, current, retry } = useExchangeQuote(sale.saleId, lines);
   const settlement = settle(draft, quote, scale);
   const paid = settlement.due === 0n || draft.paidBy !== 'cash' || settlement.change !== null;
 
-  const refund = useRefund(async (request: ExchangeRequest) => onPosted(await tillApi.exchange(request)), {
-    success: translate('Échange enregistré'),
-  });
-  const { busy, refusal } = refund;
+  const changedTotal = useChangedTotal(quote?.netDue, retry);
+  const refund = usePostExchange(subject, onPosted, changedTotal.onRefused);
+  const { busy } = refund;
+  const refusal = changedTotal.explain(refund.refusal);
 
   function confirm(event: FormEvent): void {
     event.preventDefault();
     if (!lines) return;
-    refund.request(exchangeRequest(sale, draft, lines, exchangeTenders(draft, settlement, scale)));
+    const tenders = exchangeTenders(draft, settlement, scale);
+    refund.request({ ...refund.ids(), ...exchangeRequest(sale, draft, lines, tenders) });
   }
 
   return (
@@ -151,6 +162,29 @@ function ExchangeForm({
   );
 }
 
+function usePostExchange(
+  subject: string,
+  onPosted: (recorded: RecordedExchange) => void,
+  onRefused: (error: unknown) => void,
+) {
+  const toast = useToast();
+  const repeated = useRepeatedRequest(EXCHANGE_IDS, subject);
+  const refund = useRefund(
+    (request: ExchangeRequest) =>
+      repeated.send({
+        request,
+        post: tillApi.exchange,
+        recordedAt: ({ sale }) => sale.postedAt,
+        onRecorded(exchange, beforeChanges) {
+          if (!beforeChanges) toast(translate('Échange enregistré'));
+          onPosted({ exchange, beforeChanges });
+        },
+      }),
+    { onRefused: (error) => void onRefused(error) },
+  );
+  return { ...refund, ids: repeated.ids };
+}
+
 function SettlementFields({
   quote,
   draft,
@@ -186,16 +220,15 @@ function SettlementFields({
           {draft.paidBy === 'cash' && (
             <>
               <Field label={translate('Montant reçu')}>
-                <NumberInput
+                <AmountInput
                   placeholder={formatDecimal(quote.netDue)}
                   aria-invalid={settlement.change === null || undefined}
                   className="h-14 text-xl"
                   value={draft.received}
-                  onKeyDown={ignoreScannedCode}
                   onChange={(received) => change({ received })}
                 />
               </Field>
-              <ChangeBox change={settlement.change} scale={scale} />
+              <ChangeBox change={settlement.change} unreadable={settlement.received === null} scale={scale} />
             </>
           )}
         </div>

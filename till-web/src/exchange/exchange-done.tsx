@@ -1,8 +1,8 @@
 import { IconPrinter } from '@tabler/icons-react';
 import { useRef } from 'react';
 import type { ExchangeAmounts, ExchangeAnswer } from '../api/records/returns.ts';
-import { currencyUnitMark, useLocale } from '../format/locale.ts';
-import { isZeroDecimal, toMinorUnits } from '../format/money.ts';
+import { currencyUnit, currencyUnitMark, useLocale } from '../format/locale.ts';
+import { formatDecimal, isZeroDecimal, toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { ChangeBox } from '../payment/cash-fields.tsx';
 import { CreditNoteView } from '../receipts/credit-note.tsx';
@@ -12,14 +12,26 @@ import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
 import { FigureRow } from '../ui/figures.tsx';
 import { Money } from '../ui/money.tsx';
+import { Alert } from '../ui/notices.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
 
+export interface RecordedExchange {
+  exchange: ExchangeAnswer;
+  /** An attempt whose answer got lost was booked; what was changed afterwards is not in it. */
+  beforeChanges: boolean;
+}
+
 /** The recorded exchange: what changes hands now, and the two documents that the customer takes along. */
-export function ExchangeDone({ exchange, onClose }: { exchange: ExchangeAnswer; onClose: () => void }) {
+export function ExchangeDone({
+  exchange,
+  beforeChanges,
+  onClose,
+}: RecordedExchange & { onClose: () => void }) {
   const { scale } = useLocale();
   const documents = useRef<HTMLDivElement>(null);
   usePrintArea(documents, { rollMm: 80 });
   const givesBack = !isZeroDecimal(exchange.netRefund);
+  const result = givesBack ? exchange.netRefund : exchange.netDue;
   return (
     <Modal
       title={translate('Échange enregistré')}
@@ -37,10 +49,18 @@ export function ExchangeDone({ exchange, onClose }: { exchange: ExchangeAnswer; 
         </>
       }
     >
+      {beforeChanges && (
+        <Alert className="mb-3 text-base">
+          {translate(
+            "Cet échange était déjà enregistré avant vos changements ({amount} {currency}) : ils n'y figurent pas. Réglez la différence à part.",
+            { amount: formatDecimal(result), currency: currencyUnit() },
+          )}
+        </Alert>
+      )}
       <ExchangeAmountRows
         amounts={exchange}
         label={givesBack ? translate('À rendre au client') : translate('Payé par le client')}
-        result={givesBack ? exchange.netRefund : exchange.netDue}
+        result={result}
       />
       {!isZeroDecimal(exchange.receipt.changeGiven) && (
         <div className="mt-3">

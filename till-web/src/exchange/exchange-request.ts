@@ -9,17 +9,13 @@ import {
   isZeroDecimal,
   toMinorUnits,
 } from '../format/money.ts';
-import { newUuid } from '../rules/new-uuid.ts';
-import type { LineModifier } from '../selling/basket.ts';
-import { toRequestLine } from '../selling/options.ts';
+import type { LineModifier } from '../selling/ticket/basket.ts';
+import { toRequestLine } from '../selling/ticket/options.ts';
+import { QUANTITY_SCALE } from '../ui/amount-input.tsx';
 import { unpreparedLineIds } from './return-reasons.tsx';
-
-const QUANTITY_DECIMALS = 3;
 
 /** Everything that was typed and chosen for one exchange. Quantities and amounts are texts until they are sent. */
 export interface ExchangeDraft {
-  /** Kept on every attempt: a repeated request finds the exchange that the first one posted. */
-  ids: Pick<ExchangeRequest, 'exchangeId' | 'returnId' | 'saleCheckoutId'>;
   /** By line of the sale, in the order in which the lines were first touched. */
   returned: ReadonlyMap<string, ReturnedLine>;
   notPrepared: ReadonlyMap<string, boolean>;
@@ -47,7 +43,6 @@ export interface NewArticle {
 
 export function newExchange(): ExchangeDraft {
   return {
-    ids: { exchangeId: newUuid(), returnId: newUuid(), saleCheckoutId: newUuid() },
     returned: new Map(),
     notPrepared: new Map(),
     reasonCode: null,
@@ -59,7 +54,7 @@ export function newExchange(): ExchangeDraft {
 }
 
 export function isReturnQuantity(text: string): boolean {
-  return isDecimalInput(text, QUANTITY_DECIMALS) && !isZeroDecimal(decimalToSend(text));
+  return isDecimalInput(text, QUANTITY_SCALE) && !isZeroDecimal(decimalToSend(text));
 }
 
 export interface ExchangeLines {
@@ -95,8 +90,8 @@ export function hasReason({ reasonCode, reason }: ExchangeDraft): boolean {
 export interface Settlement {
   /** What the customer still pays, in minor units. */
   due: bigint;
-  /** What was handed over in cash. */
-  received: bigint;
+  /** What was handed over in cash; `null` for a text that is no amount. */
+  received: bigint | null;
   /** What to give back of it; `null` while it does not cover what is due. */
   change: bigint | null;
 }
@@ -108,20 +103,21 @@ export function settle(
 ): Settlement {
   const due = quote ? toMinorUnits(quote.netDue, scale) : 0n;
   const readable = typed.trim() === '' || isDecimalInput(typed, scale);
-  const received = readable ? (typed.trim() === '' ? due : toMinorUnits(typed, scale)) : -1n;
-  return { due, received, change: received >= due ? received - due : null };
+  const received = readable ? (typed.trim() === '' ? due : toMinorUnits(typed, scale)) : null;
+  return { due, received, change: received !== null && received >= due ? received - due : null };
 }
+
+export const EXCHANGE_IDS = ['exchangeId', 'returnId', 'saleCheckoutId'] as const;
 
 export function exchangeRequest(
   sale: Pick<SaleDetail['sale'], 'saleId' | 'lines'>,
   draft: ExchangeDraft,
   lines: ExchangeLines,
   tenders: readonly TenderRequest[],
-): ExchangeRequest {
+): Omit<ExchangeRequest, (typeof EXCHANGE_IDS)[number]> {
   const returnedLineIds = lines.returnLines.map((line) => line.originalLineId);
   const notPreparedLineIds = unpreparedLineIds(sale.lines, returnedLineIds, draft.notPrepared);
   return {
-    ...draft.ids,
     originalSaleId: sale.saleId,
     reason: draft.reason.trim(),
     reasonCode: draft.reasonCode,
@@ -138,6 +134,6 @@ export function exchangeTenders(
   scale: number,
 ): TenderRequest[] {
   if (due === 0n) return [];
-  const amount = fromMinorUnits(paidBy === 'cash' ? received : due, scale);
+  const amount = fromMinorUnits(paidBy === 'cash' ? (received ?? 0n) : due, scale);
   return [{ method: paidBy, amount }];
 }

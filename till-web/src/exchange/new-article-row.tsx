@@ -5,11 +5,11 @@ import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { withQuantitySuffix } from '../rules/kitchen-labels.ts';
 import { stepPieceQuantity } from '../rules/quantities.ts';
-import { modifierPriceText } from '../selling/options.ts';
-import { QuantityStepper, SerialChips } from '../selling/quantity-controls.tsx';
-import { serialWord } from '../selling/serials.ts';
+import { modifierPriceText } from '../selling/ticket/options.ts';
+import { QuantityStepper, SerialChips } from '../selling/ticket/quantity-controls.tsx';
+import { serialWord } from '../selling/ticket/serials.ts';
+import { AmountInput, QUANTITY_SCALE } from '../ui/amount-input.tsx';
 import { Button } from '../ui/button.tsx';
-import { NumberInput } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import { LineTag } from '../ui/tags.tsx';
 import type { NewArticle } from './exchange-request.ts';
@@ -112,7 +112,8 @@ function QuantityField({
   onChange: (quantity: string) => void;
 }) {
   const field = (
-    <NumberInput
+    <AmountInput
+      scale={QUANTITY_SCALE}
       aria-label={translate('Quantité — {name}', { name: localizedName(product) })}
       className="h-11 w-20 text-center"
       value={quantity}

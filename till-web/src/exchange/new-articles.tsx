@@ -6,15 +6,15 @@ import { tillApi } from '../api/till-api.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { currentLanguage, localizedName, translate } from '../language/translate.ts';
 import { newUuid } from '../rules/new-uuid.ts';
-import { searchKeyOf } from '../selling/catalogue-filters.ts';
+import { searchKeyOf } from '../selling/grid/catalogue-filters.ts';
 import {
   modifiersToSelection,
   needsOptionsPicker,
   optionGroupsOf,
   selectionToModifiers,
-} from '../selling/options.ts';
+} from '../selling/ticket/options.ts';
 import { isTouchOnlyDevice } from '../selling/selling-keys.ts';
-import { SerialPickerDialog } from '../selling/serial-picker.tsx';
+import { SerialPickerDialog } from '../selling/ticket/serial-picker.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { bringIntoView } from '../ui/bring-into-view.ts';
 import { LoadState } from '../ui/load-state.tsx';

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import { cafeApi } from '../api/cafe-api.ts';
 import type { Product } from '../api/records/catalogue.ts';
-import type { OptionGroup, OptionSelection } from '../selling/options.ts';
+import type { OptionGroup, OptionSelection } from '../selling/ticket/options.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
 

@@ -3,7 +3,8 @@ import { formatQuantity } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { currentLanguage, translate } from '../language/translate.ts';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
-import { Field, Input, NumberInput } from '../ui/fields.tsx';
+import { AmountInput, QUANTITY_SCALE } from '../ui/amount-input.tsx';
+import { Field, Input } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import type { ExchangeDraft, ReturnedLine } from './exchange-request.ts';
 import { NotPreparedCheckbox, ReturnReasonField } from './return-reasons.tsx';
@@ -95,7 +96,8 @@ function ReturnedLineRow({
           />
         </div>
       ) : (
-        <NumberInput
+        <AmountInput
+          scale={QUANTITY_SCALE}
           placeholder="0"
           aria-label={translate('Quantité rendue — {name}', { name })}
           className="h-11 w-24 text-end"

@@ -17,13 +17,21 @@ export function formatShopDateTime(iso: string, timeZone?: string, utcOffsetMinu
   return formatAtOffset(iso, -new Date(iso).getTimezoneOffset());
 }
 
-/** A business date "YYYY-MM-DD" as documents write it: "05/02/2025". */
+/** A business date "YYYY-MM-DD" as documents and lists write it: "05/02/2025". */
 export function formatReceiptDate(date: string): string {
   return date.split('-').reverse().join('/');
 }
 
-const formatWith = (options: Intl.DateTimeFormatOptions) => (instant: string | number | Date) =>
-  new Intl.DateTimeFormat(intlLocale(), options).format(new Date(instant));
+/** Making a formatter costs far more than using one, and a list shows hundreds of dates: each language keeps its own. */
+function formatWith(options: Intl.DateTimeFormatOptions): (instant: string | number | Date) => string {
+  const formatters = new Map<string, Intl.DateTimeFormat>();
+  return (instant) => {
+    const locale = intlLocale();
+    const formatter = formatters.get(locale) ?? new Intl.DateTimeFormat(locale, options);
+    formatters.set(locale, formatter);
+    return formatter.format(new Date(instant));
+  };
+}
 
 /** Lists and histories show the device's own time, in the form of the current language. */
 export const formatTime = formatWith({ hour: '2-digit', minute: '2-digit' });
@@ -35,11 +43,24 @@ export const formatShortDateTime = formatWith({
 });
 export const formatDateTime = formatWith({ dateStyle: 'medium', timeStyle: 'short' });
 export const formatDayAndMonth = formatWith({ weekday: 'long', day: 'numeric', month: 'long' });
+/** Inside a sentence: "5 février à 14:05". */
+export const formatDayAndTime = formatWith({
+  day: 'numeric',
+  month: 'long',
+  hour: '2-digit',
+  minute: '2-digit',
+});
+const formatShortDate = formatWith({ day: '2-digit', month: 'short', year: 'numeric' });
 const formatWholeDate = formatWith({ weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' });
 
 /** A business date "YYYY-MM-DD". Read at noon, it stays the same day wherever the device is. */
 export function formatLongDate(date: string): string {
   return formatWholeDate(`${date}T12:00:00`);
+}
+
+/** A date "YYYY-MM-DD" that may lie years ahead, such as an expiry: "05 févr. 2027". */
+export function formatLotDate(date: string | null | undefined): string {
+  return date ? formatShortDate(`${date}T12:00:00`) : '—';
 }
 
 const MINUTE = 60;

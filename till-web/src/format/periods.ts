@@ -1,9 +1,18 @@
-import { addDays } from '@kavru/domain/time/local-time';
+import { addDays, daysBetween, isCalendarDate } from '@kavru/domain/time/local-time';
 
 /** Business dates "YYYY-MM-DD", both included. */
 export interface Period {
   from: string;
   to: string;
+}
+
+/** A leap year. */
+export const MAX_PERIOD_DAYS = 366;
+
+/** Why no report can be asked for these days, if so. */
+export function rangeProblem({ from, to }: Period, maxDays = MAX_PERIOD_DAYS): 'order' | 'span' | null {
+  if (!isCalendarDate(from) || !isCalendarDate(to) || from > to) return 'order';
+  return daysBetween(from, to) + 1 > maxDays ? 'span' : null;
 }
 
 /** Today and the days before it: seven days are a week with today. */

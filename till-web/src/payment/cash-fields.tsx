@@ -2,12 +2,12 @@ import { useRef } from 'react';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { isTouchOnlyDevice } from '../selling/selling-keys.ts';
-import { ignoreScannedCode } from '../selling/typed-values.ts';
+import { AmountInput } from '../ui/amount-input.tsx';
 import { Button } from '../ui/button.tsx';
 import { Field } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import { fieldAmount, quickCashAmounts } from './payment-state.ts';
-import { QuietInput } from './quiet-input.tsx';
+import { useQuietKeyboard } from './quiet-input.tsx';
 import type { Payment } from './use-payment.ts';
 
 /** The cash that was handed over, and what to give back. */
@@ -24,6 +24,7 @@ export function CashFields({
   const { entry, state, terms, change } = payment;
   const { scale } = terms;
   const field = useRef<HTMLInputElement>(null);
+  const keyboard = useQuietKeyboard('decimal');
 
   function receive(amount: bigint): void {
     change({ received: fieldAmount(amount, scale) });
@@ -35,20 +36,18 @@ export function CashFields({
     <div className="space-y-2">
       <div className="grid grid-cols-2 gap-3">
         <Field label={translate('Montant reçu')}>
-          <QuietInput
+          <AmountInput
             ref={field}
-            mono
             autoFocus={autoFocus}
-            inputMode="decimal"
+            {...keyboard}
             placeholder={formatDecimal(fromMinorUnits(state.cashDue, scale))}
             aria-invalid={state.change === null || undefined}
             className="h-14 text-xl sm:text-2xl"
             value={entry.received}
-            onKeyDown={ignoreScannedCode}
-            onChange={(event) => change({ received: event.target.value })}
+            onChange={(received) => change({ received })}
           />
         </Field>
-        <ChangeBox change={state.change} scale={scale} />
+        <ChangeBox change={state.change} unreadable={state.cashReceived === null} scale={scale} />
       </div>
       <div className="flex flex-wrap gap-1.5 sm:gap-2">
         {quickCashAmounts(state.cashDue).map((amount) => (
@@ -71,14 +70,24 @@ export function CashFields({
   );
 }
 
-export function ChangeBox({ change, scale }: { change: bigint | null; scale: number }) {
+export function ChangeBox({
+  change,
+  unreadable = false,
+  scale,
+}: {
+  change: bigint | null;
+  /** There is no change because what was typed is no amount. */
+  unreadable?: boolean;
+  scale: number;
+}) {
+  const lack = unreadable ? translate('Montant illisible') : translate('Montant insuffisant');
   return (
     <div className="min-w-0" aria-live="polite">
       <span className="mb-1 block truncate font-semibold text-sm">{translate('Monnaie à rendre')}</span>
       <span
         className={`flex h-14 items-center rounded-key px-3 font-bold ${change === null ? 'bg-bad-wash text-bad text-sm leading-tight' : 'bg-ok-wash text-ok text-xl sm:text-2xl'}`}
       >
-        {change === null ? translate('Montant insuffisant') : <Money value={fromMinorUnits(change, scale)} />}
+        {change === null ? lack : <Money value={fromMinorUnits(change, scale)} />}
       </span>
     </div>
   );

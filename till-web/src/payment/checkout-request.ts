@@ -1,8 +1,6 @@
 import type { CheckoutRequest, TenderRequest, Tip } from '../api/records/sales.ts';
 import type { CafePayment } from '../cafe/cafe-controller.ts';
-import { newUuid } from '../rules/new-uuid.ts';
 import type { PaymentDialogProps } from '../selling/neighbours.ts';
-import { sessionStore } from '../shell/storage.ts';
 
 /** What makes a payment safe to send again: the engine books the same ids once. */
 export interface CheckoutIds {
@@ -70,45 +68,4 @@ export function cafeCheckoutFields(payment: CafePayment, requestId: string): Par
         cafeAddition: { orderId: payment.orderId, baseRevision: payment.baseRevision },
       };
   }
-}
-
-/**
- * New ids for each payment, with one exception. When the engine never answered, the sale may be booked: whoever
- * then closes the dialog or reloads the page and pays the same ticket again must not book it twice.
- */
-export function checkoutIdsFor(ticketKey: string): CheckoutIds {
-  const unanswered = readUnanswered();
-  if (unanswered?.ticketKey === ticketKey) return unanswered;
-  return { checkoutId: newUuid(), requestId: newUuid() };
-}
-
-/**
- * Called before the payment is sent: from then on it may be booked. True when it was sent before without an answer and
- * has changed since, so that the engine may have booked what is no longer on the screen.
- */
-export function keepUntilAnswered(ticketKey: string, ids: CheckoutIds, request: CheckoutRequest): boolean {
-  const before = readUnanswered();
-  const sent = JSON.stringify(request);
-  const changed = before?.checkoutId === ids.checkoutId && (before.changed || before.sent !== sent);
-  const { checkoutId, requestId } = ids;
-  const unanswered: Unanswered = { ticketKey, checkoutId, requestId, sent, changed };
-  sessionStore.write('kavru.checkout.unanswered', JSON.stringify(unanswered));
-  return changed;
-}
-
-export function markAnswered(): void {
-  sessionStore.remove('kavru.checkout.unanswered');
-}
-
-interface Unanswered extends CheckoutIds {
-  ticketKey: string;
-  /** The latest request. */
-  sent: string;
-  /** Whether an earlier one said something else. */
-  changed: boolean;
-}
-
-function readUnanswered(): Unanswered | null {
-  const kept = sessionStore.readJson('kavru.checkout.unanswered') as Unanswered | null;
-  return typeof kept?.checkoutId === 'string' && typeof kept.requestId === 'string' ? kept : null;
 }

@@ -1,10 +1,12 @@
 import { act } from 'react';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { CheckoutRequest } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import type { PaymentDialogProps } from '../selling/neighbours.ts';
 import { SessionContext } from '../shell/session.ts';
 import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import type { Reply } from '../testing/scripted-answers.ts';
+import { dropStrayTaps } from '../ui/double-tap.ts';
 import { PaymentDialog } from './payment-dialog.tsx';
 
 const screen = testScreen();
@@ -50,7 +52,7 @@ async function openPayment(answers: Answers, props: Partial<PaymentDialogProps> 
 
 describe('a sale is booked once', () => {
   it('however often it is sent', async () => {
-    const answers: unknown[] = [undefined, new Refusal(422, 'no_open_shift'), { sale: {} }];
+    const answers: Reply<typeof CHECKOUT>[] = [undefined, new Refusal(422, 'no_open_shift'), { sale: {} }];
     const { sent, paid } = await openPayment({ [CHECKOUT]: () => answers.shift() });
     await screen.press('50,00');
     await screen.press(CONFIRM);
@@ -84,7 +86,7 @@ describe('a sale is booked once', () => {
 
   it('and whoever has changed the payment meanwhile learns that it counted as it was', async () => {
     const booked = { sale: { total: '48.50', postedAt: '2026-03-02T08:00:00.000Z' } };
-    const answers: unknown[] = [undefined, booked, booked];
+    const answers: Reply<typeof CHECKOUT>[] = [undefined, booked, booked];
     const { paid } = await openPayment({ [CHECKOUT]: () => answers.shift() });
     await screen.press(CONFIRM);
     await screen.press('Carte (TPE)');
@@ -96,6 +98,9 @@ describe('a sale is booked once', () => {
   });
 
   it('and not by a finger that touched the button below twice', async () => {
+    onTestFinished(dropStrayTaps());
+    await screen.draw(<button type="button">Encaisser</button>);
+    await screen.press('Encaisser');
     const { sent } = await openPayment({ [CHECKOUT]: { sale: {} } });
     const touch = (detail: number) =>
       act(async () => {
@@ -127,7 +132,7 @@ describe('a large payment with points', () => {
   };
 
   /** Pays with points until a manager has approved. */
-  async function payWithPoints(answers: unknown[]) {
+  async function payWithPoints(answers: Reply<typeof CHECKOUT>[]) {
     const payment = await openPayment(
       {
         'GET /api/loyalty/redemption': redemption,
@@ -181,6 +186,14 @@ it.each([
   };
   keyAt('8', 1000);
   expect(keyAt('Enter', 1000 + pause)).toBe(accepted);
+});
+
+it('lists the parts of a split payment in the order in which they were added', async () => {
+  await openPayment({});
+  await screen.press('Paiement fractionné (carte, chèque, crédit et espèces)');
+  await screen.press('Ajouter un chèque');
+  const methods = [...document.querySelectorAll('select')].map((select) => select.value);
+  expect(methods).toEqual(['external_terminal', 'cheque']);
 });
 
 it('offers a customer with special prices no other account to buy on', async () => {

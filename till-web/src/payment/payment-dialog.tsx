@@ -4,10 +4,10 @@ import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import type { PaymentDialogProps } from '../selling/neighbours.ts';
-import { isScannedCode } from '../selling/typed-values.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
+import { SCANNER_PAUSE_MS } from '../ui/key-runs.ts';
 import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { SinglePayment } from './single-payment.tsx';
@@ -92,8 +92,7 @@ export function PaymentDialog(props: PaymentDialogProps) {
   );
 }
 
-/** Between two keys of a scanner passes less time, between two keys under fingers more. */
-const SCANNER_PAUSE_MS = 35;
+const BARCODE = /[0-9]{8}/;
 
 /** One more scanned article confirms no payment. The typed reference of a card or a telephone may be as long. */
 function useScanGuard() {
@@ -102,7 +101,7 @@ function useScanGuard() {
     const pause = event.timeStamp - latestKeyAt.current;
     latestKeyAt.current = event.timeStamp;
     const { target } = event;
-    const isCode = target instanceof HTMLInputElement && isScannedCode(target.value);
+    const isCode = target instanceof HTMLInputElement && BARCODE.test(target.value);
     if (event.key === 'Enter' && isCode && pause < SCANNER_PAUSE_MS) event.preventDefault();
   };
 }

@@ -4,8 +4,9 @@ import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { hasMobileMoney, mobileMoneyProviders } from '../rules/mobile-money.ts';
+import { AmountInput } from '../ui/amount-input.tsx';
 import { Button } from '../ui/button.tsx';
-import { Input, type InputProps, NumberInput, Select } from '../ui/fields.tsx';
+import { Input, type InputProps, Select } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import { CashFields } from './cash-fields.tsx';
 import { CreditCustomer } from './credit-customer.tsx';
@@ -15,8 +16,8 @@ import type { PartMethod, PaymentPart } from './tenders.ts';
 import type { Payment } from './use-payment.ts';
 
 /**
- * Several payments for one ticket; what they leave is paid in cash. The newest part comes first, right below the
- * buttons: it is in sight at once, and the buttons stay where they are.
+ * Several payments for one ticket; what they leave is paid in cash. The parts follow below the buttons, which stay
+ * where they are; a new one comes into sight with the focus.
  */
 export function SplitPayment({ payment }: { payment: Payment }) {
   const { entry, state } = payment;
@@ -25,9 +26,9 @@ export function SplitPayment({ payment }: { payment: Payment }) {
       <LeftToPay payment={payment} />
       <AddButtons payment={payment} />
       <ul className="space-y-3">
-        {entry.parts
-          ?.map((part, place) => <PartFields key={part.key} payment={payment} part={part} place={place} />)
-          .reverse()}
+        {entry.parts?.map((part, place) => (
+          <PartFields key={part.key} payment={payment} part={part} place={place} />
+        ))}
       </ul>
       {state.takesCash && <CashFields payment={payment} exact={state.cashDue} />}
     </>
@@ -91,7 +92,7 @@ function PartFields({ payment, part, place }: PartProps) {
     <li className="space-y-2 rounded-key border border-line p-3">
       <div className="grid grid-cols-[1fr_auto] gap-2 sm:grid-cols-[1fr_9rem_auto]">
         <MethodSelect payment={payment} part={part} place={place} />
-        <NumberInput
+        <AmountInput
           autoFocus
           aria-label={translate('Montant du paiement {n}', { n })}
           aria-invalid={state.amounts[place] === null || undefined}

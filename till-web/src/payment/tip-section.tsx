@@ -4,8 +4,9 @@ import { currencyUnit } from '../format/locale.ts';
 import { fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { roundUpTip, tipFloorText } from '../rules/tips.ts';
+import { AmountInput } from '../ui/amount-input.tsx';
 import { Button, type ButtonProps } from '../ui/button.tsx';
-import { CheckField, Field, NumberInput, Select } from '../ui/fields.tsx';
+import { CheckField, Field, Select } from '../ui/fields.tsx';
 import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { fieldAmount } from './payment-state.ts';
@@ -30,7 +31,7 @@ export function TipSection({ payment }: { payment: Payment }) {
             {translate("Hors chiffre d'affaires et hors TVA. Facultatif.")}
           </p>
         </div>
-        <NumberInput
+        <AmountInput
           aria-label={translate('Montant du pourboire')}
           placeholder={fieldAmount(0n, scale)}
           aria-invalid={tip.issue !== null || undefined}

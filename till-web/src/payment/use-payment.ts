@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { cafeApi } from '../api/cafe-api.ts';
 import { errorMessage } from '../api/error-text.ts';
 import type { Sale, TenderRequest } from '../api/records/sales.ts';
-import { ApiError, isRefusal } from '../api/request.ts';
+import { ApiError } from '../api/request.ts';
 import { tillApi } from '../api/till-api.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { formatDecimal, toMinorUnits } from '../format/money.ts';
@@ -11,8 +11,10 @@ import type { PaymentDialogProps, ShownMethod } from '../selling/neighbours.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
 import { announce } from '../shell/window-events.ts';
+import { useRepeatedRequest } from '../ui/repeated-request.ts';
 import { useSubmit } from '../ui/use-submit.ts';
-import { checkoutIdsFor, checkoutRequest, keepUntilAnswered, markAnswered } from './checkout-request.ts';
+import { useChangedTotal } from './changed-total.ts';
+import { checkoutRequest } from './checkout-request.ts';
 import {
   newEntry,
   type PaymentEntry,
@@ -49,7 +51,9 @@ export function usePayment(props: PaymentDialogProps) {
   const { me } = useSession();
   const { scale } = useLocale();
   // The same ids on every attempt: a sale whose answer got lost is not booked again.
-  const [ids] = useState(() => checkoutIdsFor(ticketKey));
+  const repeated = useRepeatedRequest(['checkoutId', 'requestId'], ticketKey);
+  const ids = repeated.ids();
+  const changedTotal = useChangedTotal(props.total, props.onTotalOutdated);
   // What was refused is no longer what is on the screen.
   const { entry, ...changes } = useEntry(priceCustomerId, scale, () => checkout.refuse(null));
   const [division, setDivision] = useState<Division | null>(null);
@@ -80,23 +84,24 @@ export function usePayment(props: PaymentDialogProps) {
         tip: division ? undefined : tipOf(state, scale),
         approval: points.approval,
       });
-      const changed = keepUntilAnswered(ticketKey, ids, request);
-      const sentAt = new Date().toISOString();
-      const answer = await (cafe ? cafeApi : tillApi).checkout(request);
-      if (changed && answer.sale.postedAt < sentAt && !toldOfEarlierSale.current) {
-        toldOfEarlierSale.current = true;
-        checkout.refuse(earlierSaleText(answer.sale));
-        return false;
-      }
-      markAnswered();
-      onPaid(answer);
+      await repeated.send({
+        request,
+        post: (cafe ? cafeApi : tillApi).checkout,
+        recordedAt: ({ sale }) => sale.postedAt,
+        onRecorded(answer, beforeChanges) {
+          if (!beforeChanges || toldOfEarlierSale.current) return onPaid(answer);
+          toldOfEarlierSale.current = true;
+          checkout.refuse(earlierSaleText(answer.sale));
+          return false;
+        },
+      });
     },
     { onRefused },
   );
 
   function onRefused(error: unknown): string | null | undefined {
     if (!(error instanceof ApiError)) return undefined;
-    if (isRefusal(error)) markAnswered();
+    changedTotal.onRefused(error);
     switch (error.code) {
       case 'approval_required':
         if (!loyaltyCustomerId || pointsAmount === undefined) return undefined;
@@ -166,7 +171,9 @@ export function usePayment(props: PaymentDialogProps) {
     customers,
     ready: tenders !== null,
     busy: checkout.busy,
-    refusal: checkout.refusal ?? (customers.error === undefined ? null : errorMessage(customers.error)),
+    refusal:
+      changedTotal.explain(checkout.refusal) ??
+      (customers.error === undefined ? null : errorMessage(customers.error)),
     submit: checkout.submit,
   };
 }

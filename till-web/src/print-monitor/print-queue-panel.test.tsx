@@ -1,12 +1,14 @@
 import { act } from 'react';
 import { expect, it, vi } from 'vitest';
+import type { PrintJob } from '../api/records/device.ts';
 import { announce } from '../shell/window-events.ts';
 import { Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import type { Reply, Sketch } from '../testing/scripted-answers.ts';
 import { printErrorText } from './print-jobs.ts';
 import { PrintQueuePanel } from './print-queue-panel.tsx';
 
 const screen = testScreen();
-const job = (jobId: string, changes: object = {}) => ({
+const job = (jobId: string, changes: Sketch<PrintJob> = {}): Sketch<PrintJob> => ({
   jobId,
   documentKind: 'receipt',
   documentId: `${jobId}-document`,
@@ -33,7 +35,8 @@ it('shows what has not come out yet, and nothing once everything is printed', as
 it('asks every 3 seconds, never twice at once, and stops with the screen', async () => {
   vi.useFakeTimers();
   const answers: (() => void)[] = [];
-  const answer = () => new Promise((done) => answers.push(() => done({ jobs: [] })));
+  const answer = () =>
+    new Promise<Reply<'GET /api/print-jobs'>>((done) => answers.push(() => done({ jobs: [] })));
   const asked = scriptedTill({ 'GET /api/print-jobs': answer });
   await screen.draw(<PrintQueuePanel />);
   announce('kavru:print-jobs');

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
-import { Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import PrintingPage from './printing-page.tsx';
 
 const screen = testScreen();
@@ -12,14 +12,14 @@ const settings = {
   autoPrint: false,
   openDrawerOnCash: false,
   header: { address: null, phone: null, ids: { ice: null, if: null }, footer: null },
-};
+} as const;
 const me = {
   staff: { displayName: 'Salma' },
   store: { name: 'Épicerie Atlas' },
   locale: {},
 } as SessionSummary;
 
-async function openPage(answers: object = {}) {
+async function openPage(answers: Answers = {}) {
   const asked = scriptedTill({ 'GET /api/settings/printer': settings, ...answers });
   await screen.draw(
     <SessionContext value={{ me, refresh: async () => {}, logout: async () => {} }}>
@@ -31,7 +31,7 @@ async function openPage(answers: object = {}) {
 
 it('keeps a new address even when the printer behind it does not answer', async () => {
   const asked = await openPage({
-    'POST /api/settings/printer': (body: unknown) => body,
+    'POST /api/settings/printer': (body) => body,
     'POST /api/printer/test': new Refusal(502, 'printer_unreachable'),
   });
   expect(screen.button('Imprimer une page de test').disabled).toBe(true);

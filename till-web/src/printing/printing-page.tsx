@@ -9,14 +9,14 @@ import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/button.tsx';
 import { ChoiceButtons } from '../ui/choice-buttons.tsx';
-import { Field, Input } from '../ui/fields.tsx';
+import { Field, FormGrid, Input } from '../ui/fields.tsx';
 import { Card, PageHeader, SectionHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { SettingToggle } from '../ui/setting-toggle.tsx';
 import { useToast } from '../ui/toasts.tsx';
 import { useActions } from '../ui/use-actions.ts';
 import { sampleReceipt } from './sample-receipt.ts';
-import { SettingToggle } from './setting-toggle.tsx';
 
 /** The settings while they are edited. The port stays as it is typed. */
 type Form = Omit<PrinterSettings, 'port'> & { port: string };
@@ -141,13 +141,12 @@ function PrinterCard({ form, change }: FormProps) {
             onChange={({ target }) => change({ host: target.value.trim() || null })}
           />
         </Field>
-        <Field label={translate('Port')}>
+        <Field label={translate('Port')} error={!isPort(form.port) && translate('De 1 à 65535.')}>
           <Input
             mono
             dir="ltr"
             inputMode="numeric"
             autoComplete="off"
-            aria-invalid={!isPort(form.port) || undefined}
             value={form.port}
             onChange={({ target }) => change({ port: target.value })}
           />
@@ -190,8 +189,8 @@ function HeaderCard({ form, change }: FormProps) {
         title={translate('En-tête du reçu')}
         sub={translate('Coordonnées et identifiants imprimés en haut de chaque reçu.')}
       />
-      <div className="grid gap-4 sm:grid-cols-2">
-        <Field label={translate('Adresse')} className="sm:col-span-2">
+      <FormGrid>
+        <Field label={translate('Adresse')} className="col-span-full">
           <Input
             dir={directionOf(header.address)}
             value={header.address ?? ''}
@@ -217,7 +216,7 @@ function HeaderCard({ form, change }: FormProps) {
             />
           </Field>
         ))}
-        <Field label={translate('Message de bas de reçu')} className="sm:col-span-2">
+        <Field label={translate('Message de bas de reçu')} className="col-span-full">
           <Input
             dir={directionOf(header.footer)}
             placeholder={translate('Merci de votre visite !')}
@@ -225,7 +224,7 @@ function HeaderCard({ form, change }: FormProps) {
             onChange={({ target }) => edit({ footer: target.value || null })}
           />
         </Field>
-      </div>
+      </FormGrid>
     </Card>
   );
 }

@@ -107,6 +107,7 @@ export function CreditNoteDialog({
   returnId,
   note,
   notice,
+  warning,
   onClose,
 }: {
   returnId: string;
@@ -114,6 +115,8 @@ export function CreditNoteDialog({
   note?: CreditNote | null;
   /** What the cashier has to do now: the total of the credit note may not be what is handed out. */
   notice?: string | undefined;
+  /** Why this is not the credit note that the cashier expects. */
+  warning?: string | undefined;
   onClose: () => void;
 }) {
   const { data, error } = useApiData(
@@ -144,6 +147,7 @@ export function CreditNoteDialog({
         </>
       }
     >
+      {warning && <Alert className="mb-3 text-base">{warning}</Alert>}
       {notice && (
         <Alert tone="ok" className="mb-3 text-base">
           {notice}

@@ -8,8 +8,8 @@ import { formatDecimal, formatQuantity, formatSignedMoney } from '../format/mone
 import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { withQuantitySuffix } from '../rules/kitchen-labels.ts';
-import { modifierPriceText } from '../selling/options.ts';
-import { serialWord } from '../selling/serials.ts';
+import { modifierPriceText } from '../selling/ticket/options.ts';
+import { serialWord } from '../selling/ticket/serials.ts';
 import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Amount, AmountRow } from './paper.tsx';
 

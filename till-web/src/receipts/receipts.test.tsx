@@ -85,8 +85,8 @@ it.each([
   expect(screen.text()).toContain(text);
 });
 
-const printer = { configured: true, paperWidth: 58 };
-const waits = { printed: false, status: 'failed' };
+const printer = { configured: true, paperWidth: 58 } as const;
+const waits = { printed: false, status: 'failed' } as const;
 
 it('a credit note just posted goes out once as the original', async () => {
   const asked = scriptedTill({ 'GET /api/printer': printer, 'POST /api/returns/r1/print': waits });

@@ -1,29 +1,10 @@
+import { type FallbackFacts, type ScreenFallback, screenFallbackOf } from '@kavru/domain/kitchen-fallback';
 import { markTranslatable } from '../language/translate.ts';
 
-/** How a kitchen ticket came to be printed although its station has a screen. */
-export type KitchenFallbackState = 'offline' | 'no_response' | 'shown' | 'unacked';
-
-/** Printed on the paper in French, whatever the language of the till. */
-export const KITCHEN_FALLBACK_NOTES: Record<KitchenFallbackState, { text: string; banner: boolean }> = {
-  offline: { text: '*** ÉCRAN HORS LIGNE ***', banner: true },
-  no_response: { text: '*** ÉCRAN SANS RÉPONSE ***', banner: true },
-  shown: { text: "(déjà affiché à l'écran)", banner: false },
-  unacked: { text: "(non confirmé à l'écran)", banner: false },
-};
-
-const NO_SCREEN_REASONS: ReadonlySet<string> = new Set(['screen_offline', 'no_screen', 'screen_disabled']);
-
-export function kitchenFallbackState(ticket: {
-  fallbackAt?: string | null;
-  fallbackReason?: string | null;
-  screenSeenAt?: string | null;
-}): KitchenFallbackState | null {
-  const reason = ticket.fallbackReason ?? '';
-  if (!ticket.fallbackAt) return null;
-  if (!ticket.screenSeenAt && NO_SCREEN_REASONS.has(reason)) return 'offline';
-  if (reason === 'screen_unseen') return 'no_response';
-  if (reason === 'screen_unacked') return 'unacked';
-  return ticket.screenSeenAt ? 'shown' : null;
+/** The till's view of a ticket does not tell of a lost hub, as its paper does. */
+export function kitchenFallbackState(ticket: FallbackFacts): Exclude<ScreenFallback, 'hub_offline'> | null {
+  const state = screenFallbackOf(ticket);
+  return state === 'hub_offline' ? null : state;
 }
 
 export const STATION_TICKET_NAMES: ReadonlyMap<string, string> = new Map([

@@ -63,7 +63,7 @@ function RemoteSales({
         <tr>
           <TableHeaderCell>{translate('Ticket')}</TableHeaderCell>
           <TableHeaderCell>{translate('Date')}</TableHeaderCell>
-          <TableHeaderCell className="max-sm:hidden">{translate('Caisse')}</TableHeaderCell>
+          <TableHeaderCell secondary>{translate('Caisse')}</TableHeaderCell>
           <TableHeaderCell right>{translate('Total')}</TableHeaderCell>
         </tr>
       </thead>
@@ -79,7 +79,7 @@ function RemoteSales({
               {numberOf(sale)}
             </TableCell>
             <TableCell>{sale.postedAt ? formatDateTime(sale.postedAt) : sale.businessDate}</TableCell>
-            <TableCell mono className="max-sm:hidden">
+            <TableCell mono secondary>
               {sale.registerId.slice(0, 8)}
             </TableCell>
             <TableCell right>

@@ -4,9 +4,10 @@ import { NotPreparedCheckbox, ReturnReasonField } from '../exchange/return-reaso
 import { translate } from '../language/translate.ts';
 import { MOBILE_MONEY_PROVIDER_LABELS } from '../rules/mobile-money.ts';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
+import { AmountInput, QUANTITY_SCALE } from '../ui/amount-input.tsx';
 import { bringIntoView } from '../ui/bring-into-view.ts';
 import { Button } from '../ui/button.tsx';
-import { CheckField, Field, Input, NumberInput } from '../ui/fields.tsx';
+import { CheckField, Field, Input } from '../ui/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { telephoneProvider } from './return-request.ts';
 import { SaleLines } from './sale-lines.tsx';
@@ -118,7 +119,8 @@ function LineChoices({ line, name, form }: { line: SaleDetailLine; name: string;
 
 export function ReturnQuantity({ name, lineId, form }: { name: string; lineId: string; form: Return }) {
   return (
-    <NumberInput
+    <AmountInput
+      scale={QUANTITY_SCALE}
       placeholder="0"
       aria-label={translate('Quantité retournée — {name}', { name })}
       className="h-11 w-24 text-end"

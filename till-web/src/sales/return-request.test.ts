@@ -1,8 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { PostedReturn } from '../api/records/returns.ts';
 import type { Tender } from '../api/records/sales.ts';
-import { ApiError } from '../api/request.ts';
-import { EMPTY_RETURN, newReturnId, type ReturnDraft, returnRequest, returnToast } from './return-request.ts';
+import { EMPTY_RETURN, type ReturnDraft, returnRequest, returnToast } from './return-request.ts';
 
 const sale = {
   saleId: 's1',
@@ -86,31 +85,5 @@ describe('the cashier hands out what is due in cash, and not more', () => {
     ],
   ])('%s', (_case, amounts, words) => {
     expect(refund(amounts)).toBe(`Retour enregistré — ${words}`);
-  });
-});
-
-describe('one return is paid out once', () => {
-  const lines = [{ originalLineId: 'tea', quantity: '1' }];
-  const more = [{ originalLineId: 'tea', quantity: '2' }];
-
-  it('keeps its id until an answer came, whatever is changed meanwhile', () => {
-    const returnId = newReturnId();
-    const first = returnId.idFor(lines);
-    returnId.sent();
-    returnId.refused(new ApiError(0, 'server_unreachable', ''));
-    expect(returnId.idFor(more)).toBe(first);
-    returnId.refused(new ApiError(500, 'internal', ''));
-    expect(returnId.idFor(more)).toBe(first);
-  });
-
-  it('takes a new id for other lines after a refusal: the cloud holds the first ones under the old id', () => {
-    const returnId = newReturnId();
-    const first = returnId.idFor(lines);
-    returnId.sent();
-    returnId.refused(new ApiError(409, 'cross_till_return_requires_cloud', ''));
-    expect(returnId.idFor(lines)).toBe(first);
-    const second = returnId.idFor(more);
-    expect(second).not.toBe(first);
-    expect(returnId.idFor(more)).toBe(second);
   });
 });

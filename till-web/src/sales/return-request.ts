@@ -5,7 +5,6 @@ import {
 } from '@kavru/domain/payment-methods';
 import type { PostedReturn, ReturnLineRequest, ReturnRequest } from '../api/records/returns.ts';
 import type { Tender } from '../api/records/sales.ts';
-import { isRefusal } from '../api/request.ts';
 import { isReturnQuantity } from '../exchange/exchange-request.ts';
 import { unpreparedLineIds } from '../exchange/return-reasons.tsx';
 import { currencyUnit } from '../format/locale.ts';
@@ -16,7 +15,6 @@ import {
   MOBILE_MONEY_PROVIDER_LABELS,
   normalizeMobileMoneyEntry,
 } from '../rules/mobile-money.ts';
-import { newUuid } from '../rules/new-uuid.ts';
 
 /** A sale as far as taking its goods back needs it. */
 export interface ReturnableSale {
@@ -135,38 +133,10 @@ function isSomething(amount: string | undefined): amount is string {
   return amount !== undefined && !isZeroDecimal(amount);
 }
 
-export interface ReturnId {
-  /** The id for a return. `bound` is what an id cannot be used again for once the engine saw it. */
-  idFor: (bound: unknown) => string;
-  /** To be called before sending, and with the refusal afterwards. */
-  sent: () => void;
-  refused: (error: unknown) => void;
-}
-
-/**
- * Keeps one id for one return, however often it is sent: the engine books an id once. A new one is taken only after
- * an answered refusal, for something else than was asked first. Without an answer the return may be booked, and a
- * new id would pay it out again.
- */
-export function newReturnId(): ReturnId {
-  let id = newUuid();
-  let boundTo: string | null = null;
-  let unanswered = false;
-  return {
-    idFor(bound) {
-      const text = JSON.stringify(bound);
-      if (boundTo !== null && boundTo !== text && !unanswered) {
-        id = newUuid();
-        boundTo = null;
-      }
-      boundTo ??= text;
-      return id;
-    },
-    sent() {
-      unanswered = true;
-    },
-    refused(error) {
-      if (isRefusal(error)) unanswered = false;
-    },
-  };
+/** An attempt whose answer got lost was booked; what was changed afterwards is not in it. */
+export function earlierReturnText({ refundTotal }: PostedReturn): string {
+  return translate(
+    "Ce retour était déjà enregistré avant vos changements ({amount} {currency}) : ils n'y figurent pas. Faites un autre retour pour le reste.",
+    { amount: formatDecimal(refundTotal), currency: currencyUnit() },
+  );
 }

@@ -131,7 +131,12 @@ function LoadedSale({
         <ExchangeDialog
           sale={sale}
           arabicNames={arabicNames}
-          onClose={() => setExchanging(false)}
+          returnCount={detail.returns.length}
+          onClose={() => {
+            setExchanging(false);
+            // An exchange whose answer got lost may be booked.
+            void reload();
+          }}
           onDone={changed}
         />
       )}

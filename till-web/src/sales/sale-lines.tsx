@@ -3,7 +3,7 @@ import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
 import { formatDecimal } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { translate } from '../language/translate.ts';
-import { serialWord } from '../selling/serials.ts';
+import { serialWord } from '../selling/ticket/serials.ts';
 import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Money } from '../ui/money.tsx';
 import { LineRow, SoldQuantity } from './line-row.tsx';

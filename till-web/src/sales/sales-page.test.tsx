@@ -46,7 +46,7 @@ const detail = {
 } as unknown as SaleDetail;
 
 const day = 'GET /api/sales?date=2026-03-02&limit=300';
-const found = (text: string) => `GET /api/sales?q=${text}&limit=50`;
+const found = <Text extends string>(text: Text) => `GET /api/sales?q=${text}&limit=50` as const;
 
 async function openPage(role: 'admin' | 'cashier', answers: Answers) {
   const asked = scriptedTill({

@@ -104,8 +104,8 @@ function Sales({
         <tr>
           <TableHeaderCell>{translate('Heure')}</TableHeaderCell>
           <TableHeaderCell>{translate('Ticket')}</TableHeaderCell>
-          <TableHeaderCell className="max-sm:hidden">{translate('Caissier')}</TableHeaderCell>
-          <TableHeaderCell right className="max-sm:hidden">
+          <TableHeaderCell secondary>{translate('Caissier')}</TableHeaderCell>
+          <TableHeaderCell right secondary>
             {translate('Articles')}
           </TableHeaderCell>
           <TableHeaderCell>{translate('Paiement')}</TableHeaderCell>
@@ -117,10 +117,10 @@ function Sales({
           <TableRow key={sale.saleId} active={sale.saleId === openId} onClick={() => onOpen(sale.saleId)}>
             <TableCell mono>{formatTime(sale.postedAt)}</TableCell>
             <TableCell mono>{sale.receiptNumber ?? sale.saleId.slice(0, 8)}</TableCell>
-            <TableCell className="max-sm:hidden">
+            <TableCell secondary>
               <bdi>{sale.staffName ?? '—'}</bdi>
             </TableCell>
-            <TableCell right mono className="max-sm:hidden">
+            <TableCell right mono secondary>
               {sale.lineCount}
             </TableCell>
             <TableCell>

@@ -1,11 +1,13 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import type { CreditNote } from '../api/records/documents.ts';
 import type { ReturnRequest } from '../api/records/returns.ts';
 import { tillApi } from '../api/till-api.ts';
 import { useRefund } from '../staff/use-refund.ts';
+import { useRepeatedRequest } from '../ui/repeated-request.ts';
+import { useToast } from '../ui/toasts.tsx';
 import {
   EMPTY_RETURN,
-  newReturnId,
+  earlierReturnText,
   type ReturnableSale,
   type ReturnDraft,
   returnRequest,
@@ -17,6 +19,8 @@ export interface PostedCreditNote {
   note: CreditNote;
   /** What to hand out. It stays in sight after the toast has gone. */
   notice: string;
+  /** Set when it is not what the form said last. */
+  warning: string | undefined;
 }
 
 export type Return = ReturnType<typeof useReturn>;
@@ -32,27 +36,24 @@ export function useReturn({
   boundBy: (request: Omit<ReturnRequest, 'returnId'>) => unknown;
   onPosted: (creditNote: PostedCreditNote) => void;
 }) {
-  const [returnId, setReturnId] = useState(newReturnId);
+  const repeated = useRepeatedRequest(['returnId']);
   const [draft, setDraft] = useState<ReturnDraft>(EMPTY_RETURN);
-  const toast = useRef('');
+  const toast = useToast();
   const request = returnRequest(sale, draft);
 
-  const refund = useRefund(
-    async (sent: ReturnRequest) => {
-      returnId.sent();
-      const posted = await tillApi.returnSale(sent);
-      toast.current = returnToast(posted);
-      setDraft(EMPTY_RETURN);
-      setReturnId(newReturnId);
-      onPosted({ returnId: posted.returnId, note: posted.creditNote, notice: toast.current });
-    },
-    {
-      success: () => toast.current,
-      onRefused(error) {
-        returnId.refused(error);
-        return undefined;
+  const refund = useRefund((sent: ReturnRequest) =>
+    repeated.send({
+      request: sent,
+      post: tillApi.returnSale,
+      recordedAt: (posted) => posted.postedAt,
+      onRecorded(posted, beforeChanges) {
+        const notice = returnToast(posted);
+        const warning = beforeChanges ? earlierReturnText(posted) : undefined;
+        if (!beforeChanges) toast(notice);
+        setDraft(EMPTY_RETURN);
+        onPosted({ returnId: posted.returnId, note: posted.creditNote, notice, warning });
       },
-    },
+    }),
   );
 
   return {
@@ -70,7 +71,7 @@ export function useReturn({
     ready: request !== null,
     submit(event: FormEvent) {
       event.preventDefault();
-      if (request) refund.request({ returnId: returnId.idFor(boundBy(request)), ...request });
+      if (request) refund.request({ ...repeated.ids(boundBy(request)), ...request });
     },
   };
 }

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import type { CheckoutAnswer, Discount, SaleLineRequest } from '../api/records/sales.ts';
 import type { CafePayment } from '../cafe/cafe-controller.ts';
-import type { TicketCustomer } from './use-ticket.ts';
+import type { TicketCustomer } from './ticket/use-ticket.ts';
 
 /** What the selling screen and the dialogs of other areas agree on. */
 
@@ -24,6 +24,8 @@ export interface PaymentDialogProps {
   divide?: { covers: number | null };
   onClose: () => void;
   onPaid: (answer: CheckoutAnswer) => void;
+  /** The engine refused the payment of `total`: a price may have changed since the quote. */
+  onTotalOutdated?: () => void;
   /** `null` during a payment of several parts. */
   onMethodChange?: (method: ShownMethod | null) => void;
 }

@@ -1,5 +1,5 @@
 import { act } from 'react';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { SaleLineRequest } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
@@ -26,7 +26,7 @@ const catalogue = {
     barcode: `611100000000${place}`,
     extraBarcodes: [],
     nameFr: productId,
-    unit: 'piece',
+    unit: 'piece' as const,
     unitPrice,
     listed: true,
     quickKeyOrder: null,
@@ -63,7 +63,7 @@ beforeEach(async () => {
       new Promise((answer) => {
         findUnit = () => answer({ kind: 'serial', product: catalogue.products[2], serial: 'SN-2026' });
       }),
-    'POST /api/quote': (body: unknown) => quote(body as Parameters<typeof quote>[0]),
+    'POST /api/quote': quote,
   });
   await open();
 });
@@ -72,7 +72,9 @@ async function open(): Promise<void> {
   await screen.draw(
     <ToastProvider>
       <SessionContext value={session}>
-        <SellScreen />
+        <main>
+          <SellScreen />
+        </main>
       </SessionContext>
     </ToastProvider>,
   );
@@ -142,7 +144,45 @@ it('never shows the price of another article, not even when nothing can be price
   expect(button('Encaisser')).toMatchObject({ textContent: 'Encaisser68,50F9', disabled: false });
 });
 
+async function openOnTablet(): Promise<void> {
+  const media = vi.spyOn(globalThis, 'matchMedia').mockImplementation(
+    (query) =>
+      ({
+        matches: query === '(pointer: coarse)',
+        addEventListener() {},
+        removeEventListener() {},
+      }) as unknown as MediaQueryList,
+  );
+  onTestFinished(() => media.mockRestore());
+  await screen.draw(null);
+  await open();
+}
+
+it('adds typed keys to the search on a tablet, and leaves them alone beside a mouse', async () => {
+  const typeBesideField = async (key: string) => {
+    await act(async () => document.querySelector<HTMLElement>('ul.grid button')?.focus());
+    await screen.key(key);
+    return document.querySelector('input')?.value;
+  };
+  expect(await typeBesideField('m')).toBe('');
+  await openOnTablet();
+  await typeBesideField('m');
+  expect(await typeBesideField('i')).toBe('mi');
+});
+
+it('sells what is scanned after a click of the mouse on a tile', async () => {
+  await act(async () => {
+    const tile = document.querySelector<HTMLElement>('ul.grid button');
+    tile?.focus();
+    tile?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+  });
+  await scan('6111000000001');
+  await quiet();
+  expect(ticket()).toEqual(['bread 1,50', 'milk 7,00']);
+});
+
 it('sells what is scanned, whatever was touched last', async () => {
+  await openOnTablet();
   await act(async () => document.querySelector<HTMLElement>('ul.grid button')?.focus());
   await scan('6111000000001');
   expect(ticket()).toEqual(['milk …']);

@@ -2,15 +2,15 @@ import './selling.css';
 import { startTransition, useEffect, useState } from 'react';
 import { PrintQueuePanel } from '../print-monitor/print-queue-panel.tsx';
 import { sessionHas } from '../shell/session.ts';
+import { ProductGrid } from './grid/product-grid.tsx';
+import { SearchBar } from './grid/search-bar.tsx';
 import { IssueQuoteDialog, KitchenAttentionBanner } from './neighbours.ts';
-import { ProductGrid } from './product-grid.tsx';
-import { SaleDoneScreen } from './sale-done-screen.tsx';
-import { SearchBar } from './search-bar.tsx';
+import { SaleDoneScreen } from './sale-done/sale-done-screen.tsx';
 import { type OpenDialog, SellingDialogs } from './selling-dialogs.tsx';
-import { removeSerialFromLine } from './serials.ts';
-import { CustomerRow } from './ticket-customer.tsx';
-import { TicketPanel } from './ticket-panel.tsx';
-import { TicketTotals } from './ticket-totals.tsx';
+import { removeSerialFromLine } from './ticket/serials.ts';
+import { CustomerRow } from './ticket/ticket-customer.tsx';
+import { TicketPanel } from './ticket/ticket-panel.tsx';
+import { TicketTotals } from './ticket/ticket-totals.tsx';
 import { type Selling, useSelling } from './use-selling.ts';
 
 /** Where the shop sells: the catalogue beside the ticket. */

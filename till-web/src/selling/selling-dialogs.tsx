@@ -1,14 +1,15 @@
 import { useState } from 'react';
 import { translate } from '../language/translate.ts';
+import { BookedTicketNotice } from '../payment/booked-ticket.tsx';
 import { PaymentDialog } from '../payment/payment-dialog.tsx';
 import { useToast } from '../ui/toasts.tsx';
-import { basketToRequestLines } from './basket.ts';
-import { WeighedQuantityDialog } from './line-dialogs.tsx';
 import { DocumentDialog, type IssuedDocument, IssueQuoteDialog } from './neighbours.ts';
-import { ParkBasketDialog, ParkedBasketsDialog } from './parked-baskets.tsx';
-import { SerialPickerDialog } from './serial-picker.tsx';
-import { serialsOnTicket } from './serials.ts';
-import { CustomerPickerDialog } from './ticket-customer.tsx';
+import { basketToRequestLines } from './ticket/basket.ts';
+import { WeighedQuantityDialog } from './ticket/line-dialogs.tsx';
+import { ParkBasketDialog, ParkedBasketsDialog } from './ticket/parked-baskets.tsx';
+import { SerialPickerDialog } from './ticket/serial-picker.tsx';
+import { serialsOnTicket } from './ticket/serials.ts';
+import { CustomerPickerDialog } from './ticket/ticket-customer.tsx';
 import type { Selling } from './use-selling.ts';
 
 export type OpenDialog = 'park' | 'parked' | 'customer' | 'quote';
@@ -24,7 +25,11 @@ export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dia
   return (
     <>
       <ArticleQuestion selling={selling} />
-      {payment && <Payment selling={selling} />}
+      {payment ? (
+        <Payment selling={selling} />
+      ) : (
+        <BookedTicketNotice key={ticket.id} ticketKey={ticket.id} onPaid={selling.onPaid} />
+      )}
       {dialog === 'park' && (
         <ParkBasketDialog
           onClose={onClose}
@@ -121,12 +126,16 @@ function Payment({ selling }: { selling: Selling }) {
   return (
     <PaymentDialog
       {...shared}
-      ticketKey={ticket.basket[0]?.key ?? ''}
+      ticketKey={ticket.id}
       total={quote.quote.total}
       lines={basketToRequestLines(ticket.basket)}
       draftId={ticket.draftId}
       priceCustomerId={priceCustomerId}
       cafe={cafe.payNow}
+      onTotalOutdated={() => {
+        quote.retry();
+        void data.reloadCatalogue();
+      }}
     />
   );
 }

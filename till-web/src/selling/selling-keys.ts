@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isDialogOpen } from '../ui/dialog-stack.ts';
 
 /** After a dialog or screen has gone, the focus is free a moment later. */
@@ -11,25 +11,28 @@ export function isTouchOnlyDevice(): boolean {
 
 export interface KeyActions {
   pay: () => void;
-  /** Begins a new search with a character. */
+  /** Adds a character to the search text. */
   capture: (character: string) => void;
 }
 
 /**
- * The keys of the selling screen. A scanner is a keyboard too: its code must arrive whatever was touched last. The
- * answer gives the focus back to the search field; on a tablet it leaves the focus free.
+ * The keys of the selling screen. A scanner is a keyboard too: its code must arrive whatever was touched last. On a
+ * tablet the focus stays free and characters are led into the search field; elsewhere that field keeps the focus. The
+ * answer gives it back there.
  */
 export function useSellingKeys(
   searchField: RefObject<HTMLInputElement | null>,
   { pay, capture }: KeyActions,
 ): () => void {
   const [touchOnly] = useState(isTouchOnlyDevice);
+  // A scan does not wait for the focus to come back.
+  const focusIsComing = useRef(false);
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.key === 'F2' || (event.key === '/' && !isTextField(event.target))) {
       event.preventDefault();
       searchField.current?.focus();
-    } else if (searchField.current && shouldCaptureKey(event)) {
+    } else if ((touchOnly || focusIsComing.current) && searchField.current && shouldCaptureKey(event)) {
       event.preventDefault();
       capture(event.key);
       searchField.current.focus();
@@ -45,13 +48,25 @@ export function useSellingKeys(
   }, []);
 
   useEffect(() => {
-    if (!touchOnly) searchField.current?.focus();
+    if (touchOnly) return;
+    searchField.current?.focus();
+    // A clicked tile that kept the focus would lose the next scan, and be pressed again by its Enter.
+    const keepFocus = ({ detail, target }: MouseEvent) => {
+      const isByPointer = detail > 0 && target instanceof Element && target.closest('main button') !== null;
+      if (!isByPointer || isDialogOpen()) return;
+      searchField.current?.focus();
+      searchField.current?.select();
+    };
+    window.addEventListener('click', keepFocus, true);
+    return () => window.removeEventListener('click', keepFocus, true);
   }, [touchOnly, searchField]);
 
   return () => {
     if (touchOnly) return;
     const before = searchField.current?.value;
+    focusIsComing.current = true;
     setTimeout(() => {
+      focusIsComing.current = false;
       const field = searchField.current;
       // Selected, the first digits of a scan that has begun meanwhile would give way to the rest.
       if (document.activeElement === field && field?.value !== before) return;

@@ -7,11 +7,11 @@ import { tillApi } from '../api/till-api.ts';
 import type { CafeController } from '../cafe/cafe-controller.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { addLine, newLine } from './basket.ts';
-import type { CatalogueIndex, GridFilters } from './catalogue-filters.ts';
-import { findTypedCode } from './code-lookup.ts';
-import { addSerialLine, serialsOnTicket } from './serials.ts';
-import type { Ticket } from './use-ticket.ts';
+import type { CatalogueIndex, GridFilters } from './grid/catalogue-filters.ts';
+import { findTypedCode } from './grid/code-lookup.ts';
+import { addLine, newLine } from './ticket/basket.ts';
+import { addSerialLine, serialsOnTicket } from './ticket/serials.ts';
+import type { Ticket } from './ticket/use-ticket.ts';
 
 export interface ArticleEntryInputs {
   ticket: Ticket;
@@ -28,6 +28,7 @@ export type OpenQuestion = { ask: 'quantity' | 'serial'; product: Product };
 export interface ArticleEntry {
   search: string;
   setSearch: (text: string) => void;
+  addToSearch: (character: string) => void;
   /** Enter in the search field, by hand or by a scanner. */
   lookupSearchCode: (typed: string) => Promise<void>;
   /** A touch on a product, wherever it is shown. */
@@ -122,6 +123,7 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
   return {
     search,
     setSearch,
+    addToSearch: (character) => setSearch((text) => text + character),
     lookupSearchCode,
     tapProduct,
     addProduct,

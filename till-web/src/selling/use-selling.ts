@@ -10,14 +10,14 @@ import { sessionHas, useSession } from '../shell/session.ts';
 import { sessionStore } from '../shell/storage.ts';
 import { announce } from '../shell/window-events.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { indexCatalogue, NO_FILTERS } from './catalogue-filters.ts';
-import { priceCustomerIdOf } from './price-groups.ts';
+import { indexCatalogue, NO_FILTERS } from './grid/catalogue-filters.ts';
 import { useSellingKeys } from './selling-keys.ts';
+import { priceCustomerIdOf } from './ticket/price-groups.ts';
+import { useParkedBaskets } from './ticket/use-parked-baskets.ts';
+import { type TicketQuote, useQuote } from './ticket/use-quote.ts';
+import { useTicket } from './ticket/use-ticket.ts';
 import { useArticleEntry } from './use-article-entry.ts';
-import { useParkedBaskets } from './use-parked-baskets.ts';
-import { type TicketQuote, useQuote } from './use-quote.ts';
 import { useSellingData } from './use-selling-data.ts';
-import { useTicket } from './use-ticket.ts';
 
 const NOT_LOADED: Catalogue = { taxCategories: [], categories: [], products: [] };
 
@@ -78,7 +78,7 @@ export function useSelling() {
     intercept: cafe.interceptPay,
     open: () => setPayment({ of: 'ticket' }),
   });
-  const focusSearch = useSellingKeys(searchField, { pay, capture: entry.setSearch });
+  const focusSearch = useSellingKeys(searchField, { pay, capture: entry.addToSearch });
 
   function resetTicket(): void {
     ticket.clear();

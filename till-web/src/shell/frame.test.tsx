@@ -4,7 +4,7 @@ import type { SyncView } from '../api/records/device.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { sessionEvents } from '../api/request.ts';
 import { tillApi } from '../api/till-api.ts';
-import { Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { App } from './app.tsx';
 import { isCustomerDisplay } from './hash-route.ts';
 import { filterNavGroups, NAV_GROUPS, pageTitle } from './navigation.ts';
@@ -41,7 +41,7 @@ const synced: SyncView = {
   lastAttemptAt: null,
   lastSuccessAt: null,
   storageOk: true,
-  catalogue: { appliedVersion: null, lastPulledAt: null, lastRound: null },
+  catalogue: { appliedVersion: 0, lastPulledAt: null, lastRound: null },
 };
 
 describe('the menu offers each person their own pages', () => {
@@ -131,8 +131,13 @@ describe('the till of whoever is signed in', () => {
   beforeEach(() => {
     window.location.hash = '#/aide';
   });
-  const device = { store: { name: 'Épicerie Atlas' }, languages: ['fr'], defaultLanguage: 'fr', staff: [] };
-  const answers = (me: SessionSummary) => ({
+  const device = {
+    store: { name: 'Épicerie Atlas' },
+    languages: ['fr'],
+    defaultLanguage: 'fr',
+    staff: [],
+  } as const;
+  const answers = (me: SessionSummary): Answers => ({
     'GET /api/me': me,
     'GET /api/device': device,
     'GET /api/sync': synced,

@@ -1,7 +1,9 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { Button } from '../ui/button.tsx';
 import { EmptyState, Loading } from '../ui/notices.tsx';
+import { ASK_AGAIN_MS, isUnanswered } from './api-data.ts';
 import { onceThisSession } from './storage.ts';
 
 export interface PageModule {
@@ -57,22 +59,29 @@ function PageWhenLoaded({ code }: { code: PageCode }) {
   const [attempt, setAttempt] = useState(1);
   const [failed, setFailed] = useState(false);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt is a reason to load again.
   useEffect(() => {
     let gone = false;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+
+    // Only a reload helps: after an update the old chunks are gone, and a browser may never ask again for one that
+    // failed. But a reload while the till is away would leave the browser's own error page.
+    async function recover(mayHelp: boolean): Promise<void> {
+      const away = await tillApi.device().then(() => false, isUnanswered);
+      if (gone) return;
+      if (away) timer = setTimeout(recover, ASK_AGAIN_MS, true);
+      if (away || (!mayHelp && onceThisSession('kavru.chunk.reloaded'))) setFailed(true);
+      else window.location.reload();
+    }
+
     code.fetch().then(
       (page) => {
         if (!gone) setPage(() => page);
       },
-      () => {
-        if (gone) return;
-        // After an update the old chunks are gone: one reload fetches the new application with its own.
-        if (onceThisSession('kavru.chunk.reloaded')) setFailed(true);
-        else window.location.reload();
-      },
+      () => recover(attempt > 1),
     );
     return () => {
       gone = true;
+      clearTimeout(timer);
     };
   }, [code, attempt]);
 

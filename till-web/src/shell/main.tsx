@@ -6,6 +6,7 @@ import { applyBrand, showBrandOnDocument } from '../format/brand.ts';
 import { loadLanguage } from '../language/catalogues.ts';
 import { LanguageProvider } from '../language/language-provider.tsx';
 import { applyDeviceLanguages, currentLanguage, translate } from '../language/translate.ts';
+import { dropStrayTaps } from '../ui/double-tap.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { App } from './app.tsx';
 import { currentRoute, isCustomerDisplay } from './hash-route.ts';
@@ -22,6 +23,7 @@ else void startTill();
 
 async function startTill(): Promise<void> {
   showBrandOnDocument();
+  dropStrayTaps();
   await tillApi
     .device()
     .then((device) => applyDeviceLanguages(device.languages, device.defaultLanguage))

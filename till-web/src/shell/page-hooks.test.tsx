@@ -1,7 +1,9 @@
 import { act } from 'react';
 import { expect, it, vi } from 'vitest';
-import { testScreen } from '../testing/screen.ts';
-import { useApiData } from './api-data.ts';
+import { ApiError } from '../api/request.ts';
+import { type Answers, scriptedTill, testScreen } from '../testing/screen.ts';
+import { LoadState } from '../ui/load-state.tsx';
+import { ASK_AGAIN_MS, useApiData } from './api-data.ts';
 import { lazyPage, type PageModule } from './lazy-page.tsx';
 import { onceThisSession } from './storage.ts';
 
@@ -27,8 +29,53 @@ it('never shows the sales of a day that is no longer asked for', async () => {
   expect(screen.text()).toBe('ventes de mardi !');
 });
 
+function Loaded({ load }: { load: () => Promise<string> }) {
+  const { data, error } = useApiData(load);
+  return data ?? <LoadState data={data} error={error} />;
+}
+
+const waitForNextAttempt = () => act(() => vi.advanceTimersByTimeAsync(ASK_AGAIN_MS));
+
+it.each([
+  { status: 0, byItself: true, button: true },
+  { status: 500, byItself: false, button: true },
+  { status: 403, byItself: false, button: false },
+])('after a load that ended with status $status', async ({ status, byItself, button }) => {
+  vi.useFakeTimers();
+  const load = vi.fn<() => Promise<string>>().mockRejectedValue(new ApiError(status, 'internal', ''));
+  await screen.draw(<Loaded load={load} />);
+  await waitForNextAttempt();
+  expect(screen.text().includes('Réessayer')).toBe(button);
+  load.mockResolvedValue('ventes');
+  await waitForNextAttempt();
+  expect(screen.text() === 'ventes').toBe(byItself);
+  if (button && !byItself) await screen.press('Réessayer');
+  expect(screen.text() === 'ventes').toBe(button);
+});
+
+/** A till that does not answer, until the returned function is called. */
+function tillComesBack(): () => void {
+  const answers: Answers = {};
+  scriptedTill(answers);
+  return () => Object.assign(answers, { 'GET /api/device': {} });
+}
+
+it('waits for the till before it reloads for a page that could not be fetched', async () => {
+  vi.useFakeTimers();
+  const reload = vi.spyOn(window.location, 'reload').mockImplementation(() => {});
+  const comeBack = tillComesBack();
+  const Page = lazyPage(() => Promise.reject(new Error('unreachable')));
+  await screen.draw(<Page />);
+  await waitForNextAttempt();
+  expect(reload).not.toHaveBeenCalled();
+  comeBack();
+  await waitForNextAttempt();
+  expect(reload).toHaveBeenCalledOnce();
+});
+
 it('reloads the till once for a page that cannot be fetched, then offers another attempt', async () => {
   const reload = vi.spyOn(window.location, 'reload').mockImplementation(() => {});
+  tillComesBack()();
   let online = false;
   const page: PageModule = { default: () => 'Ventes' };
   const Page = lazyPage(async () => {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { errorMessage } from '../api/error-text.ts';
 import { isRefusal } from '../api/request.ts';
+import { ASK_AGAIN_MS } from './api-data.ts';
 
 export interface QuietAnswer<Answer> {
   /** The last good answer. It stays while a newer one is on its way, and when that one fails. */
@@ -16,9 +17,6 @@ interface Known<Answer> {
   answer: Answer | null;
   error: string | null;
 }
-
-/** The till may be starting again: nobody need press anything once it is back. */
-const ASK_AGAIN_MS = 3000;
 
 const NOTHING = { asked: null, answer: null, error: null };
 

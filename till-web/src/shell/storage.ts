@@ -15,7 +15,8 @@ export type SessionKey =
   | 'kavru.onboarding.shown'
   | 'kavru.cart.v1'
   | 'kavru.cart.draft.v1'
-  | 'kavru.checkout.unanswered'
+  | 'kavru.cart.id.v1'
+  | 'kavru.requests.unanswered'
   | 'kavru.cafe.order.v1';
 
 export interface BrowserStore<Key extends string> {

@@ -5,13 +5,13 @@ import { tillApi } from '../api/till-api.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { formatDecimal, isZeroDecimal } from '../format/money.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { readPrice } from '../selling/typed-values.ts';
+import { readPrice } from '../selling/ticket/typed-values.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { ActionForm } from '../ui/action-form.tsx';
 import { Modal } from '../ui/dialogs.tsx';
 import { Field, Input, Select } from '../ui/fields.tsx';
 import { useSubmit } from '../ui/use-submit.ts';
-import { CashInput } from './cash-input.tsx';
+import { CashField } from './cash-field.tsx';
 
 /** Why money enters or leaves the drawer besides sales, in the order of the buttons. */
 export const CASH_MOVEMENT_KINDS: readonly { kind: CashMovementKind; label: string; hint: string }[] = [
@@ -64,9 +64,12 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
   return (
     <Modal title={label} width={400} onClose={() => !movement.busy && onClose()}>
       <ActionForm action={translate('Enregistrer')} ready={ready} {...movement}>
-        <Field label={translate('Montant ({currency})', { currency: currencyUnit() })}>
-          <CashInput autoFocus value={typed} onChange={setTyped} />
-        </Field>
+        <CashField
+          label={translate('Montant ({currency})', { currency: currencyUnit() })}
+          autoFocus
+          value={typed}
+          onChange={setTyped}
+        />
         <Field label={translate('Motif')}>
           <Input
             dir={note ? 'auto' : undefined}

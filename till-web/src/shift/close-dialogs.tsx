@@ -6,15 +6,14 @@ import { tillApi } from '../api/till-api.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
 import { orderNumberText } from '../rules/kitchen-labels.ts';
-import { readPrice } from '../selling/typed-values.ts';
+import { readPrice } from '../selling/ticket/typed-values.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { ActionForm } from '../ui/action-form.tsx';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
-import { Field } from '../ui/fields.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
 import { type SubmitState, useSubmit } from '../ui/use-submit.ts';
-import { CashInput } from './cash-input.tsx';
+import { CashField } from './cash-field.tsx';
 
 export interface ClosedShift {
   shift: Shift;
@@ -78,9 +77,12 @@ export function CloseShiftDialogs({
             'Comptez billets et pièces du tiroir. Une fois validé, ce comptage ne peut plus être modifié.',
           )}
         </p>
-        <Field label={translate('Espèces comptées ({currency})', { currency: currencyUnit() })}>
-          <CashInput autoFocus value={counted} onChange={setCounted} />
-        </Field>
+        <CashField
+          label={translate('Espèces comptées ({currency})', { currency: currencyUnit() })}
+          autoFocus
+          value={counted}
+          onChange={setCounted}
+        />
       </ActionForm>
     </Modal>
   );

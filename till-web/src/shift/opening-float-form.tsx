@@ -2,11 +2,10 @@ import { type ReactNode, useState } from 'react';
 import { tillApi } from '../api/till-api.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
-import { readPrice } from '../selling/typed-values.ts';
+import { readPrice } from '../selling/ticket/typed-values.ts';
 import { ActionForm } from '../ui/action-form.tsx';
-import { Field } from '../ui/fields.tsx';
 import { useSubmit } from '../ui/use-submit.ts';
-import { CashInput } from './cash-input.tsx';
+import { CashField } from './cash-field.tsx';
 
 /** Opens the till with the money that lies in its drawer. An empty field is an empty drawer. */
 export function OpeningFloatForm({
@@ -41,9 +40,11 @@ export function OpeningFloatForm({
       {...opening}
     >
       {children}
-      <Field label={translate('Fond de caisse ({currency})', { currency: currencyUnit() })}>
-        <CashInput value={typed} onChange={setTyped} />
-      </Field>
+      <CashField
+        label={translate('Fond de caisse ({currency})', { currency: currencyUnit() })}
+        value={typed}
+        onChange={setTyped}
+      />
     </ActionForm>
   );
 }

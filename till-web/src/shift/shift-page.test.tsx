@@ -95,7 +95,7 @@ it('an empty drawer opens the till too', async () => {
 });
 
 it('cash taken to the safe is booked there, unless somebody says otherwise', async () => {
-  const account = (accountId: string, kind: string, active = true) => ({
+  const account = (accountId: string, kind: 'safe' | 'bank', active = true) => ({
     accountId,
     kind,
     active,

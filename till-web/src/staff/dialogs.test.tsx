@@ -1,14 +1,14 @@
 import { act } from 'react';
 import { describe, expect, it, vi } from 'vitest';
-import type { SessionSummary } from '../api/records/session.ts';
+import type { Role, SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
-import { Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ApprovalDialog, type ApprovalSubject } from './approval-dialog.tsx';
 import { checkNewPin, ResetStaffPinDialog } from './pin-dialogs.tsx';
 
 const screen = testScreen();
 
-const person = (staffId: string, role: string, more: object = {}) => ({
+const person = (staffId: string, role: Role, more: object = {}) => ({
   staffId,
   displayName: staffId,
   role,
@@ -22,7 +22,7 @@ const staff = [
   person('Nadia', 'cashier', { roleName: 'Adjointe', approves: ['return.refund', 'loyalty.redeem'] }),
 ];
 
-async function openApproval(subject: ApprovalSubject, answers: object = {}, signedIn = 'Karim') {
+async function openApproval(subject: ApprovalSubject, answers: Answers = {}, signedIn = 'Karim') {
   const asked = scriptedTill({ 'GET /api/device': { staff }, ...answers });
   const approved = vi.fn();
   const closed = vi.fn();

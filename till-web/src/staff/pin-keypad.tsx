@@ -16,21 +16,24 @@ export interface PinEntry {
 const withDigit = (digit: string) => (pin: string) => pinDigits(pin + digit);
 const withoutLast = (pin: string) => pin.slice(0, -1);
 
-/** One dot for each digit. The row keeps its height and its middle while digits come and go. */
+/**
+ * One dot for each digit that was typed, and no empty ones: the till does not know how long this PIN is, and four
+ * places would say that it ends there. The row keeps its height and its middle while digits come and go.
+ */
 export function PinDots({ pin }: { pin: string }) {
-  const places = Array.from({ length: Math.max(PIN_MIN_DIGITS, pin.length) }, (_, place) => place);
+  const places = Array.from(pin, (_, place) => place);
   return (
-    <div
-      role="img"
-      aria-label={translate('{n} chiffre(s) saisi(s)', { n: pin.length })}
-      className="flex h-4 justify-center gap-4"
-    >
-      {places.map((place) => (
-        <span
-          key={place}
-          className={`size-4 rounded-full border-2 ${place < pin.length ? 'border-brand-deep bg-brand-deep' : 'border-line-strong'}`}
-        />
-      ))}
+    <div className="flex h-4 items-center justify-center">
+      {pin === '' && <p className="text-ink-soft text-sm">{translate('4 à 8 chiffres.')}</p>}
+      <div
+        role="img"
+        aria-label={translate('{n} chiffre(s) saisi(s)', { n: pin.length })}
+        className="flex gap-4"
+      >
+        {places.map((place) => (
+          <span key={place} className="size-4 rounded-full bg-brand-deep" />
+        ))}
+      </div>
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
 import { LanguageProvider } from '../language/language-provider.tsx';
 import { Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import type { Reply } from '../testing/scripted-answers.ts';
 import { LoginScreen } from './login-screen.tsx';
 import { MfaEnrollment } from './second-factor-setup.tsx';
 
@@ -20,7 +21,7 @@ const device = {
   languages: ['fr', 'ar'],
   defaultLanguage: 'fr',
   staff: [{ staffId: 'salma', displayName: 'Salma El Idrissi', role: 'owner', mfaEnrolled: true }],
-};
+} as const;
 const SALMA = 'SESalma El IdrissiPropriétaire';
 
 async function typePin(pin: string): Promise<void> {
@@ -44,7 +45,7 @@ it('keeps the PIN for the code that follows it, and forgets a wrong one', async 
   await typePin('123');
   await screen.key('Enter');
   await typePin('4567890');
-  expect(document.querySelector('[role=img][aria-label="8 chiffre(s) saisi(s)"]')).not.toBeNull();
+  expect(document.querySelector('[role=img][aria-label="8 chiffre(s) saisi(s)"]')?.children).toHaveLength(8);
   await screen.press('Entrer');
   expect(screen.text()).toContain('Code PIN incorrect — encore 4 essai(s) avant verrouillage.');
 
@@ -69,7 +70,7 @@ it('keeps the PIN for the code that follows it, and forgets a wrong one', async 
 
 it('sends with the code the PIN that the till has checked, whatever was typed while it did', async () => {
   let answer: (refusal: Refusal) => void = () => {};
-  const answers: unknown[] = [
+  const answers: (Reply<'POST /api/login'> | Promise<Refusal>)[] = [
     new Promise<Refusal>((resolve) => {
       answer = resolve;
     }),

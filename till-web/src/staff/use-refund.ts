@@ -7,7 +7,7 @@ import { type SubmitOptions, useSubmit } from '../ui/use-submit.ts';
  * Posts what gives money back. Whoever may not do that alone asks a manager first: `asked` is then what the
  * `ApprovalDialog` shows, and exactly that request is posted, since the approval holds for nothing else.
  */
-export function useRefund<Request extends { approvalId?: string }>(
+export function useRefund<Request extends { approvalId?: string | null }>(
   post: (request: Request) => Promise<unknown>,
   options: SubmitOptions = {},
 ) {

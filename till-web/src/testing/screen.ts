@@ -1,19 +1,9 @@
 import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, vi } from 'vitest';
+import { type Answers, Refusal } from './scripted-answers.ts';
 
-/** What a scripted till answers, by "METHOD /path". A `Refusal` is an answer too. */
-export type Answers = Record<string, unknown | ((body: unknown) => unknown)>;
-
-export class Refusal {
-  readonly status: number;
-  readonly body: object;
-
-  constructor(status: number, error: string, fields: object = {}) {
-    this.status = status;
-    this.body = { error, message: error, ...fields };
-  }
-}
+export { type Answers, Refusal };
 
 export interface TestScreen {
   draw: (page: ReactNode) => Promise<void>;
@@ -81,7 +71,7 @@ export function scriptedTill(answers: Answers): { request: string; body: unknown
     const request = `${method} ${path}`;
     const sent: unknown = typeof body === 'string' ? JSON.parse(body) : undefined;
     asked.push({ request, body: sent });
-    const prepared = answers[request];
+    const prepared: unknown = Reflect.get(answers, request);
     const answer: unknown = typeof prepared === 'function' ? await prepared(sent) : prepared;
     if (answer === undefined) throw new TypeError('unreachable');
     return answer instanceof Refusal

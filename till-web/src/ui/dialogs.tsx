@@ -1,9 +1,10 @@
 import { IconX } from '@tabler/icons-react';
-import { type CSSProperties, type MouseEvent, type ReactNode, type RefObject, useId, useRef } from 'react';
+import { type CSSProperties, type ReactNode, type RefObject, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { translate } from '../language/translate.ts';
 import { Button } from './button.tsx';
 import { useDialog } from './dialog-stack.ts';
+import { useMeasured } from './use-measured.ts';
 
 export interface DialogProps {
   title: ReactNode;
@@ -55,7 +56,8 @@ function DialogLayer({
   const layer = useRef<HTMLDivElement>(null);
   useDialog(layer, onClose);
   const backdrop = useBackdrop(layer, onClose);
-  const ignoreDoubleTouch = useDoubleTouch();
+  const body = useRef<HTMLDivElement>(null);
+  const scrolls = useMeasured(body, isTooHigh);
   return createPortal(
     <div
       ref={layer}
@@ -67,12 +69,17 @@ function DialogLayer({
       className={`fixed inset-0 bg-night/60 ${place}`}
       // A dialog may be opened from inside a form: its own form must not send that one too.
       onSubmit={(event) => event.stopPropagation()}
-      onClickCapture={ignoreDoubleTouch}
       {...backdrop}
     >
       <div className={`flex w-full flex-col bg-paper shadow-dialog ${shape}`} style={size}>
         <DialogHeader titleId={titleId} title={title} sub={sub} onClose={onClose} />
-        <div data-modal-body className="min-h-0 grow overflow-y-auto overscroll-contain px-5 pt-1 pb-5">
+        <div
+          ref={body}
+          data-modal-body
+          // What scrolls takes the focus, or the arrow keys could not move it.
+          tabIndex={scrolls ? 0 : undefined}
+          className="relative min-h-0 grow overflow-y-auto overscroll-contain px-5 pt-1 pb-5 -outline-offset-3"
+        >
           {children}
         </div>
         {footer && (
@@ -87,6 +94,8 @@ function DialogLayer({
   );
 }
 
+const isTooHigh = (body: HTMLElement) => body.scrollHeight > body.clientHeight;
+
 /** Closes on a touch that begins and ends beside the panel, not on a text selection dragged out of it. */
 function useBackdrop(layer: RefObject<HTMLElement | null>, onClose: (() => void) | undefined) {
   const pressed = useRef(false);
@@ -97,21 +106,6 @@ function useBackdrop(layer: RefObject<HTMLElement | null>, onClose: (() => void)
     onClick: (event: { target: EventTarget }) => {
       if (pressed.current && event.target === layer.current) onClose?.();
     },
-  };
-}
-
-/**
- * Impatient fingers touch twice. The second touch meant the button that opened the dialog, and must neither press what
- * now lies in its place nor close the dialog again.
- */
-function useDoubleTouch() {
-  const touched = useRef(false);
-  return (event: MouseEvent) => {
-    // The browser counts quick touches of one place.
-    if (event.detail > 1 && !touched.current) {
-      event.preventDefault();
-      event.stopPropagation();
-    } else touched.current = true;
   };
 }
 

@@ -1,4 +1,6 @@
+import { IconAlertTriangle } from '@tabler/icons-react';
 import {
+  type AriaAttributes,
   type ComponentProps,
   createContext,
   type ReactNode,
@@ -8,28 +10,34 @@ import {
   useRef,
 } from 'react';
 
-const HintContext = createContext<string | undefined>(undefined);
+/** What a field says about the control inside it. */
+const FieldContext = createContext<{ hintId?: string | undefined; errorId?: string | undefined }>({});
 
-/** A control with its label, and below it the hint that screen readers announce with the control. */
+/** A control with its label, and below it the error and the hint that screen readers announce with the control. */
 export function Field({
   label,
   hint,
+  error,
   className = '',
   children,
 }: {
   label: ReactNode;
   hint?: ReactNode;
+  /** What is wrong with the value. Marks the control as invalid. */
+  error?: ReactNode;
   className?: string;
   children: ReactNode;
 }) {
-  const hintId = useId();
-  const hasHint = hint !== undefined && hint !== null && hint !== '';
+  const id = useId();
+  const hintId = hint || hint === 0 ? `${id}hint` : undefined;
+  const errorId = error ? `${id}error` : undefined;
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control comes as content.
     <label className={`block min-w-0 ${className}`}>
       <span className="mb-1 block font-semibold text-sm">{label}</span>
-      <HintContext value={hasHint ? hintId : undefined}>{children}</HintContext>
-      {hasHint && (
+      <FieldContext value={{ hintId, errorId }}>{children}</FieldContext>
+      {errorId && <FieldError id={errorId}>{error}</FieldError>}
+      {hintId && (
         <span id={hintId} className="mt-1 block text-ink-soft text-xs">
           {hint}
         </span>
@@ -38,9 +46,33 @@ export function Field({
   );
 }
 
-function useDescription(own: string | undefined): string | undefined {
-  const hintId = useContext(HintContext);
-  return [own, hintId].filter(Boolean).join(' ') || undefined;
+/** For a control that stands in no `Field`: it names the `id` in its `aria-describedby`. */
+export function FieldError({ id, children }: { id: string; children: ReactNode }) {
+  return (
+    <span id={id} role="alert" className="mt-1 flex items-start gap-1 font-semibold text-bad text-xs">
+      <IconAlertTriangle aria-hidden size={16} className="h-lh shrink-0" />
+      <span className="min-w-0 break-words">{children}</span>
+    </span>
+  );
+}
+
+/** What the control says of itself, joined with what its field says. */
+function useFieldState(own: AriaAttributes): AriaAttributes {
+  const { hintId, errorId } = useContext(FieldContext);
+  return {
+    'aria-describedby': [own['aria-describedby'], errorId, hintId].filter(Boolean).join(' ') || undefined,
+    'aria-invalid': errorId ? true : own['aria-invalid'],
+  };
+}
+
+/** The fields of a form: side by side where their place is wide enough, be it a page or a drawer. */
+export function FormGrid({ className = '', children }: { className?: string; children: ReactNode }) {
+  return (
+    <div className={`@container ${className}`}>
+      {/* A field takes the whole line with `col-span-full`. */}
+      <div className="grid @sm:grid-cols-2 grid-cols-1 items-start gap-4">{children}</div>
+    </div>
+  );
 }
 
 /** Width, height, padding and size of type give way to what a screen asks for in `className`. */
@@ -53,33 +85,12 @@ export interface InputProps extends ComponentProps<'input'> {
   mono?: boolean;
 }
 
-export function Input({
-  mono = false,
-  className = '',
-  'aria-describedby': describedBy,
-  ...native
-}: InputProps) {
+export function Input({ mono = false, className = '', ...native }: InputProps) {
   return (
     <input
-      aria-describedby={useDescription(describedBy)}
       className={`min-w-0 ${CONTROL} ${LINE} ${mono ? 'numeric' : ''} ${className}`}
       {...native}
-    />
-  );
-}
-
-/** A number that is typed: a tablet shows its digits at once, and the browser proposes none of its own. */
-export function NumberInput({
-  onChange,
-  ...native
-}: Omit<InputProps, 'value' | 'onChange'> & { value: string; onChange: (typed: string) => void }) {
-  return (
-    <Input
-      mono
-      inputMode="decimal"
-      autoComplete="off"
-      onChange={(event) => onChange(event.target.value)}
-      {...native}
+      {...useFieldState(native)}
     />
   );
 }
@@ -88,13 +99,7 @@ export function NumberInput({
  * A value that has no option shows as an empty choice. The browser would show the first option instead, and
  * choosing that one would then change nothing.
  */
-export function Select({
-  className = '',
-  'aria-describedby': describedBy,
-  ref,
-  value,
-  ...native
-}: ComponentProps<'select'>) {
+export function Select({ className = '', ref, value, ...native }: ComponentProps<'select'>) {
   const own = useRef<HTMLSelectElement | null>(null);
   useLayoutEffect(() => {
     const select = own.current;
@@ -108,24 +113,20 @@ export function Select({
         if (typeof ref === 'function') return ref(element);
         if (ref) ref.current = element;
       }}
-      aria-describedby={useDescription(describedBy)}
       value={value}
       className={`select-arrow min-w-0 truncate ${CONTROL} ${LINE} ${className}`}
       {...native}
+      {...useFieldState(native)}
     />
   );
 }
 
-export function TextArea({
-  className = '',
-  'aria-describedby': describedBy,
-  ...native
-}: ComponentProps<'textarea'>) {
+export function TextArea({ className = '', ...native }: ComponentProps<'textarea'>) {
   return (
     <textarea
-      aria-describedby={useDescription(describedBy)}
       className={`min-h-24 min-w-0 px-3 py-2 ${CONTROL} ${className}`}
       {...native}
+      {...useFieldState(native)}
     />
   );
 }

@@ -45,3 +45,34 @@ export function Figure({
     </div>
   );
 }
+
+/** The few figures that a page is opened for, at its top: four in a row, two on a telephone. */
+export function FigureTiles({ className = '', children }: { className?: string; children: ReactNode }) {
+  return (
+    <dl className={`grid grid-cols-[repeat(auto-fit,minmax(min(10rem,100%),1fr))] gap-3 ${className}`}>
+      {children}
+    </dl>
+  );
+}
+
+export function FigureTile({
+  label,
+  sub,
+  className = '',
+  children,
+}: {
+  label: ReactNode;
+  /** Below the figure: what it is compared with, or made of. */
+  sub?: ReactNode;
+  className?: string;
+  children: ReactNode;
+}) {
+  return (
+    // The figures of one row stand on one line, even when a name takes two.
+    <div className="row-span-3 grid min-w-0 grid-rows-subgrid gap-0 rounded-panel border border-line bg-paper p-3 sm:p-4">
+      <dt className="text-ink-soft text-sm">{label}</dt>
+      <dd className={`numeric font-bold text-lg sm:text-xl ${className}`}>{children}</dd>
+      {sub && <dd className="mt-0.5 text-ink-soft text-xs">{sub}</dd>}
+    </div>
+  );
+}

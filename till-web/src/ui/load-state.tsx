@@ -1,5 +1,10 @@
 import { errorMessage } from '../api/error-text.ts';
+import { isRefusal } from '../api/request.ts';
+import { translate } from '../language/translate.ts';
+import { retryFailedLoads } from '../shell/api-data.ts';
+import { Button } from './button.tsx';
 import { Alert, Loading } from './notices.tsx';
+import { useSubmit } from './use-submit.ts';
 
 /** Stands where loaded data will be shown: says that it is on its way, or why it could not be had. */
 export function LoadState({
@@ -11,6 +16,19 @@ export function LoadState({
   error: unknown;
   className?: string;
 }) {
-  if (error !== undefined) return <Alert className={className}>{errorMessage(error)}</Alert>;
-  return data === undefined ? <Loading /> : null;
+  if (error === undefined) return data === undefined ? <Loading /> : null;
+  return (
+    <Alert className={className} action={!isRefusal(error) && <RetryButton />}>
+      {errorMessage(error)}
+    </Alert>
+  );
+}
+
+function RetryButton() {
+  const { busy, submit } = useSubmit(retryFailedLoads);
+  return (
+    <Button loading={busy} onClick={submit}>
+      {translate('Réessayer')}
+    </Button>
+  );
 }

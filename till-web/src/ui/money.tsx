@@ -2,7 +2,7 @@ import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { LeftToRight } from './left-to-right.tsx';
 
-/** An amount with its unit, which steps back behind the figure. Never wraps; reads left to right in Arabic too. */
+/** An amount with its unit, smaller than the figure but not paler. Never wraps; reads left to right in Arabic too. */
 export function Money({
   value,
   className = '',
@@ -18,9 +18,7 @@ export function Money({
     <span className={`whitespace-nowrap ${className}`}>
       <LeftToRight>{formatDecimal(value, scale)}</LeftToRight>
       {currency && value && (
-        <span className="ms-1 font-normal text-[max(0.5em,0.75rem)] leading-none opacity-75">
-          {currencyUnit()}
-        </span>
+        <span className="ms-1 font-normal text-[max(0.5em,0.75rem)] leading-none">{currencyUnit()}</span>
       )}
     </span>
   );

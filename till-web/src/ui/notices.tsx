@@ -44,10 +44,13 @@ const ALERT_ICONS: Record<Tone, typeof IconInfoCircle> = {
 /** A refusal is announced at once, everything else when the reader pauses. */
 export function Alert({
   tone = 'bad',
+  action,
   className = '',
   children,
 }: {
   tone?: Tone;
+  /** A button that helps, at the end of the words. */
+  action?: ReactNode;
   className?: string;
   children: ReactNode;
 }) {
@@ -55,10 +58,11 @@ export function Alert({
   return (
     <div
       role={tone === 'bad' ? 'alert' : 'status'}
-      className={`flex items-start gap-2.5 rounded-key border-current border-s-4 px-3 py-2.5 [:where(&)]:text-sm ${TONES[tone]} ${className}`}
+      className={`flex ${action ? 'items-center' : 'items-start'} gap-2.5 rounded-key border-current border-s-4 px-3 py-2.5 [:where(&)]:text-sm ${TONES[tone]} ${className}`}
     >
       <Icon aria-hidden size={20} className="shrink-0" />
       <div className="min-w-0 grow break-words">{children}</div>
+      {action}
     </div>
   );
 }

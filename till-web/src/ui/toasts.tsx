@@ -35,22 +35,21 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     <ToastContext value={show}>
       {children}
       {createPortal(
-        // In the corner above the ticket and beside every dialog, letting touches through: the next sale may have begun,
-        // and no toast may hide its amount.
+        // Touches pass through: the next sale may have begun.
         <div
           role="status"
           aria-live="polite"
-          className="pointer-events-none fixed end-4 top-1 z-60 flex w-90 max-w-[calc(100vw-2rem)] flex-col gap-1"
+          className="toast-place pointer-events-none z-60 flex flex-col items-start gap-1"
         >
           {toasts.map(({ id, tone, text }) => (
             <div
               key={id}
-              className="flex items-start gap-2.5 rounded-panel bg-night px-3 py-2 text-on-night text-sm shadow-dialog sm:py-3"
+              className={`flex min-w-[min(13.5rem,100%)] max-w-full items-start gap-2.5 rounded-panel px-3 py-2 font-semibold text-paper text-sm shadow-dialog md:py-3 ${tone === 'ok' ? 'bg-ok' : 'bg-bad'}`}
             >
               {tone === 'ok' ? (
-                <IconCircleCheck aria-hidden size={20} className="shrink-0 text-[#6fdca5]" />
+                <IconCircleCheck aria-hidden size={20} className="shrink-0" />
               ) : (
-                <IconAlertTriangle aria-hidden size={20} className="shrink-0 text-[#ffb4a3]" />
+                <IconAlertTriangle aria-hidden size={20} className="shrink-0" />
               )}
               <span className="min-w-0 break-words">{text}</span>
             </div>

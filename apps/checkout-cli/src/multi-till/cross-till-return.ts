@@ -1,7 +1,7 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
+import type { CrossTillReservation } from '@kavru/checkout-engine/returns/cross-till-returns';
 import type { ReturnLineRequest } from '@kavru/checkout-engine/returns/return-request';
-import type { CrossTillReservation } from '@kavru/checkout-engine/shared-tills/cross-till-returns';
 import type { CloudClient } from '../cloud-client.ts';
 import { requireAuth } from './device-access.ts';
 

@@ -113,6 +113,12 @@ it('proposes a change of an account again when it was changed meanwhile, and giv
   expect(engine.getStaffRow(other.staffId, shop.tenantId).display_name).toBe('Omar');
 });
 
+it('keeps the number of tills when the cloud names none', async () => {
+  shop.engine.setTenantDeviceCount(shop.tenantId, 2);
+  shop.cloud.next(STAFF, { body: { records: [], version: 0, deviceCount: null } });
+  expect(await sync()).toMatchObject({ deviceCount: 2 });
+});
+
 it('goes on without what the cloud does not offer', async () => {
   shop.cloud.answer(KEY, () => refusal(409, 'device_key_conflict'));
   shop.cloud.answer(PROPOSE_STAFF, () => refusal(503, 'staff_unavailable'));

@@ -2,6 +2,7 @@ import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { messageOf } from '@kavru/domain/error-text';
 import type { JsonRecord } from '@kavru/domain/json-values';
+import { asText } from '@kavru/domain/json-values';
 import { listIn } from '../answer-fields.ts';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
 import { CloudCallError } from '../cloud-errors.ts';
@@ -127,7 +128,8 @@ async function exchangeStaff(pass: Pass): Promise<void> {
     roles: listIn(feed, 'roles', []),
   });
   result.staffApplied += applied;
-  engine.setTenantDeviceCount(tenantId, Number(feed.deviceCount));
+  // Null would read as 0, and let this till sell on credit as if it were alone.
+  engine.setTenantDeviceCount(tenantId, Number.parseFloat(asText(feed.deviceCount)));
   const refreshed = tillReport(engine, tenantId);
   Object.assign(report, refreshed);
   result.deviceCount = refreshed.tills;

@@ -4,8 +4,9 @@ import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { type BackupRecord, createBackup } from '@kavru/checkout-engine/store/backup';
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { keyPathFor } from '@kavru/checkout-engine/store/encryption-key';
-import { makePrivate, writePrivateFile } from '@kavru/checkout-engine/store/private-file';
+import { writePrivateFile } from '@kavru/checkout-engine/store/private-file';
 import { isRecord } from '@kavru/domain/json-values';
+import { HttpError } from '../http/http-error.ts';
 
 // A set is all that another device needs to become this till: the encrypted database, its key, and which till it was.
 
@@ -27,13 +28,13 @@ export function writeBackupSet(db: Db, config: DeviceConfig, dir: string): Backu
   const manifestFile = join(dir, name + MANIFEST_SUFFIX);
   const deviceFile = join(dir, `${name}.device.json`);
 
-  // It refuses a set of the same second, which must stay, and cleans up after itself.
+  if (existsSync(dbFile)) throw new HttpError(409, 'backup_exists', 'a backup of this second already exists');
+  // It cleans up after itself.
   const manifest = createBackup(db, config.dbPath, dbFile);
   const copied = [dbFile, keyPathFor(dbFile)].filter((path) => existsSync(path));
   try {
     writePrivateFile(manifestFile, JSON.stringify(manifest, null, 2));
     writePrivateFile(deviceFile, JSON.stringify(withoutSession(config), null, 2));
-    makePrivate(dbFile);
     return { name, dbFile, manifest };
   } catch (error) {
     for (const path of [...copied, manifestFile, deviceFile]) rmSync(path, { force: true });

@@ -1,5 +1,5 @@
 import { isRecord } from '@kavru/domain/json-values';
-import { readSettingsFile, saveSettingsKey } from '../printing/settings-file.ts';
+import { readSettingsFile, saveSettingsKey } from '../printing/settings/settings-file.ts';
 
 const KEY = 'firstDay';
 

@@ -1,7 +1,8 @@
 import { isDiskFull, StorageFullError } from '@kavru/checkout-engine/store/transaction';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { ERROR_ANSWERS, type ErrorAnswer } from './error-tables.ts';
+import { ERROR_ANSWERS } from '../error-tables.ts';
 import { HttpError } from './http-error.ts';
+import type { ErrorAnswer } from './refusal-rows.ts';
 
 export interface ApiError {
   status: number;

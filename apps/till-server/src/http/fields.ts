@@ -1,53 +1,121 @@
 import { asText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import type { Reader, Sent } from './declared-fields.ts';
 import { HttpError } from './http-error.ts';
 
-/**
- * The fields of a request. Only their presence and shape are looked at here: amounts, quantities and dates stay
- * text, which the engine reads exactly and judges.
- */
+// The readers of a request's fields. Only presence and shape are looked at here: amounts, quantities and dates stay
+// text, which the engine reads exactly and judges.
 
-/** A required text; a number is taken as its text. `name` is how the refusal calls the field. */
-export function str(value: unknown, name: string): string {
+type Maybe<Wire> = Wire | null | undefined;
+
+// Texts
+
+/** A number is taken as its text. */
+export function requiredText(value: Sent<string>, name: string): string {
   if (isEmpty(value)) throw new HttpError(400, 'missing_field', `${name} is required`);
   if (typeof value === 'string' || typeof value === 'number') return String(value);
   throw badField(`${name} must be a string`);
 }
 
-/** Several required texts of a body, read in the order in which they are named. */
-export function required<Name extends string>(body: JsonRecord, ...names: Name[]): Record<Name, string> {
-  return Object.fromEntries(names.map((name) => [name, str(body[name], name)])) as Record<Name, string>;
-}
-
 /** A text that may be missing: then it is undefined, and so are null and the empty text. */
-export function opt(value: unknown): string | undefined {
+export function optionalText(value: Sent<Maybe<string>>): string | undefined {
   return isEmpty(value) ? undefined : asText(value);
 }
 
-/** The same where false and 0 mean nothing too. */
-export function textIfSet(value: unknown): string | undefined {
-  return isSet(value) ? opt(value) : undefined;
+/** The same with null for none. */
+export function textOrNull(value: Sent<Maybe<string>>): string | null {
+  return optionalText(value) ?? null;
+}
+
+/** The same as `optionalText` where false and 0 mean nothing too. */
+export function textIfSet(value: Sent<Maybe<string>>): string | undefined {
+  return isSet(value) ? optionalText(value) : undefined;
+}
+
+/** A text as it came, also an empty one. What is no text is not there. */
+export function textAsSent(value: Sent<Maybe<string>>): string | undefined {
+  return typeof value === 'string' ? value : undefined;
 }
 
 /** A field of an edit: undefined leaves what is stored, null (sent as null or as an empty text) clears it. */
-export function edited(value: unknown): string | null | undefined {
-  return value === undefined ? undefined : (opt(value) ?? null);
+export function edited(value: Sent<Maybe<string>>): string | null | undefined {
+  return value === undefined ? undefined : textOrNull(value);
 }
 
 /** The text form of a value, empty when there is none: for what the engine judges altogether. */
-export function textOf(value: unknown): string {
-  return opt(value) ?? '';
+export function textOf(value: Sent<Maybe<string>>): string {
+  return optionalText(value) ?? '';
 }
 
 /** The same for an amount, rate or percentage, which people also type with a comma. */
-export function decimalOf(value: unknown): string {
+export function decimalOf(value: Sent<Maybe<string>>): string {
   return textOf(value).replace(',', '.');
 }
 
-/** A number, null when the field is empty. What reads as none becomes NaN, which the engine refuses. */
-export function numberOf(value: unknown): number | null {
-  const text = opt(value);
+export function decimalOrNull(value: Sent<Maybe<string>>): string | null {
+  return decimalOf(value) || null;
+}
+
+// Numbers
+
+/** Null when the field is empty. What reads as no number becomes NaN, which the engine refuses. */
+export function numberOf(value: Sent<Maybe<number | string>>): number | null {
+  const text = optionalText(value);
   return text === undefined ? null : Number(text);
 }
+
+/** The same with `usual` for a field that is not sent, such as the limit of a list. An empty text is 0. */
+export function numberOr(usual: number): Reader<Maybe<number | string>, number> {
+  return (value) => (isPresent(value) ? Number(asText(value)) : usual);
+}
+
+export function wholeNumber(value: Sent<number | string>, name: string): number {
+  const number = typeof value === 'number' ? value : Number(requiredText(value, name));
+  if (!Number.isInteger(number)) throw badField(`${name} must be a whole number`);
+  return number;
+}
+
+// Yes or no, and choices
+
+export function requiredFlag(value: Sent<boolean>, name: string): boolean {
+  if (typeof value === 'boolean') return value;
+  throw badField(`${name} must be true or false`);
+}
+
+export function offUnlessTrue(value: Sent<boolean | undefined>): boolean {
+  return value === true;
+}
+
+export function onUnlessFalse(value: Sent<boolean | undefined>): boolean {
+  return value !== false;
+}
+
+/** A switch in a query, which is on as "1". */
+export function queryFlag(value: Sent<'1' | undefined>): boolean {
+  return value === '1';
+}
+
+/** Refuses anything else with "kind must be a, b or c". */
+export function oneOf<const Choice extends string>(...choices: Choice[]): Reader<Choice, Choice> {
+  return (value, name) => {
+    const choice = choices.find((known) => known === value);
+    if (choice !== undefined) return choice;
+    throw badField(`${name} must be ${choices.slice(0, -1).join(', ')} or ${choices.at(-1)}`);
+  };
+}
+
+// Any kind of field
+
+/** Undefined for a field that is missing or null; anything else is for `reader`. */
+export function optional<Wire, Value>(reader: Reader<Wire, Value>): Reader<Maybe<Wire>, Value | undefined> {
+  return (value, name) => (isPresent(value) ? reader(value, name) : undefined);
+}
+
+/** Goes on unchecked, and may be anything at run time. Only for what the engine checks altogether, its type too. */
+export function judgedByEngine<Wire>(): Reader<Wire, Wire> {
+  return (value) => value as Wire;
+}
+
+// For readers and parsers of an area's own
 
 /** Sent at all: an empty text is there too. */
 export function isPresent(value: unknown): boolean {

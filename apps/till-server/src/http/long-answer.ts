@@ -1,15 +1,15 @@
 import { setImmediate as letOthersAct } from 'node:timers/promises';
-import { jsonResponse, type RawResponse } from './raw-response.ts';
+import { JsonResponse } from './raw-response.ts';
 
 /**
  * The JSON of `head` with one more field, a list that takes long to read and to write. This is done part by part, and
  * in between the till serves whoever else is waiting.
  */
-export async function longAnswer(
-  head: object,
-  listName: string,
-  parts: Iterable<readonly object[]>,
-): Promise<RawResponse> {
+export async function longAnswer<Head extends object, Name extends string, Entry>(
+  head: Head,
+  listName: Name,
+  parts: Iterable<readonly Entry[]>,
+): Promise<JsonResponse<Head & Record<Name, Entry[]>>> {
   const written: Buffer[] = [];
   // Reading the head took its time too.
   await letOthersAct();
@@ -21,7 +21,7 @@ export async function longAnswer(
   }
   // The parts belong before the last two brackets: that of the list and that of the whole.
   const empty = JSON.stringify({ ...head, [listName]: [] });
-  return jsonResponse(
+  return new JsonResponse(
     Buffer.concat([Buffer.from(empty.slice(0, -2)), ...written, Buffer.from(empty.slice(-2))]),
   );
 }

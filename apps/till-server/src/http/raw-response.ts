@@ -12,12 +12,16 @@ export class RawResponse {
   }
 }
 
-/** Text that is JSON already. */
-export function jsonResponse(body: string | Uint8Array, status = 200): RawResponse {
-  const headers = {
-    'content-type': 'application/json; charset=utf-8',
-    'cache-control': 'no-store',
-    'x-content-type-options': 'nosniff',
-  };
-  return new RawResponse(body, headers, status);
+/** Text that is the JSON of a `Value` already. */
+export class JsonResponse<Value = unknown> extends RawResponse {
+  declare readonly written: Value;
+
+  constructor(body: string | Uint8Array, status = 200) {
+    const headers = {
+      'content-type': 'application/json; charset=utf-8',
+      'cache-control': 'no-store',
+      'x-content-type-options': 'nosniff',
+    };
+    super(body, headers, status);
+  }
 }

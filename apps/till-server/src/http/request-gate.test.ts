@@ -7,28 +7,34 @@ import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { openTill, type TestTill } from '@kavru/tests/support/till';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { attachment } from '../exports/attachment.ts';
+import { unread } from './declared-fields.ts';
+import { offUnlessTrue } from './fields.ts';
 import { HttpError } from './http-error.ts';
 import { MAX_BODY } from './request-body.ts';
-import type { RouteModule } from './route-context.ts';
+import { route } from './route.ts';
+import type { Till } from './route-context.ts';
 
 const JSON_TYPE = { 'content-type': 'application/json' };
 
-const testRoutes: RouteModule = (route, { engine, config }) => {
-  route('GET', '/api/open', 'public', ({ sessionId, session }) => ({
+const testRoutes = ({ engine, config }: Till) => [
+  route('GET /api/open', 'public', ({ sessionId, session }) => ({
     sessionId,
     signedIn: session !== null,
-  }));
-  route('GET', '/api/me', 'pending', ({ session }) => session);
-  route('GET', '/api/things/fields', 'auth', () => 'the fields');
-  route('GET', '/api/things/:thingId', 'auth', ({ params }) => params);
-  route('POST', '/api/things/:thingId/echo', 'auth', ({ actor, poster, body }) => ({ actor, poster, body }));
-  route('DELETE', '/api/things/:thingId', 'auth', () => {});
-  route('GET', '/api/staff', 'manager', () => []);
-  route('GET', '/api/export.csv', 'auth', () => attachment('a;b\n1;2\n', 'kavru-sales.csv', 'text/csv'));
-  route('GET', '/api/broken', 'auth', () => {
+  })),
+  route('GET /api/things/fields', 'auth', () => 'the fields'),
+  route('GET /api/things/:thingId', 'auth', ({ params }) => params),
+  route('POST /api/things/:thingId/echo', 'auth', { body: unread<object>() }, ({ actor, poster, body }) => ({
+    actor,
+    poster,
+    body,
+  })),
+  route('DELETE /api/things/:thingId', 'auth', () => {}),
+  route('GET /api/staff', 'manager', () => []),
+  route('GET /api/export.csv', 'auth', () => attachment('a;b\n1;2\n', 'kavru-sales.csv', 'text/csv')),
+  route('GET /api/broken', 'auth', () => {
     throw new Error('the customer Amina owes 40');
-  });
-  route('POST', '/api/events', 'auth', async ({ body }) => {
+  }),
+  route('POST /api/events', 'auth', { body: { fail: offUnlessTrue } }, async ({ body }) => {
     const { tenantId, deviceId } = config;
     const event = {
       tenantId,
@@ -40,8 +46,8 @@ const testRoutes: RouteModule = (route, { engine, config }) => {
     engine.enqueueOutboxEvent({ ...event, eventType: 'test.happened' });
     engine.enqueueOutboxEvent({ ...event, eventType: 'test.happened' });
     if (body.fail) throw new HttpError(409, 'too_late', 'too late', { since: 'noon', nothing: undefined });
-  });
-};
+  }),
+];
 
 let shop: TestShop;
 let till: TestTill;

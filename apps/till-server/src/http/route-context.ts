@@ -5,41 +5,9 @@ import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { DeviceScope, PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import type { SessionDescription } from '@kavru/checkout-engine/staff/sessions';
 import type { Brand } from '@kavru/domain/brands';
-import type { JsonRecord } from '@kavru/domain/json-values';
 import type { PrintQueue } from '../printing/queue/print-queue.ts';
-import type { SyncStatus } from '../sync-status.ts';
-import type { SharedTillHooks } from './shared-till-hooks.ts';
-
-/**
- * A route module lists what one area of the till offers to its screens. A handler reads fields, calls one engine
- * method and returns its result; the gate has checked session and permission before, and answers every refusal:
- *
- * ```ts
- * export const customerRoutes: RouteModule = (route, { engine, config }) => {
- *   route('GET', '/api/customers', 'auth', () => engine.listCustomers(config.tenantId));
- *
- *   route('POST', '/api/customers/:customerId/group', 'manager', ({ actor, params, body }) =>
- *     engine.setCustomerGroup({ ...actor, ...params, groupId: opt(body.groupId) ?? null }),
- *   );
- *
- *   route('POST', '/api/shift/open', 'auth', ({ poster, body }) => ({
- *     shift: engine.openShift({ ...poster, ...required(body, 'openingFloat') }),
- *   }));
- * };
- * ```
- *
- * A returned value is sent as JSON, nothing as `{ ok: true }`, and a `RawResponse` as it is. `params` is typed by
- * the path. The permission of a "manager" route stands in `route-permissions.ts`; without one the till does not start.
- */
-export type RouteModule = (route: Route, till: Till) => void;
-
-/** Registers a route. The first one that fits a request answers it, so `/fields` comes before `/:batchId`. */
-export type Route = <Path extends string, Kind extends Access>(
-  method: Method,
-  path: Path,
-  access: Kind,
-  handler: (request: RouteContext<Path, Kind>) => unknown,
-) => void;
+import type { SharedTillHooks } from '../shared-tills/shared-till-hooks.ts';
+import type { SyncStatus } from '../sync/sync-status.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'DELETE';
 
@@ -49,7 +17,7 @@ export type Method = 'GET' | 'POST' | 'PUT' | 'DELETE';
  */
 export type Access = 'public' | 'pending' | 'auth' | 'manager';
 
-/** What a handler gets. Only a "public" route may have no session. */
+/** What a handler gets beside its fields. Only a "public" route may have no session. */
 export type RouteContext<Path extends string = string, Kind extends Access = 'auth'> = RouteRequest<Path> &
   (Kind extends 'public' ? Visitor : SignedIn);
 
@@ -59,9 +27,6 @@ interface RouteRequest<Path extends string> {
   res: ServerResponse;
   /** The `:names` of the path, decoded. */
   params: Readonly<Record<ParamsOf<Path>, string>>;
-  query: URLSearchParams;
-  /** Empty for a GET. */
-  body: JsonRecord;
 }
 
 interface Visitor {

@@ -1,5 +1,5 @@
 import { type PermissionKey, permissionDef } from '@kavru/domain/permissions';
-import type { Method } from './route-context.ts';
+import type { Route, RouteKey } from './route.ts';
 
 /** What a manager can confirm on the spot, at the till of somebody who may not do it. */
 export const APPROVAL_PERMISSIONS = [
@@ -14,7 +14,7 @@ export const APPROVAL_PERMISSIONS = [
  * The permission that each "manager" route asks for, routes written as they are registered. The whole back office of
  * the till is visible here, also what is not built in yet.
  */
-const ROUTES_BY_PERMISSION: Partial<Record<PermissionKey, readonly string[]>> = {
+const ROUTES_BY_PERMISSION: Partial<Record<PermissionKey, readonly RouteKey[]>> = {
   'catalogue.taxes': ['POST /api/tax-categories/:taxCategoryId/mode-rates'],
   'promotion.manage': ['GET /api/promotions', 'POST /api/promotions', 'POST /api/promotions/:promotionId'],
   'loyalty.configure': ['POST /api/loyalty', 'POST /api/loyalty/redemption'],
@@ -189,11 +189,28 @@ export const ROUTE_PERMISSIONS: ReadonlyMap<string, string> = new Map(
   ),
 );
 
-/** Fails for a route that is not listed: the till does not start with a door that nobody guards. */
-export function routePermission(method: Method, path: string): PermissionKey {
-  const permission = permissionDef(ROUTE_PERMISSIONS.get(`${method} ${path}`) ?? '');
-  if (permission) return permission.key;
-  throw new Error(
-    `manager route ${method} ${path} has no permission in ROUTE_PERMISSIONS (route-permissions)`,
-  );
+const PERMISSION_BY_ADDRESS = new Map(
+  [...ROUTE_PERMISSIONS].map(([key, permission]) => [addressOf(key), permission]),
+);
+
+/** A route stays the same door whatever it calls its parameters. */
+function addressOf(key: string): string {
+  return key.replace(/:\w+/g, ':');
+}
+
+/**
+ * What a route asks for beyond a session. The "manager" routes and the listed ones must be the same: the till does not
+ * start with a door that nobody guards.
+ */
+export function routePermission({ key, access }: Pick<Route, 'key' | 'access'>): PermissionKey | null {
+  const permission = permissionDef(PERMISSION_BY_ADDRESS.get(addressOf(key)) ?? '')?.key ?? null;
+  if (access === 'manager' && permission === null) {
+    throw new Error(`manager route ${key} has no permission in ROUTE_PERMISSIONS (route-permissions)`);
+  }
+  if (access !== 'manager' && permission !== null) {
+    throw new Error(
+      `route ${key} needs ${permission} by ROUTE_PERMISSIONS, but is registered as "${access}"`,
+    );
+  }
+  return permission;
 }

@@ -1,32 +1,29 @@
 import type { PermissionKey } from '@kavru/domain/permissions';
 import { HttpError } from './http-error.ts';
-import type { Access, Method, Route, RouteContext, RouteModule, Till } from './route-context.ts';
+import type { Route, RouteModule } from './route.ts';
+import type { Method, Till } from './route-context.ts';
 import { routePermission } from './route-permissions.ts';
 
-export interface RouteEntry {
+export interface RouteEntry extends Route {
   method: Method;
   /** Fits the path as it was sent, still encoded, so that a "%2F" inside an id divides nothing. */
   pattern: RegExp;
-  access: Access;
   /** Only of a "manager" route. */
   permission: PermissionKey | null;
-  handler(request: RouteContext): unknown;
 }
 
-/** Registers the routes of all modules, in the order of the modules. */
+/**
+ * The routes of all modules, in the order of the modules. Fails for one that an earlier route would answer for: its
+ * guard would never be asked, and the browser would expect the wrong answer.
+ */
 export function buildRoutes(modules: readonly RouteModule[], till: Till): RouteEntry[] {
   const routes: RouteEntry[] = [];
-  const route: Route = (method, path, access, handler) => {
-    routes.push({
-      method,
-      pattern: patternOf(path),
-      access,
-      permission: access === 'manager' ? routePermission(method, path) : null,
-      // The gate gives each handler what its access kind and its path promise.
-      handler: handler as RouteEntry['handler'],
-    });
-  };
-  for (const register of modules) register(route, till);
+  for (const route of modules.flatMap((routesOf) => routesOf(till))) {
+    const [method, path] = route.key.split(' ') as [Method, string];
+    const earlier = routes.find((entry) => entry.method === method && entry.pattern.test(path));
+    if (earlier) throw new Error(`route ${route.key} is hidden by ${earlier.key}`);
+    routes.push({ ...route, method, pattern: patternOf(path), permission: routePermission(route) });
+  }
   return routes;
 }
 

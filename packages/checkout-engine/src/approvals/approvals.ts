@@ -172,7 +172,7 @@ const MANAGER_APPROVAL_PERMISSIONS: ReadonlyMap<string, readonly PermissionKey[]
 
 export function approverPermissions(kind: ManagerApprovalKind): readonly PermissionKey[] {
   const permissions = MANAGER_APPROVAL_PERMISSIONS.get(kind);
-  if (!permissions) throw new RangeError(`unknown approval kind ${JSON.stringify(kind)}`);
+  if (!permissions) throw new Error(`unknown approval kind ${JSON.stringify(kind)}`);
   return permissions;
 }
 
@@ -183,6 +183,7 @@ export function consumeApproval(db: Db, approvalId: string, documentId: string):
   db.run(USE_APPROVAL.return_approval, new Date().toISOString(), documentId, approvalId);
 }
 
+/** Only inside the transaction that does what was approved. */
 export function consumeManagerApproval(db: Db, approvalId: string, documentId: string): void {
   db.run(USE_APPROVAL.manager_approval, new Date().toISOString(), documentId, approvalId);
 }

@@ -1,7 +1,7 @@
 import { classNameOf } from '@kavru/domain/error-text';
 import type { PermissionKey } from '@kavru/domain/permissions';
+import type { EngineContext } from '../context-types.ts';
 import { MfaEnrollmentRequiredError, PermissionDeniedError } from '../errors.ts';
-import type { StaffContext } from '../staff/context.ts';
 import { verifyStaffCredentials } from '../staff/credentials.ts';
 import { holdsAll } from './approvals.ts';
 
@@ -27,7 +27,7 @@ export function assertNotOwnApproval(requesterId: string, approver: Approver, de
 
 /** Checks the manager like a sign-in, with the same lockout, and that they may decide this at all. */
 export function verifyApprover(
-  ctx: StaffContext,
+  ctx: EngineContext,
   till: { tenantId: string; deviceId: string },
   approver: Approver,
   permissions: readonly PermissionKey[],

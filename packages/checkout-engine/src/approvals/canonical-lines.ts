@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { asText } from '@kavru/domain/json-values';
 import { MAD_SCALE } from '@kavru/domain/money';
-import { type ChosenOption, optionKeys } from '../cafe/option-keys.ts';
+import { type ChosenOption, optionKeys } from '../basket/option-keys.ts';
 // Lines in one form, so that two requests with equal lines have equal approval fingerprints.
 
 export interface NewLine {
@@ -49,7 +50,7 @@ export function canonicalReturnLines(lines: readonly ReturnedLine[]): Record<str
 }
 
 function canonicalSerials(serials: readonly unknown[]): string[] {
-  return serials.map((serial) => String(serial).replace(/\s+/g, '').toUpperCase()).sort();
+  return serials.map((serial) => asText(serial).replace(/\s+/g, '').toUpperCase()).sort();
 }
 
 function comboPlace({ comboId, instanceId, slotId }: NonNullable<NewLine['combo']>) {

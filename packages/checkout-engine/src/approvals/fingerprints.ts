@@ -1,8 +1,8 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
 import { collapseSpaces } from '@kavru/domain/mobile-money-statement';
+import type { TenderRequest } from '../basket/requests.ts';
 import type { SerialTracking } from '../catalogue/product-record.ts';
-import type { TenderRequest } from '../sales/sale-types.ts';
 import type { ProductImei } from '../serials/errors.ts';
 import { normaliseSerial } from '../serials/serial-text.ts';
 import {

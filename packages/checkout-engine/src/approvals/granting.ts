@@ -1,36 +1,19 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { PermissionKey } from '@kavru/domain/permissions';
-import type { StaffRequest } from '../context-types.ts';
+import { serialTrackingOf } from '../catalogue/serial-tracking.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
-import { TenantIsolationError } from '../errors.ts';
-import { getSaleRowForReturn } from '../returns/return-request.ts';
-import { serialTrackingOf } from '../serials/tracking.ts';
-import type { StaffContext } from '../staff/context.ts';
 import { withTransaction } from '../store/transaction.ts';
-import {
-  type Approval,
-  type ApprovalTable,
-  approverPermissions,
-  insertApproval,
-  RETURN_PERMISSIONS,
-} from './approvals.ts';
+import { type Approval, type ApprovalTable, approverPermissions, insertApproval } from './approvals.ts';
 import { type Approver, assertNotOwnApproval, type RecordDenial, verifyApprover } from './approver.ts';
-import {
-  type ManagerApprovalKind,
-  managerApprovalHash,
-  type ReturnApprovalSubject,
-  returnApprovalHash,
-} from './fingerprints.ts';
+import { type ManagerApprovalKind, managerApprovalHash } from './fingerprints.ts';
 
 /** It comes from the cashier's session, with what the manager types beside them. */
-interface ApprovalRequest extends StaffRequest {
+export interface ApprovalRequest extends StaffRequest {
   approverStaffId: string;
   pin: string;
   totpCode?: string | undefined;
 }
-
-/** The request is the one that the cashier's till will send once it is approved. */
-export type ApproveReturnRequest = ApprovalRequest & ReturnApprovalSubject;
 
 export interface ApproveManagerAction extends ApprovalRequest {
   kind: ManagerApprovalKind;
@@ -48,7 +31,7 @@ export interface ApprovalGrant {
 const APPROVAL_TTL_MS = 5 * 60_000;
 
 /** One person asking another one for one thing. */
-interface Attempt {
+export interface Attempt {
   till: { tenantId: string; deviceId: string };
   requesterId: string;
   approver: Approver;
@@ -61,34 +44,8 @@ interface Attempt {
   subject: { subjectType: string; subjectId: string };
 }
 
-/** A manager allows a cashier one return or exchange. */
-export function approveReturnRequest(ctx: StaffContext, params: ApproveReturnRequest): ApprovalGrant {
-  const { tenantId, deviceId, kind, request } = params;
-  getDevice(ctx.db, deviceId, tenantId);
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  if (request.scope.tenantId !== tenantId || request.deviceId !== deviceId) {
-    throw new TenantIsolationError('approval request does not belong to this tenant/device');
-  }
-  const attempt: Attempt = {
-    till: { tenantId, deviceId },
-    requesterId: staffId,
-    approver: approverOf(params),
-    table: 'return_approval',
-    kind,
-    hash: returnApprovalHash(params),
-    permissions: RETURN_PERMISSIONS,
-    auditPrefix: 'return.approval_',
-    subject: { subjectType: kind, subjectId: kind === 'exchange' ? request.exchangeId : request.returnId },
-  };
-
-  const denied = openAttempt(ctx, attempt, { originalSaleId: request.originalSaleId });
-  // A sale of another till is returned by the manager's own session, never under an approval.
-  getSaleRowForReturn(ctx.db, request.originalSaleId, tenantId);
-  return grant(ctx, attempt, denied);
-}
-
 /** A manager allows a cashier one action that stays the cashier's own. */
-export function approveManagerAction(ctx: StaffContext, params: ApproveManagerAction): ApprovalGrant {
+export function approveManagerAction(ctx: EngineContext, params: ApproveManagerAction): ApprovalGrant {
   const { tenantId, deviceId, kind } = params;
   getDevice(ctx.db, deviceId, tenantId);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
@@ -106,7 +63,7 @@ export function approveManagerAction(ctx: StaffContext, params: ApproveManagerAc
   return grant(ctx, attempt, openAttempt(ctx, attempt));
 }
 
-function approverOf({ approverStaffId, pin, totpCode }: ApprovalRequest): Approver {
+export function approverOf({ approverStaffId, pin, totpCode }: ApprovalRequest): Approver {
   return { staffId: approverStaffId, pin, totpCode };
 }
 
@@ -114,7 +71,11 @@ function approverOf({ approverStaffId, pin, totpCode }: ApprovalRequest): Approv
  * Records that an approval was asked for, and refuses it to who asks themselves. Both records are transactions of
  * their own: an attempt that is refused must stay in the trail.
  */
-function openAttempt(ctx: StaffContext, attempt: Attempt, more: Record<string, unknown> = {}): RecordDenial {
+export function openAttempt(
+  ctx: EngineContext,
+  attempt: Attempt,
+  more: Record<string, unknown> = {},
+): RecordDenial {
   const asked = { kind: attempt.kind, approver: attempt.approver.staffId };
   record(ctx, attempt, 'requested', attempt.requesterId, { ...asked, ...more });
   const denied: RecordDenial = (why) =>
@@ -123,7 +84,7 @@ function openAttempt(ctx: StaffContext, attempt: Attempt, more: Record<string, u
   return denied;
 }
 
-function grant(ctx: StaffContext, attempt: Attempt, denied: RecordDenial): ApprovalGrant {
+export function grant(ctx: EngineContext, attempt: Attempt, denied: RecordDenial): ApprovalGrant {
   const { till, requesterId, approver, kind } = attempt;
   verifyApprover(ctx, till, approver, attempt.permissions, denied);
 
@@ -147,7 +108,7 @@ function grant(ctx: StaffContext, attempt: Attempt, denied: RecordDenial): Appro
 }
 
 function record(
-  ctx: StaffContext,
+  ctx: EngineContext,
   { till, auditPrefix, subject }: Attempt,
   outcome: 'requested' | 'denied' | 'granted',
   staffId: string,

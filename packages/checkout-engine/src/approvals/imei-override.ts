@@ -1,8 +1,8 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { serialTrackingOf } from '../catalogue/serial-tracking.ts';
 import type { EngineContext } from '../context-types.ts';
 import { ApprovalRequiredError } from '../errors.ts';
 import { ImeiCheckDigitError, ImeiOverrideReasonRequiredError, type ProductImei } from '../serials/errors.ts';
-import { serialTrackingOf } from '../serials/tracking.ts';
 import { hasPermission, roleLabelOf } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
 import { consumeManagerApproval, resolveManagerApproval } from './approvals.ts';

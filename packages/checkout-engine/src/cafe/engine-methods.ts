@@ -1,8 +1,12 @@
-import type { CheckoutEngine } from '../checkout-engine.ts';
-import { type CafeSetting, getCafeSetting } from './pack-switch.ts';
+import { reads } from '../contexts.ts';
+import { getCafeLink } from './hub-link.ts';
+import { currentOrderPrefix } from './order-numbers.ts';
+import { getCafeSetting } from './pack-switch.ts';
+import { cafeTillRole } from './till-role.ts';
 
 export const cafeMethods = {
-  getCafeSetting(this: CheckoutEngine, tenantId: string): CafeSetting {
-    return getCafeSetting(this.db, tenantId);
-  },
+  getCafeSetting: reads(getCafeSetting),
+  cafeTillRole: reads(cafeTillRole),
+  currentOrderPrefix: reads(currentOrderPrefix),
+  getCafeLink: reads(getCafeLink),
 };

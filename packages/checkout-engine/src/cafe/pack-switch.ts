@@ -1,3 +1,4 @@
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 
 /** A café function is used on a till that does not work as a café. */
@@ -14,6 +15,22 @@ export interface CafeSetting {
 const SELECT_SETTING = 'SELECT enabled FROM cafe_setting WHERE tenant_id = ?';
 
 /** Whether this till works as a café. It does not until somebody switches the café pack on. */
+export function cafeOn(db: Db, tenantId: string): boolean {
+  return db.get<{ enabled: number }>(SELECT_SETTING, tenantId)?.enabled === 1;
+}
+
 export function getCafeSetting(db: Db, tenantId: string): CafeSetting {
-  return { enabled: db.get<{ enabled: number }>(SELECT_SETTING, tenantId)?.enabled === 1 };
+  return { enabled: cafeOn(db, tenantId) };
+}
+
+export function assertCafeEnabled(db: Db, tenantId: string): void {
+  if (!cafeOn(db, tenantId)) throw new CafePackDisabledError();
+}
+
+/** The gate before a change of the café's settings: session, permission, pack. Gives the id of who acts. */
+export function cafeManager(ctx: EngineContext, p: StaffRequest, action: string): string {
+  const { staffId } = ctx.auth(p.sessionId, p.tenantId, p.deviceId);
+  ctx.requirePermission(staffId, 'cafe.settings', action);
+  assertCafeEnabled(ctx.db, p.tenantId);
+  return staffId;
 }

@@ -1,9 +1,9 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { StaffRequest } from '../context-types.ts';
-import type { StockContext } from '../stock/context.ts';
+import { asText } from '@kavru/domain/json-values';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { Product } from './product-record.ts';
+import { getProduct, type Product } from './product-record.ts';
 
 // Variants of one article: the same shirt in three sizes and two colours is a family of six products.
 
@@ -91,7 +91,7 @@ const SAVE_FAMILY = `INSERT INTO product_family (family_id, tenant_id, name_fr, 
   ON CONFLICT (family_id) DO UPDATE
   SET name_fr = excluded.name_fr, name_ar = excluded.name_ar, attribute_names = excluded.attribute_names`;
 
-export function saveFamily(ctx: StockContext, params: SaveFamily): Family {
+export function saveFamily(ctx: Omit<EngineContext, 'enqueue'>, params: SaveFamily): Family {
   const { tenantId, deviceId } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'catalogue.edit', 'manage product families');
@@ -153,11 +153,11 @@ export interface AssignVariant extends StaffRequest {
 
 const SET_VARIANT = 'UPDATE product SET family_id = ?, variant_attrs = ? WHERE product_id = ?';
 
-export function assignVariant(ctx: StockContext, params: AssignVariant): Product {
+export function assignVariant(ctx: Omit<EngineContext, 'enqueue'>, params: AssignVariant): Product {
   const { tenantId, deviceId, productId, familyId } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'catalogue.edit', 'manage product variants');
-  ctx.product(productId, tenantId);
+  getProduct(ctx.db, productId, tenantId);
   const attributes = familyId === null ? null : attributesIn(familyOf(ctx.db, tenantId, familyId), params);
 
   return withTransaction(ctx.db, () => {
@@ -165,7 +165,7 @@ export function assignVariant(ctx: StockContext, params: AssignVariant): Product
     const subject = { tenantId, deviceId, staffId, subjectType: 'product', subjectId: productId };
     if (attributes === null) ctx.audit({ ...subject, action: 'catalogue.variant_detached' });
     else ctx.audit({ ...subject, action: 'catalogue.variant_assigned', detail: { familyId, attributes } });
-    return ctx.product(productId, tenantId);
+    return getProduct(ctx.db, productId, tenantId);
   });
 }
 
@@ -173,7 +173,7 @@ export function assignVariant(ctx: StockContext, params: AssignVariant): Product
 function attributesIn(family: Family, { productId, attributes }: AssignVariant): Record<string, string> {
   const given = new Map(Object.entries(attributes ?? {}));
   const values = family.attributeNames.map((name): [string, string] => {
-    const value = String(given.get(name) ?? '').trim();
+    const value = asText(given.get(name) ?? '').trim();
     if (value === '') throw new RangeError(`a value for "${name}" is required`);
     return [name, value];
   });

@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { milliToQuantity } from '../stock/on-hand.ts';
+import { milliToQuantity } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { milliExpr } from '../store/schema/stock.ts';

@@ -1,12 +1,9 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { inspectProductImage } from '@kavru/domain/product-image';
+import { COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { UnknownTaxCategoryError } from '../errors.ts';
-import { QUANTITY_SCALE } from '../pricing/amounts.ts';
-import { COST_SCALE } from '../purchasing/average-cost.ts';
-import { SerialTrackingError } from '../serials/errors.ts';
-import { normaliseSerialSettings, type SerialSettings } from '../serials/tracking.ts';
 import { retireProductSerials } from '../serials/tracking-change.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -31,6 +28,7 @@ import {
   type ProductValues,
   upsertProduct,
 } from './product-writes.ts';
+import { normaliseSerialSettings, type SerialSettings, SerialTrackingError } from './serial-tracking.ts';
 import { findTaxCategoryIdByName } from './tax-categories.ts';
 
 export interface SetProduct extends StaffRequest {

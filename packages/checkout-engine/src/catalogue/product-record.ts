@@ -2,7 +2,7 @@ import { ProductNotFoundError } from '../errors.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import type { Db, SqlParams } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
-import { sellablePrice } from './cloud-price.ts';
+import { sellablePrice } from './cloud/cloud-price.ts';
 import { type DuePrices, dueScheduledPrices } from './scheduled-prices.ts';
 
 const PRODUCT_UNITS = ['piece', 'kg', 'litre'] as const;

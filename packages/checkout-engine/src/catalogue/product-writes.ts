@@ -1,4 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { asText } from '@kavru/domain/json-values';
 import { BarcodeInUseError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { ensureCategory } from './categories.ts';
@@ -161,7 +162,7 @@ export function assertCodesFree(
 // Values
 
 export function normaliseBarcodes(codes: readonly unknown[]): string[] {
-  return [...new Set(codes.map((code) => String(code).trim()))].filter((code) => code !== '');
+  return [...new Set(codes.map((code) => asText(code).trim()))].filter((code) => code !== '');
 }
 
 export const MAX_BRAND_LENGTH = 60;

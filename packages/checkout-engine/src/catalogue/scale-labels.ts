@@ -1,5 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { ean13CheckDigit } from '@kavru/domain/check-digits';
+import { MAD_SCALE } from '@kavru/domain/money';
+import { type Amount, amountOf, QUANTITY_SCALE } from '../amounts.ts';
 import type { BarcodeProfile } from './barcode-profiles.ts';
 
 /** A label of the shop's scale was misread, or says that the goods weigh or cost nothing. */
@@ -63,4 +65,21 @@ export function priceCheckDigit(field: string): number {
   }
   const sum = PRICE_WEIGHTS.reduce((total, weights, place) => total + weights[Number(field[place])]!, 0);
   return (sum * 3) % 10;
+}
+
+/** How much the scale weighed, when its label only says the price. */
+export function quantityFromLabelPrice(
+  labelPrice: Amount,
+  unitPrice: Amount,
+  scale: number = MAD_SCALE,
+): Fixed {
+  const paid = amountOf(labelPrice, scale);
+  const perUnit = amountOf(unitPrice, scale);
+  if (perUnit.isZero() || perUnit.isNegative()) {
+    throw new RangeError(`cannot derive a quantity from a label price for unit price ${unitPrice}`);
+  }
+  if (paid.isZero() || paid.isNegative()) {
+    throw new RangeError(`label price must be positive, got ${labelPrice}`);
+  }
+  return paid.div(perUnit, QUANTITY_SCALE);
 }

@@ -1,11 +1,10 @@
-import { storedAmount } from '@kavru/domain/money';
+import { paddedAmount } from '@kavru/domain/money';
 import { ProductInactiveError, ProductNotListedError, VariableMeasureLabelError } from '../errors.ts';
-import { quantityFromLabelPrice } from '../pricing/line-calculation.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { type BarcodeProfile, listBarcodeProfiles } from './barcode-profiles.ts';
 import { getProduct, type Product } from './product-record.ts';
-import { parseVariableMeasure, type ScaleLabel } from './scale-labels.ts';
+import { parseVariableMeasure, quantityFromLabelPrice, type ScaleLabel } from './scale-labels.ts';
 
 /** What the selling screen puts into the basket for a code. */
 export type ScanResult =
@@ -69,7 +68,7 @@ function resolveLabel(db: Db, tenantId: string, code: string, label: ScaleLabel)
   }
   // A label always has two decimals. A currency without any takes "500.00", and refuses "500.50".
   const scale = moneyScaleIn(db, tenantId);
-  const labelPrice = storedAmount(value, scale).toString();
+  const labelPrice = paddedAmount(value, scale).toString();
   const quantity = quantityFromLabelPrice(labelPrice, product.unitPrice, scale).toString();
   return { ...found, quantity, labelPrice };
 }

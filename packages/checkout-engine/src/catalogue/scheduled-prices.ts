@@ -5,7 +5,13 @@ import { insertAuditEvent } from '../audit-log.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import type { Db } from '../store/db.ts';
-import { canonicalPrice, isOptionalText, isSameOutlet, type PricedTill, pricedTill } from './cloud-price.ts';
+import {
+  canonicalPrice,
+  isOptionalText,
+  isSameOutlet,
+  type PricedTill,
+  pricedTill,
+} from './cloud/cloud-price.ts';
 
 // Price changes that the owner planned for a local date and time. They take effect with or without the cloud.
 

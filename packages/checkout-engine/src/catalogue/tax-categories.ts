@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
-import { CAFE_ORDER_MODES, type OrderMode } from '../cafe/order-modes.ts';
+import { CAFE_ORDER_MODES, type OrderMode } from '../basket/order-modes.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import { getCountryPack } from '../locale/settings.ts';
@@ -23,6 +23,8 @@ export interface TaxCategory {
   /** Only where there are any. */
   rateByMode?: ModeRates;
 }
+
+export class TaxCategoryNotFoundError extends Error {}
 
 export class TaxModeRateInvalidError extends Error {
   readonly reason: 'mode' | 'not_inclusive' | 'rate';
@@ -53,7 +55,7 @@ const CATEGORIES_OF_TENANT = `${SELECT_CATEGORIES} WHERE tenant_id = ? ORDER BY 
 
 export function getTaxCategory(db: Db, taxCategoryId: string, tenantId: string): TaxCategory {
   const row = db.get<TaxCategoryRow>(CATEGORY_BY_ID, taxCategoryId);
-  if (!row) throw new Error(`tax category ${taxCategoryId} not found`);
+  if (!row) throw new TaxCategoryNotFoundError(`tax category ${taxCategoryId} not found`);
   assertSameTenant(row.tenant_id, tenantId, `tax category ${taxCategoryId}`);
   return toTaxCategory(row);
 }

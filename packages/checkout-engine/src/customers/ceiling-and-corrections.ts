@@ -1,4 +1,4 @@
-import { Fixed } from '@kavru/decimal/fixed';
+import { boundedAmount } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
 import { AdjustmentReasonRequiredError } from '../errors.ts';
@@ -24,7 +24,7 @@ export function setCreditCeiling(ctx: EngineContext, params: SetCreditCeiling): 
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'customer.credit_limit', "set a customer's credit ceiling");
   getCustomerRow(ctx.db, customerId, tenantId);
-  const amount = Fixed.fromString(params.ceiling, moneyScaleIn(ctx.db, tenantId));
+  const amount = boundedAmount(params.ceiling, moneyScaleIn(ctx.db, tenantId), 'credit ceiling');
   if (amount.isNegative()) throw new RangeError('credit ceiling cannot be negative');
   const ceiling = amount.toString();
 

@@ -1,9 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { isFilledText, isRecord } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
-import { canonicalPrice } from '../catalogue/cloud-price.ts';
+import { canonicalPrice } from '../catalogue/cloud/cloud-price.ts';
+import { isUuid } from '../cloud-ids.ts';
 import type { EngineContext } from '../context-types.ts';
-import { isUuid } from '../shared-tills/cloud-ids.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { GROUP_COLUMNS, type GroupPrice, type GroupRow } from './price-groups.ts';

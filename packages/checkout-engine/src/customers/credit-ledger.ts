@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
+import { boundedAmount } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { enqueueLedgerEntry } from './cloud-events.ts';
@@ -86,16 +87,12 @@ function toLedgerEntry({ paymentMethod, reference, ...entry }: LedgerEntryRow): 
   return { ...entry, ...(paymentMethod && { paymentMethod }), ...(reference && { reference }) };
 }
 
-/** A million million: only a code that was scanned into the field reads like it, and balances would lose centimes. */
-const TOO_MUCH = Fixed.fromUnits(10n ** 12n, 0);
-
 /** An amount as a request brings it: `what` names it in the refusal. */
 export function positiveAmount(text: string, scale: number, what: string): Fixed {
-  const amount = Fixed.fromString(text, scale);
+  const amount = boundedAmount(text, scale, what);
   if (amount.isZero() || amount.isNegative()) {
     throw new RangeError(`${what} amount must be positive, got ${text}`);
   }
-  if (amount.cmp(TOO_MUCH.rescale(scale)) >= 0) throw new RangeError(`${what} amount is too large: ${text}`);
   return amount;
 }
 

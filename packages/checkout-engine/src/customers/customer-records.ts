@@ -2,11 +2,11 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { CustomerInactiveError, UnknownCustomerError } from '../errors.ts';
 import { assertSameTenant } from '../input-rules.ts';
-import { recordInitialConsent, requireConsentFor } from '../privacy/consent.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
+import { recordInitialConsent, requireConsentFor } from './consent.ts';
 import { balanceOfMilli } from './credit-ledger.ts';
 
 export interface CustomerRow {

@@ -1,6 +1,5 @@
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import type { GroupPrices } from '../pricing/line-calculation.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
@@ -11,6 +10,12 @@ import { CustomerAnonymizedError } from './errors.ts';
 export class UnknownCustomerGroupError extends Error {}
 /** Group prices are for retail tickets, and for one person: who pays, owes and earns points is the same customer. */
 export class CustomerGroupPricingError extends Error {}
+
+export interface GroupPrices {
+  /** Unit prices of the group's own, by product id. */
+  prices: ReadonlyMap<string, string>;
+  percentOff: string | null;
+}
 
 export interface GroupPrice {
   productId: string;

@@ -1,8 +1,8 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
 import { daysBetween } from '@kavru/domain/time/local-time';
+import { smallerOf, sumOf } from '../amounts.ts';
 import { assertYmd } from '../input-rules.ts';
-import { smallerOf, sumOf } from '../pricing/amounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { isDebt, type LedgerKind, signedAmount } from './credit-ledger.ts';

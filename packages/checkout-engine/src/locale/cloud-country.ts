@@ -1,7 +1,7 @@
 import { countryPack } from '@kavru/domain/country-packs';
+import type { EngineContext } from '../context-types.ts';
 import { hasPostedDocuments } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
-import type { LocaleContext } from './context.ts';
 import { markLocaleKnownToCloud } from './locale-changes.ts';
 import { getLocaleSettings } from './settings.ts';
 
@@ -15,7 +15,7 @@ const SET_COUNTRY = `INSERT INTO locale_setting (tenant_id, time_zone, currency,
  * something keeps its own country and goes on selling. Runs inside the caller's transaction.
  */
 export function applyCloudCountry(
-  ctx: LocaleContext,
+  ctx: EngineContext,
   tenantId: string,
   deviceId: string,
   cloudCountry: string | null | undefined,

@@ -1,10 +1,10 @@
 import { COUNTRY_PACKS } from '@kavru/domain/country-packs';
 import { isValidTimeZone } from '@kavru/domain/time/local-time';
+import type { EngineContext } from '../context-types.ts';
 import { hasOpenShift, localOutletId } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { applyCloudCountry } from './cloud-country.ts';
-import type { LocaleContext } from './context.ts';
 import {
   getLocaleSettings,
   heldTenantChange,
@@ -40,7 +40,7 @@ export interface CloudLocaleResult {
 
 /** Takes the cloud's time zones and country. A zone that would change the business date waits for the shift's end. */
 export function applyCloudLocale(
-  ctx: LocaleContext,
+  ctx: EngineContext,
   tenantId: string,
   deviceId: string,
   report: CloudLocaleReport,
@@ -110,7 +110,7 @@ function zoneOfNewCountry(
 }
 
 function applyZonesInTx(
-  ctx: LocaleContext,
+  ctx: EngineContext,
   tenantId: string,
   deviceId: string,
   report: CloudLocaleReport,

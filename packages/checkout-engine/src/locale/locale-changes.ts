@@ -1,11 +1,10 @@
 import { countryPack, DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
 import { isValidTimeZone } from '@kavru/domain/time/local-time';
-import type { StaffRequest } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { CountryImmutableError, CurrencyImmutableError, InvalidTimeZoneError } from '../errors.ts';
 import { hasPostedDocuments, postedDocumentCount } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { LocaleContext } from './context.ts';
 import { getLocaleSettings } from './settings.ts';
 
 const CURRENCY_CODE = /^[A-Z]{3}$/;
@@ -25,7 +24,7 @@ const SET_ZONE_AND_CURRENCY = `INSERT INTO locale_setting (tenant_id, time_zone,
  * What was posted keeps its business date.
  */
 export function setLocaleSettings(
-  ctx: LocaleContext,
+  ctx: EngineContext,
   params: SetLocaleSettings,
 ): { timeZone: string; currency: string } {
   const { tenantId, deviceId } = params;
@@ -74,7 +73,7 @@ const SET_SENT_AT = `INSERT INTO locale_sync_state (tenant_id, enqueued_at) VALU
 
 /** Tells the cloud the tenant's locale, inside the caller's transaction. */
 export function enqueueLocale(
-  ctx: LocaleContext,
+  ctx: EngineContext,
   tenantId: string,
   deviceId: string,
   locale: { timeZone: string; currency: string; staffId: string | null },
@@ -97,7 +96,7 @@ const LAST_LOCALE_CHANGE = `SELECT staff_id FROM audit_event
   WHERE tenant_id = ? AND action = 'settings.locale_changed' ORDER BY occurred_at DESC, rowid DESC LIMIT 1`;
 
 /** Sends a locale that was set before tills told the cloud about it. Gives true when it queued the event. */
-export function backfillLocaleSync(ctx: LocaleContext, tenantId: string, deviceId: string): boolean {
+export function backfillLocaleSync(ctx: EngineContext, tenantId: string, deviceId: string): boolean {
   if (ctx.db.get(WAS_SENT, tenantId)) return false;
   const { configured, tenantTimeZone, currency } = getLocaleSettings(ctx.db, tenantId);
   if (!configured) return false;
@@ -123,7 +122,7 @@ export function markLocaleKnownToCloud(db: Db, tenantId: string, now: string): v
 
 /** Takes the tenant's locale when a shop is activated or joined, before anything is sold. */
 export function applyJoinLocale(
-  ctx: LocaleContext,
+  ctx: EngineContext,
   tenantId: string,
   timeZone: string,
   currency: string,

@@ -1,5 +1,5 @@
+import type { EngineContext } from '../context-types.ts';
 import { hasOpenShift } from '../lookups.ts';
-import type { LocaleContext } from './context.ts';
 import { markLocaleKnownToCloud } from './locale-changes.ts';
 import {
   getLocaleSettings,
@@ -14,7 +14,7 @@ import {
  * Closing a shift calls it after the shift is marked closed, opening one before the new shift is written:
  * so a shift, its cash count and its business date never lie in two zones.
  */
-export function applyPendingZone(ctx: LocaleContext, tenantId: string, deviceId: string): void {
+export function applyPendingZone(ctx: EngineContext, tenantId: string, deviceId: string): void {
   const row = outletZoneRow(ctx.db, tenantId);
   if (!row?.pending || hasOpenShift(ctx.db, tenantId)) return;
   writeZoneInForce(ctx, {
@@ -46,7 +46,7 @@ const HOLD_ZONE = `UPDATE outlet_time_zone SET outlet_id = @outletId, pending = 
 
 /** Keeps a change that would move the business date of an open shift. Runs inside the caller's transaction. */
 export function holdZone(
-  ctx: LocaleContext,
+  ctx: EngineContext,
   { tenantId, deviceId, tenantChange, ...outlet }: ZoneChange,
   { from, to }: { from: string; to: string },
 ): void {
@@ -78,7 +78,7 @@ const SET_TENANT_ZONE = `INSERT INTO locale_setting (tenant_id, time_zone, curre
   ON CONFLICT (tenant_id) DO UPDATE SET time_zone = excluded.time_zone, updated_at = excluded.updated_at`;
 
 /** Runs inside the caller's transaction, as the last step of every zone that comes from the cloud. */
-export function writeZoneInForce(ctx: LocaleContext, zone: ZoneChange): void {
+export function writeZoneInForce(ctx: EngineContext, zone: ZoneChange): void {
   const { tenantId, outletId, outletZone, version, tenantChange, now } = zone;
   const before = getLocaleSettings(ctx.db, tenantId);
   ctx.db.run(SET_OUTLET_ZONE, { tenantId, outletId, outletZone, version, now });

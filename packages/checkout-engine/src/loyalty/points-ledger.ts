@@ -1,9 +1,9 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
+import { smallerOf, sumOfStored } from '../amounts.ts';
 import { getActiveCustomerRow } from '../customers/customer-records.ts';
 import { listLimit } from '../input-rules.ts';
-import { smallerOf, sumOfStored } from '../pricing/amounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { pointsEarnedOn, pointsRefundShare, shareOfPoints } from './points.ts';

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE, storedPrice } from '@kavru/domain/money';
-import { atLeastZero, RATE_SCALE, smallerOf } from '../pricing/amounts.ts';
+import { atLeastZero, RATE_SCALE, smallerOf } from '../amounts.ts';
 import type { RedemptionSettings } from './settings.ts';
 
 // Between money and points. Each conversion rounds once, and towards the shop: a payment costs no fewer points than

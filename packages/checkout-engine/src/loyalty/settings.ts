@@ -1,8 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
+import { RATE_SCALE } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { RATE_SCALE } from '../pricing/amounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';

@@ -1,15 +1,8 @@
+import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { engineContext } from '../contexts.ts';
+import { engineContext, reads } from '../contexts.ts';
 import { localOutletId } from '../lookups.ts';
-import type { Discount, SaleLineRequest } from '../sales/sale-types.ts';
 import { type PricedBasket, type PricingOptions, priceBasket } from './price-basket.ts';
-import {
-  hydratePromotion,
-  livePromotions,
-  type Promotion,
-  type PromotionRow,
-  promotionNameOf,
-} from './promotion-record.ts';
 import {
   type CafeOrderQuote,
   type CafeOrderQuoteOptions,
@@ -34,9 +27,7 @@ export const pricingMethods = {
   ): PricedBasket {
     return priceBasket(this.db, { ...opts, tenantId, lines, basketDiscount, at, outletId });
   },
-  cafeOrderOutletId(this: CheckoutEngine, order: { tenantId: string; deviceId: string }): string {
-    return cafeOrderOutletId(this.db, order);
-  },
+  cafeOrderOutletId: reads(cafeOrderOutletId),
 
   quote(
     this: CheckoutEngine,
@@ -65,20 +56,5 @@ export const pricingMethods = {
     opts: CafeOrderQuoteOptions = {},
   ): CafeOrderQuote {
     return quoteCafeOrder(this.db, { ...opts, tenantId, orderId });
-  },
-
-  livePromotions(
-    this: CheckoutEngine,
-    tenantId: string,
-    at: number,
-    outletId: string | null | undefined,
-  ): Promotion[] {
-    return livePromotions(this.db, tenantId, at, outletId ?? null);
-  },
-  hydratePromotion(this: CheckoutEngine, row: PromotionRow): Promotion {
-    return hydratePromotion(row);
-  },
-  promotionNameOf(this: CheckoutEngine, promotionId: string): string {
-    return promotionNameOf(this.db, promotionId);
   },
 };

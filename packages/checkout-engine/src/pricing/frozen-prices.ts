@@ -1,13 +1,13 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { CafeOrderPriceChangedError } from '../cafe/order-errors.ts';
-import type { FrozenOrder } from '../cafe/order-records.ts';
+import { RATE_SCALE, sumOf } from '../amounts.ts';
+import type { SaleLineRequest } from '../basket/requests.ts';
 import type { TaxCategory } from '../catalogue/tax-categories.ts';
-import type { SaleLineRequest } from '../sales/sale-types.ts';
+import { CafeOrderPriceChangedError } from '../order-book/order-errors.ts';
+import type { FrozenOrder } from '../order-book/order-records.ts';
+import { promotionNameOf } from '../promotions/promotion-record.ts';
 import type { Db } from '../store/db.ts';
-import { RATE_SCALE, sumOf } from './amounts.ts';
 import { allocateBasketDiscount } from './basket-allocation.ts';
 import type { SpreadPromotion } from './price-basket.ts';
-import { promotionNameOf } from './promotion-record.ts';
 
 // An open café order is paid at the prices it was sent with. They are worked out again from the order, and the
 // payment is refused when the result is not what the guest was told.

@@ -1,12 +1,12 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { describe, expect, it } from 'vitest';
+import { quantityFromLabelPrice } from '../catalogue/scale-labels.ts';
 import {
   calculateLine,
   effectiveUnitPrice,
   groupUnitPrice,
   type LineCalculation,
   lineBaseGross,
-  quantityFromLabelPrice,
   sumLines,
 } from './line-calculation.ts';
 

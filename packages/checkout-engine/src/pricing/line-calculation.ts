@@ -1,6 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE, storedPrice } from '@kavru/domain/money';
-import type { SaleLineRequest } from '../sales/sale-types.ts';
 import {
   type Amount,
   amountOf,
@@ -10,7 +9,9 @@ import {
   QUANTITY_SCALE,
   RATE_SCALE,
   sumOf,
-} from './amounts.ts';
+} from '../amounts.ts';
+import type { SaleLineRequest } from '../basket/requests.ts';
+import type { GroupPrices } from '../customers/price-groups.ts';
 import type { GroupPriceKind, PricedLine } from './priced-line.ts';
 
 /** What of a requested line makes up its price. */
@@ -42,12 +43,6 @@ export function effectiveUnitPrice(
   return atLeastZero(sumOf(prices, scale));
 }
 
-export interface GroupPrices {
-  /** Unit prices of the group's own, by product id. */
-  prices: ReadonlyMap<string, string>;
-  percentOff: string | null;
-}
-
 /** What the customer's group pays, or null when that is no better than the shop's own price. */
 export function groupUnitPrice(
   group: GroupPrices,
@@ -70,23 +65,6 @@ function groupOffer(
   if (group.percentOff === null) return null;
   const paidPercent = HUNDRED.rescale(RATE_SCALE).sub(Fixed.fromString(group.percentOff, RATE_SCALE));
   return { unitPrice: percentOf(listPrice, paidPercent.toString()), kind: 'percent' };
-}
-
-/** How much the scale weighed, when its label only says the price. */
-export function quantityFromLabelPrice(
-  labelPrice: Amount,
-  unitPrice: Amount,
-  scale: number = MAD_SCALE,
-): Fixed {
-  const paid = amountOf(labelPrice, scale);
-  const perUnit = amountOf(unitPrice, scale);
-  if (perUnit.isZero() || perUnit.isNegative()) {
-    throw new RangeError(`cannot derive a quantity from a label price for unit price ${unitPrice}`);
-  }
-  if (paid.isZero() || paid.isNegative()) {
-    throw new RangeError(`label price must be positive, got ${labelPrice}`);
-  }
-  return paid.div(perUnit, QUANTITY_SCALE);
 }
 
 export function lineBaseGross(

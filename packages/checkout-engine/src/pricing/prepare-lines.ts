@@ -1,16 +1,15 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import type { OrderMode } from '../cafe/order-modes.ts';
-import type { FrozenOrder } from '../cafe/order-records.ts';
-import { ProductSoldOutError } from '../cafe/pricing-plan.ts';
+import { QUANTITY_SCALE, RATE_SCALE } from '../amounts.ts';
+import type { OrderMode } from '../basket/order-modes.ts';
+import type { CartonBreakdown, SaleLineRequest } from '../basket/requests.ts';
 import { getProduct, type Product } from '../catalogue/product-record.ts';
+import { quantityFromLabelPrice } from '../catalogue/scale-labels.ts';
 import { getTaxCategory, type TaxCategory } from '../catalogue/tax-categories.ts';
 import { CartonConversionError, ProductInactiveError, ProductNotListedError } from '../errors.ts';
-import type { SaleLineRequest } from '../sales/sale-types.ts';
+import type { FrozenOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
-import { QUANTITY_SCALE, RATE_SCALE } from './amounts.ts';
+import { ProductSoldOutError } from './cafe/pricing-plan.ts';
 import { assertFrozenTax } from './frozen-prices.ts';
-import { quantityFromLabelPrice } from './line-calculation.ts';
-import type { CartonBreakdown } from './priced-line.ts';
 
 /** A requested line with its product and tax, checked against both. */
 export interface PreparedLine {
@@ -40,7 +39,8 @@ export function prepareLines(db: Db, p: Preparation): PreparedLine[] {
     const taxCategory = getTaxCategory(db, product.taxCategoryId, p.tenantId);
     if (p.frozen) assertFrozenTax(p.frozen, index, taxCategory);
     const modeRate = rateOfMode(taxCategory, p.orderMode);
-    if (input.cartonBreakdown) assertCartons(product, input.cartonBreakdown, input.quantity);
+    // An order that was sent is paid also when the carton has another size by now.
+    if (input.cartonBreakdown && !p.frozen) assertCartons(product, input.cartonBreakdown, input.quantity);
     if (input.labelPrice) assertLabelPrice(product, input, input.labelPrice, p.scale);
     return {
       input,

@@ -3,7 +3,7 @@ import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { insertRow } from '@kavru/tests/support/rows';
 import { NOON, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { describe, expect, it } from 'vitest';
-import { ProductSoldOutError } from '../cafe/pricing-plan.ts';
+import type { SaleLineRequest } from '../basket/requests.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';
 import {
   CartonConversionError,
@@ -11,9 +11,9 @@ import {
   ProductNotFoundError,
   ProductNotListedError,
 } from '../errors.ts';
-import type { SaleLineRequest } from '../sales/sale-types.ts';
+import { livePromotions } from '../promotions/promotion-record.ts';
+import { ProductSoldOutError } from './cafe/pricing-plan.ts';
 import type { PricedLine } from './priced-line.ts';
-import { livePromotions } from './promotion-record.ts';
 
 const group = (prices: Record<string, string>, percentOff: string | null = null) => ({
   groupId: 'g1',

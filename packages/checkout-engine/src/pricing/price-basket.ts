@@ -1,7 +1,16 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { frozenCafePlan } from '../cafe/frozen-plan.ts';
-import type { OrderMode } from '../cafe/order-modes.ts';
-import type { FrozenOrder } from '../cafe/order-records.ts';
+import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
+import type { OrderMode } from '../basket/order-modes.ts';
+import type { Discount, SaleLineRequest } from '../basket/requests.ts';
+import { productCategoryId } from '../catalogue/product-record.ts';
+import { CustomerGroupPricingError, type PriceGroup } from '../customers/price-groups.ts';
+import { businessDateNow } from '../locale/settings.ts';
+import type { FrozenOrder } from '../order-book/order-records.ts';
+import { livePromotions, type Promotion } from '../promotions/promotion-record.ts';
+import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
+import { allocateBasketDiscount } from './basket-allocation.ts';
+import { frozenCafePlan } from './cafe/frozen-plan.ts';
 import {
   type AvailabilityMode,
   assertPricedLineIdentity,
@@ -10,15 +19,7 @@ import {
   type CafePlan,
   planCafePricing,
   startCafePricing,
-} from '../cafe/pricing-plan.ts';
-import { productCategoryId } from '../catalogue/product-record.ts';
-import { CustomerGroupPricingError, type PriceGroup } from '../customers/price-groups.ts';
-import { businessDateNow } from '../locale/settings.ts';
-import type { Discount, SaleLineRequest } from '../sales/sale-types.ts';
-import type { Db } from '../store/db.ts';
-import { moneyScaleIn } from '../store/money-scale.ts';
-import { QUANTITY_SCALE, sumOf } from './amounts.ts';
-import { allocateBasketDiscount } from './basket-allocation.ts';
+} from './cafe/pricing-plan.ts';
 import {
   type AppliedPromotion,
   assertFrozenComboShares,
@@ -31,7 +32,6 @@ import {
 import { calculateLine, lineBaseGross, lineGrossAfterItemDiscount } from './line-calculation.ts';
 import { type PreparedLine, prepareLines } from './prepare-lines.ts';
 import type { PricedLine } from './priced-line.ts';
-import { livePromotions, type Promotion } from './promotion-record.ts';
 import { chooseBasketPromotion, chooseLinePromotions, type PromotionLine } from './promotions.ts';
 import { comboShares, type SellingLine, sellingPrices } from './selling-prices.ts';
 
@@ -170,7 +170,7 @@ function prepareWithCafePlan(
     soldOut: start?.soldOut ?? new Set(),
   });
   const plan =
-    start && planCafePricing(db, start, { tenantId, lines: prepared, cafeSale: p.cafeSale ?? false });
+    start && planCafePricing(db, start, { tenantId, lines: prepared, cafeSale: p.cafeSale ?? false, scale });
   return { prepared, plan };
 }
 

@@ -1,10 +1,5 @@
-import type { CafeLineSnapshot } from '../cafe/line-snapshot.ts';
-
-/** How a quantity was entered that is sold by the carton. */
-export interface CartonBreakdown {
-  cartons: string;
-  units: string;
-}
+import type { CartonBreakdown } from '../basket/requests.ts';
+import type { CafeLineSnapshot } from '../cafe-menu/line-snapshot.ts';
 
 /** "list" is the group's own price for the product, "percent" its percentage off the shop's price. */
 export type GroupPriceKind = 'list' | 'percent';
@@ -42,4 +37,11 @@ export interface PricedLine extends Partial<CafeLineSnapshot> {
   /** The shop's own price, only on a line sold at the price of a customer group. */
   listUnitPrice?: string;
   groupPriceKind?: GroupPriceKind;
+}
+
+/** The promotion that a basket got as a whole. */
+export interface BasketPromotion {
+  promotionId: string;
+  name: string;
+  total: string;
 }

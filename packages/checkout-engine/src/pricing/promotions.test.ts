@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { describe, expect, it } from 'vitest';
-import type { Promotion } from './promotion-record.ts';
+import type { Promotion } from '../promotions/promotion-record.ts';
 import {
   chooseBasketPromotion,
   chooseLinePromotions,

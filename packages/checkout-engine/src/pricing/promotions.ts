@@ -1,8 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE, storedPrice } from '@kavru/domain/money';
-import { atLeastZero, percentOf, smallerOf, sumOf } from './amounts.ts';
+import { atLeastZero, percentOf, smallerOf, sumOf } from '../amounts.ts';
+import type { Promotion } from '../promotions/promotion-record.ts';
 import { allocateBasketDiscount, type BasketReduction } from './basket-allocation.ts';
-import type { Promotion } from './promotion-record.ts';
 
 /** A basket line as promotions see it. */
 export interface PromotionLine {

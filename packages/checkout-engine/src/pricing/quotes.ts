@@ -1,19 +1,19 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { CafeOrderNotOpenError } from '../cafe/order-errors.ts';
-import { frozenOf, loadOrder, loadRevision, pricingInputs } from '../cafe/order-records.ts';
-import { assertTakenOverSnapshot } from '../cafe/taken-over-orders.ts';
+import { HUNDRED, RATE_SCALE } from '../amounts.ts';
+import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
 import { priceGroupOf } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
 import { PermissionDeniedError } from '../errors.ts';
 import { localOutletId } from '../lookups.ts';
-import type { BasketPromotion, Discount, SaleLineRequest } from '../sales/sale-types.ts';
+import { CafeOrderNotOpenError } from '../order-book/order-errors.ts';
+import { frozenOf, loadOrder, loadRevision, pricingInputs } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
-import { HUNDRED, RATE_SCALE } from './amounts.ts';
+import { assertTakenOverSnapshot } from './cafe/taken-over-orders.ts';
 import { sumLines } from './line-calculation.ts';
-import { type BasketToPrice, priceBasket } from './price-basket.ts';
-import type { PricedLine } from './priced-line.ts';
+import { type BasketToPrice, type PricingOptions, priceBasket } from './price-basket.ts';
+import type { BasketPromotion, PricedLine } from './priced-line.ts';
 
 /** What a basket would cost if it were sold now. Amounts are text at the money scale. */
 export interface Quote {
@@ -37,6 +37,8 @@ export interface QuoteOptions {
   staffId?: string | null | undefined;
   at?: number | undefined;
   businessDate?: string | undefined;
+  /** The café order that these lines revise: what it holds already need no longer be on sale. */
+  cafeOrderId?: string | null | undefined;
 }
 
 export interface BasketToQuote extends QuoteOptions {
@@ -67,9 +69,15 @@ export function quote(ctx: EngineContext, p: BasketToQuote): Quote {
     outletId,
     businessDate,
     priceGroup,
+    ...(p.cafeOrderId ? asRevisionOf(ctx.db, tenantId, p.cafeOrderId) : {}),
   });
   if (!priceGroup) return result;
   return { ...result, priceGroup: { groupId: priceGroup.groupId, name: priceGroup.name } };
+}
+
+function asRevisionOf(db: Db, tenantId: string, orderId: string): PricingOptions {
+  const { lines } = loadRevision(db, orderId, loadOrder(db, tenantId, orderId).currentRevision);
+  return { validateAvailability: 'added-only', baseLines: lines.map((line) => line.input), cafeSale: true };
 }
 
 /** Permissions and reasons are not asked for: they belong to the sale, not to the question what it would cost. */
@@ -118,7 +126,7 @@ export function quoteCafeOrder(
   if (order.status !== 'open') throw new CafeOrderNotOpenError(orderId, order.status);
   const revision = loadRevision(db, orderId, order.currentRevision);
   const outletId = cafeOrderOutletId(db, order);
-  assertTakenOverSnapshot(order);
+  assertTakenOverSnapshot(db, { order, revision, outletId, at });
   const result = quoteWith(db, {
     tenantId,
     lines: pricingInputs(revision.lines),

@@ -1,12 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import type { CafePlan, CafePlanLine } from '../cafe/pricing-plan.ts';
+import type { GroupPrices } from '../customers/price-groups.ts';
 import { allocateCombo } from './basket-allocation.ts';
-import {
-  effectiveUnitPrice,
-  type GroupPrices,
-  groupUnitPrice,
-  type ProductPrice,
-} from './line-calculation.ts';
+import type { CafePlan, CafePlanLine } from './cafe/pricing-plan.ts';
+import { effectiveUnitPrice, groupUnitPrice, type ProductPrice } from './line-calculation.ts';
 import type { PreparedLine } from './prepare-lines.ts';
 import type { GroupPriceKind } from './priced-line.ts';
 

@@ -1,7 +1,9 @@
+import type { EngineContext } from '../context-types.ts';
+import { insertConsent, listConsents } from '../customers/consent.ts';
+import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
 import { AnonymizationReasonRequiredError } from '../customers/errors.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { insertConsent, listConsents } from './consent.ts';
-import { type CustomerRequest, openCustomer, type PrivacyContext, requireNotAnonymized } from './context.ts';
+import { type CustomerRequest, openCustomer, requireNotAnonymized } from './customer-request.ts';
 import { ANONYMIZED_NOTE, customerPseudonym } from './pseudonym.ts';
 import { eraseTracesInTx } from './traces.ts';
 
@@ -20,13 +22,13 @@ export interface Anonymized {
 
 /** At the customer's request. While money is owed, either way, only the owner may decide it and has to say why. */
 export function anonymizeCustomer(
-  ctx: PrivacyContext,
+  ctx: EngineContext,
   params: AnonymizeCustomer,
 ): Anonymized & { balance: string } {
   const { tenantId, deviceId, customerId } = params;
   const { staffId, customer } = openCustomer(ctx, params, 'anonymize a customer');
   requireNotAnonymized(customer);
-  const due = ctx.balance(tenantId, customerId);
+  const due = getCustomerBalanceInternal(ctx.db, tenantId, customerId);
   const balance = due.toString();
   const reason = params.reason?.trim() || null;
   if (!due.isZero()) {
@@ -66,7 +68,7 @@ const RESOLVE_FLAGS = `UPDATE retention_flag SET resolved_at = ?, resolution = '
     AND resolved_at IS NULL`;
 
 /** Removes everything that identifies the customer, inside the caller's transaction. */
-export function applyAnonymization(ctx: PrivacyContext, params: Anonymization): Anonymized {
+export function applyAnonymization(ctx: EngineContext, params: Anonymization): Anonymized {
   const { db } = ctx;
   const { tenantId, deviceId, staffId, customerId, method } = params;
   const pseudonym = customerPseudonym(customerId);
@@ -74,7 +76,7 @@ export function applyAnonymization(ctx: PrivacyContext, params: Anonymization): 
   db.run(SET_PSEUDONYM, pseudonym, at, customerId);
   const notesCleared = db.run(CLEAR_NOTES, { note: ANONYMIZED_NOTE, tenantId, customerId }).changes;
   eraseTracesInTx(db, { tenantId, customerId, pseudonym });
-  if (listConsents(ctx, tenantId, customerId).at(-1)?.granted) {
+  if (listConsents(ctx.db, tenantId, customerId).at(-1)?.granted) {
     const decision = { tenantId, customerId, staffId: staffId ?? 'system', at };
     insertConsent(ctx, { ...decision, granted: false, method: 'anonymization' });
   }

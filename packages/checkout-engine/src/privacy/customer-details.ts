@@ -1,8 +1,9 @@
+import type { EngineContext } from '../context-types.ts';
 import { enqueueCustomerProfile } from '../customers/cloud-events.ts';
+import { insertConsent, requireConsentFor } from '../customers/consent.ts';
 import { ContactConsentRequiredError } from '../customers/errors.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { insertConsent, requireConsentFor } from './consent.ts';
-import { type CustomerRequest, openCustomer, type PrivacyContext, requireNotAnonymized } from './context.ts';
+import { type CustomerRequest, openCustomer, requireNotAnonymized } from './customer-request.ts';
 
 // What customers may ask for about their name and phone. Both changes are told to the cloud at once: otherwise its
 // directory would bring the old name, or a number that was withdrawn, back with its next page.
@@ -17,7 +18,7 @@ export interface SetContactConsent extends CustomerRequest {
 }
 
 /** The customer agrees to be called, or no longer does: then the number goes. */
-export function setContactConsent(ctx: PrivacyContext, params: SetContactConsent): void {
+export function setContactConsent(ctx: EngineContext, params: SetContactConsent): void {
   const { tenantId, deviceId, customerId, granted } = params;
   const { staffId, customer } = openCustomer(ctx, params, "change a customer's contact consent");
   requireNotAnonymized(customer);
@@ -54,7 +55,7 @@ export interface CorrectCustomer extends CustomerRequest {
 }
 
 /** Puts a wrong name or number right. The trail says which of them changed, never what they were. */
-export function correctCustomer(ctx: PrivacyContext, params: CorrectCustomer): void {
+export function correctCustomer(ctx: EngineContext, params: CorrectCustomer): void {
   const { tenantId, deviceId, customerId } = params;
   const { staffId, customer } = openCustomer(ctx, params, "correct a customer's details");
   requireNotAnonymized(customer);

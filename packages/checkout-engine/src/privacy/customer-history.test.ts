@@ -1,6 +1,7 @@
 import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, it } from 'vitest';
+import { engineContext } from '../contexts.ts';
 import { listCustomerLedger } from '../customers/credit-ledger.ts';
 import { anonymizeCustomer } from './anonymisation.ts';
 import { exportCustomerData } from './data-export.ts';
@@ -9,7 +10,7 @@ it("a customer's account, export and removal never read through the history of t
   const { engine, owner, tenantId } = openTestShop();
   const { customerId } = engine.createCustomer({ ...owner, displayName: 'Awa' });
   const plans = queryPlansOf(engine, (db) => {
-    const ctx = { ...engine.privacyCtx(), db };
+    const ctx = { ...engineContext(engine), db };
     listCustomerLedger(db, tenantId, customerId);
     exportCustomerData(ctx, { ...owner, customerId });
     anonymizeCustomer(ctx, { ...owner, customerId });

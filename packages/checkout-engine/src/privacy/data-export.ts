@@ -1,6 +1,8 @@
+import type { EngineContext } from '../context-types.ts';
+import { type Consent, listConsents } from '../customers/consent.ts';
 import type { LedgerEntry } from '../customers/credit-ledger.ts';
-import { type Consent, listConsents } from './consent.ts';
-import { type CustomerRequest, openCustomer, type PrivacyContext } from './context.ts';
+import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
+import { type CustomerRequest, openCustomer } from './customer-request.ts';
 
 /** Everything that the shop holds about a customer, in the form in which the customer gets it. */
 export interface CustomerDataExport {
@@ -48,7 +50,7 @@ const PARKED_BASKETS = `SELECT draft_id AS draftId, status, label, created_at AS
   FROM sale_draft WHERE tenant_id = ? AND customer_id = ? ORDER BY created_at, rowid`;
 
 /** Also for a customer who was anonymised: what is left then names nobody. */
-export function exportCustomerData(ctx: PrivacyContext, params: CustomerRequest): CustomerDataExport {
+export function exportCustomerData(ctx: EngineContext, params: CustomerRequest): CustomerDataExport {
   const { db } = ctx;
   const { tenantId, deviceId, customerId } = params;
   const { staffId, customer } = openCustomer(ctx, params, "export a customer's personal data");
@@ -63,9 +65,9 @@ export function exportCustomerData(ctx: PrivacyContext, params: CustomerRequest)
       active: customer.active === 1,
       createdAt: customer.created_at,
       anonymizedAt: customer.anonymized_at,
-      balance: ctx.balance(tenantId, customerId).toString(),
+      balance: getCustomerBalanceInternal(ctx.db, tenantId, customerId).toString(),
     },
-    consents: listConsents(ctx, tenantId, customerId),
+    consents: listConsents(ctx.db, tenantId, customerId),
     ledger: db.all<ExportedEntry>(LEDGER, tenantId, customerId),
     sales: db.all<ExportedSale>(SALES, tenantId, customerId),
     parkedBaskets: db.all<ExportedBasket>(PARKED_BASKETS, tenantId, customerId),

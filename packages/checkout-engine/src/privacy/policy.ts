@@ -1,5 +1,6 @@
 import { isWholeNumber } from '@kavru/domain/json-values';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 
 export class PrivacyPolicyInvalidError extends Error {}
@@ -20,8 +21,9 @@ const POLICY = `SELECT evidence_retention_years AS evidenceRetentionYears,
     updated_at AS updatedAt
   FROM privacy_policy WHERE id = 1`;
 
-export function getPrivacyPolicy(ctx: Pick<EngineContext, 'db'>): PrivacyPolicy {
-  const row = ctx.db.get<Omit<PrivacyPolicy, 'autoAnonymizeInactive'> & { autoAnonymizeInactive: number }>(
+/** One policy for every tenant of the database. */
+export function getPrivacyPolicy(db: Db): PrivacyPolicy {
+  const row = db.get<Omit<PrivacyPolicy, 'autoAnonymizeInactive'> & { autoAnonymizeInactive: number }>(
     POLICY,
   )!;
   return { ...row, autoAnonymizeInactive: row.autoAnonymizeInactive === 1 };
@@ -43,7 +45,7 @@ export function setPrivacyPolicy(ctx: EngineContext, params: SetPrivacyPolicy): 
   const { tenantId, deviceId } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'privacy.policy', 'change the data-retention policy');
-  const current = getPrivacyPolicy(ctx);
+  const current = getPrivacyPolicy(ctx.db);
   const inactiveCustomerYears = params.inactiveCustomerYears ?? current.inactiveCustomerYears;
   const evidenceRetentionYears = params.evidenceRetentionYears ?? current.evidenceRetentionYears;
   const autoAnonymizeInactive = params.autoAnonymizeInactive ?? current.autoAnonymizeInactive;
@@ -73,6 +75,6 @@ export function setPrivacyPolicy(ctx: EngineContext, params: SetPrivacyPolicy): 
       detail: { ...years, autoAnonymizeInactive },
       occurredAt: at,
     });
-    return getPrivacyPolicy(ctx);
+    return getPrivacyPolicy(ctx.db);
   });
 }

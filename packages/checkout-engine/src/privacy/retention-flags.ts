@@ -47,12 +47,12 @@ const NEWEST_FIRST = 'ORDER BY flagged_at DESC, rowid DESC';
 
 /** Those that nobody decided yet, or all. */
 export function listRetentionFlags(
-  ctx: Pick<EngineContext, 'db'>,
+  db: Db,
   tenantId: string,
   { includeResolved = false }: { includeResolved?: boolean } = {},
 ): RetentionFlag[] {
   const flags = includeResolved ? ALL_FLAGS : `${ALL_FLAGS} AND resolved_at IS NULL`;
-  return ctx.db
+  return db
     .all<RetentionFlag & { detail: string | null }>(`${flags} ${NEWEST_FIRST}`, tenantId)
     .map((row) => ({ ...row, detail: row.detail === null ? null : JSON.parse(row.detail) }));
 }

@@ -1,9 +1,10 @@
-import { purgeNotifyData } from '../cafe/ready-notices.ts';
+import type { EngineContext } from '../context-types.ts';
+import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
+import { purgeNotifyData } from '../order-book/ready-notices.ts';
 import { isMultiTill } from '../shared-tills/till-count.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { applyAnonymization } from './anonymisation.ts';
-import type { PrivacyContext } from './context.ts';
 import { getPrivacyPolicy } from './policy.ts';
 import { type NewRetentionFlag, raiseFlagInTx } from './retention-flags.ts';
 
@@ -25,7 +26,7 @@ export interface StartRetentionReview {
 }
 
 /** The review as it is started, by a person or every day by the till itself. */
-export function startRetentionReview(ctx: PrivacyContext, params: StartRetentionReview): RetentionReview {
+export function startRetentionReview(ctx: EngineContext, params: StartRetentionReview): RetentionReview {
   const { tenantId, deviceId, sessionId, now = new Date().toISOString() } = params;
   let staffId: string | null = null;
   if (sessionId !== undefined) {
@@ -60,12 +61,12 @@ const SALES_BY_YEAR = `SELECT substr(business_date, 1, 4) AS year, COUNT(*) AS s
  * says so, and leaves everything else to a person. Nothing is deleted.
  */
 export function runRetentionReview(
-  ctx: PrivacyContext,
+  ctx: EngineContext,
   params: { tenantId: string; deviceId: string; staffId: string | null; now: string },
 ): RetentionReview {
   const { db } = ctx;
   const { tenantId, deviceId, staffId, now } = params;
-  const policy = getPrivacyPolicy(ctx);
+  const policy = getPrivacyPolicy(ctx.db);
   const inactiveSince = yearsBefore(now, policy.inactiveCustomerYears);
   const evidenceSince = String(new Date(now).getUTCFullYear() - policy.evidenceRetentionYears);
   // This till sees only its own credit sales: with others about, the customer may owe money there.
@@ -77,7 +78,7 @@ export function runRetentionReview(
     const flags: Omit<NewRetentionFlag, 'tenantId' | 'flaggedAt'>[] = [];
     let anonymized = 0;
     for (const { customerId, lastActivity } of inactive) {
-      const balance = ctx.balance(tenantId, customerId);
+      const balance = getCustomerBalanceInternal(ctx.db, tenantId, customerId);
       if (!balance.isZero()) {
         const detail = { lastActivity, balance: balance.toString() };
         flags.push({ kind: 'inactive_customer_with_balance', subjectId: customerId, detail });

@@ -1,17 +1,30 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { engineContext } from '../contexts.ts';
-import type { Promotion } from '../pricing/promotion-record.ts';
-import { type OutletChoices, promotionOutletChoices } from './outlet-choices.ts';
-import { listPromotions, type SavePromotion, savePromotion } from './promotion-editor.ts';
+import { reads, writes } from '../contexts.ts';
+import { promotionOutletChoices } from './outlet-choices.ts';
+import { listPromotions, savePromotion } from './promotion-editor.ts';
+import {
+  hydratePromotion,
+  livePromotions,
+  type Promotion,
+  type PromotionRow,
+  promotionNameOf,
+} from './promotion-record.ts';
 
 export const promotionMethods = {
-  listPromotions(this: CheckoutEngine, tenantId: string, opts?: { includeHistory?: boolean }): Promotion[] {
-    return listPromotions(this.db, tenantId, opts);
+  listPromotions: reads(listPromotions),
+  savePromotion: writes(savePromotion),
+  promotionOutletChoices: reads(promotionOutletChoices),
+
+  livePromotions(
+    this: CheckoutEngine,
+    tenantId: string,
+    at: number,
+    outletId: string | null | undefined,
+  ): Promotion[] {
+    return livePromotions(this.db, tenantId, at, outletId ?? null);
   },
-  savePromotion(this: CheckoutEngine, params: SavePromotion): Promotion {
-    return savePromotion(engineContext(this), params);
+  hydratePromotion(this: CheckoutEngine, row: PromotionRow): Promotion {
+    return hydratePromotion(row);
   },
-  promotionOutletChoices(this: CheckoutEngine, tenantId: string): OutletChoices {
-    return promotionOutletChoices(this.db, tenantId);
-  },
+  promotionNameOf: reads(promotionNameOf),
 };

@@ -1,7 +1,7 @@
 import { isRecord } from '@kavru/domain/json-values';
 import { localOutletId } from '../lookups.ts';
+import { transferSyncState } from '../shared-tills/transfer-sync-state.ts';
 import type { Db } from '../store/db.ts';
-import { transferSyncState } from '../transfers/sync-state.ts';
 
 /** An outlet that a promotion may be limited to. */
 export interface OutletChoice {

@@ -7,15 +7,15 @@ import {
 import { getProduct } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { PromotionCentralReadOnlyError } from '../errors.ts';
+import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
+import { withTransaction } from '../store/transaction.ts';
 import {
   hydratePromotion,
   PROMOTION_COLUMNS,
   type Promotion,
   type PromotionRow,
-} from '../pricing/promotion-record.ts';
-import type { Db } from '../store/db.ts';
-import { moneyScaleIn } from '../store/money-scale.ts';
-import { withTransaction } from '../store/transaction.ts';
+} from './promotion-record.ts';
 
 const ALL_PROMOTIONS = `SELECT ${PROMOTION_COLUMNS} FROM promotion WHERE tenant_id = ?`;
 const CURRENT_PROMOTIONS = `${ALL_PROMOTIONS} AND (origin = 'local' OR central_status = 'active')`;

@@ -1,9 +1,6 @@
-import type { CheckoutEngine } from '../checkout-engine.ts';
+import { reads } from '../contexts.ts';
 import { assertNotIngredientCount } from './ingredient-counts.ts';
 
 export const recipeMethods = {
-  /** To be called before the stock of a single product is counted. */
-  assertNotIngredientCount(this: CheckoutEngine, tenantId: string, productId: string): void {
-    assertNotIngredientCount(this.db, tenantId, productId);
-  },
+  assertNotIngredientCount: reads(assertNotIngredientCount),
 };

@@ -1,5 +1,5 @@
 import { storedPrice } from '@kavru/domain/money';
-import { COST_SCALE } from '../purchasing/average-cost.ts';
+import { COST_SCALE } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
 
 /** What one unit of a product costs today, with four decimals, and where the figure comes from. */

@@ -6,8 +6,8 @@ import {
   type ReturnReasonCode,
   type TenderMethod,
 } from '@kavru/domain/payment-methods';
-import { sumOfStored } from '../pricing/amounts.ts';
-import type { Tip } from '../sales/sale-types.ts';
+import { sumOfStored } from '../amounts.ts';
+import type { Tip } from '../basket/requests.ts';
 import { type TipsByStaff, tipsOfDays } from '../sales/tip-summaries.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';

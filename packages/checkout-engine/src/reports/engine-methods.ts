@@ -1,25 +1,14 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
+import { reads } from '../contexts.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
-import { type DailyReport, dailyReport } from './daily-report.ts';
-import {
-  type MobileMoneyMovement,
-  type MobileMoneyRange,
-  mobileMoneyPayments,
-} from './mobile-money-payments.ts';
+import { dailyReport } from './daily-report.ts';
+import { mobileMoneyPayments } from './mobile-money-payments.ts';
 import { type MarginPeriod, type PeriodMargin, periodGrossMargin } from './period-margin.ts';
 
 export const reportMethods = {
-  dailyReport(this: CheckoutEngine, tenantId: string, businessDate: string): DailyReport {
-    return dailyReport(this.db, tenantId, businessDate);
-  },
+  dailyReport: reads(dailyReport),
   periodGrossMargin(this: CheckoutEngine, period: MarginPeriod): PeriodMargin {
     return periodGrossMargin(this.db, period, dishCosts(this.db, period.tenantId));
   },
-  mobileMoneyPayments(
-    this: CheckoutEngine,
-    tenantId: string,
-    range: MobileMoneyRange,
-  ): MobileMoneyMovement[] {
-    return mobileMoneyPayments(this.db, tenantId, range);
-  },
+  mobileMoneyPayments: reads(mobileMoneyPayments),
 };

@@ -1,7 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount, storedPrice } from '@kavru/domain/money';
-import { QUANTITY_SCALE } from '../pricing/amounts.ts';
-import { COST_SCALE } from '../purchasing/average-cost.ts';
+import { COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
 import { type UnitCost, unitCostsFor } from '../recipes/unit-costs.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';

@@ -1,11 +1,11 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { smallerOf } from '../amounts.ts';
+import type { SaleLineRequest } from '../basket/requests.ts';
 import { findCustomerRow } from '../customers/customer-records.ts';
 import type { PriceGroup } from '../customers/price-groups.ts';
 import { getDevice, type PostingRequest } from '../devices/identity.ts';
-import { smallerOf } from '../pricing/amounts.ts';
 import { sumLines } from '../pricing/line-calculation.ts';
 import { type PricedBasket, priceBasket } from '../pricing/price-basket.ts';
-import type { SaleLineRequest } from '../sales/sale-types.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import type { ReturnLineRequest } from './return-request.ts';

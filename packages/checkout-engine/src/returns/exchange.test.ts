@@ -11,13 +11,14 @@ import {
 } from '@kavru/tests/support/selling-shop';
 import { enrolledManager } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import type { SaleLineRequest, TenderRequest } from '../basket/requests.ts';
 import {
   ApprovalRequiredError,
   ExchangeIdConflictError,
   NoOpenShiftError,
   TenderMismatchError,
 } from '../errors.ts';
-import type { Sale, SaleLineRequest, TenderRequest } from '../sales/sale-types.ts';
+import type { Sale } from '../sales/sale-types.ts';
 import type { ExchangeRequest } from './exchange.ts';
 
 let shop: SellingShop;

@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import { consumeApproval, type ReturnAuthority, resolveReturnAuthority } from '../approvals/approvals.ts';
+import type { SaleRequest, TenderRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
 import { priceGroupOf } from '../customers/price-groups.ts';
 import { assertDeviceEpoch, deviceInScope } from '../devices/identity.ts';
@@ -10,7 +11,7 @@ import { postSaleInTx } from '../sales/post-sale.ts';
 import { paidAmounts } from '../sales/sale-plan.ts';
 import { getSaleById } from '../sales/sale-record.ts';
 import { assertOneTicketCustomer, assertSaleAmounts, validateSaleRequest } from '../sales/sale-request.ts';
-import type { Sale, SaleRequest, TenderRequest } from '../sales/sale-types.ts';
+import type { Sale } from '../sales/sale-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import {

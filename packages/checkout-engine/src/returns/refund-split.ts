@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
+import { atLeastZero, smallerOf, sumOfStored } from '../amounts.ts';
 import type { EngineContext } from '../context-types.ts';
 import { addLedgerEntryInTx } from '../customers/credit-ledger.ts';
 import {
@@ -8,7 +9,6 @@ import {
   refundLoyaltyTenderInTx,
   reverseLoyaltyInTx,
 } from '../loyalty/points-ledger.ts';
-import { atLeastZero, smallerOf, sumOfStored } from '../pricing/amounts.ts';
 import { insertCashMovement } from '../shifts/cash-movements.ts';
 import { getOpenShiftId } from '../shifts/open-shift.ts';
 import type { Db } from '../store/db.ts';

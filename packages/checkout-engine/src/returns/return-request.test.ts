@@ -1,9 +1,10 @@
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { describe, expect, it } from 'vitest';
-import { CafeSaleUseCafeRefundError } from '../cafe/order-errors.ts';
 import { SaleNotFoundError, TenantIsolationError } from '../errors.ts';
-import { CrossTillReturnNotAllowedError, refTenant } from '../shared-tills/cross-till-returns.ts';
+import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
+import { refTenant } from '../shared-tills/reference-tenant.ts';
+import { CrossTillReturnNotAllowedError } from './cross-till-returns.ts';
 import {
   assertNotPreparedLineIds,
   getSaleRowForReturn,

@@ -5,11 +5,12 @@ import {
   RETURN_REASON_CODES,
   type ReturnReasonCode,
 } from '@kavru/domain/payment-methods';
-import { CafeSaleUseCafeRefundError } from '../cafe/order-errors.ts';
 import type { PostingRequest } from '../devices/identity.ts';
 import { ReturnReasonInvalidError, SaleNotFoundError, TenantIsolationError } from '../errors.ts';
-import { CrossTillReturnNotAllowedError, isRefTenant } from '../shared-tills/cross-till-returns.ts';
+import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
+import { isRefTenant } from '../shared-tills/reference-tenant.ts';
 import type { Db } from '../store/db.ts';
+import { CrossTillReturnNotAllowedError } from './cross-till-returns.ts';
 
 export interface ReturnLineRequest {
   originalLineId: string;

@@ -13,16 +13,16 @@ import {
 } from '@kavru/tests/support/selling-shop';
 import { enrolledManager } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { CafeSaleUseCafeRefundError } from '../cafe/order-errors.ts';
 import {
   ApprovalInvalidError,
   ApprovalRequiredError,
   ReturnAllowanceExceededError,
   ReturnLineNotFoundError,
 } from '../errors.ts';
+import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
 import type { Sale } from '../sales/sale-types.ts';
 import { SerialRequiredError } from '../serials/errors.ts';
-import { CrossTillReturnRequiresCloudError } from '../shared-tills/cross-till-returns.ts';
+import { CrossTillReturnRequiresCloudError } from './cross-till-returns.ts';
 
 let shop: SellingShop;
 beforeEach(() => {

@@ -1,9 +1,10 @@
 import { consumeApproval, resolveReturnAuthority } from '../approvals/approvals.ts';
 import type { EngineContext } from '../context-types.ts';
 import { assertDeviceEpoch, deviceInScope } from '../devices/identity.ts';
-import { isRefTenant, requireCrossTillReservation } from '../shared-tills/cross-till-returns.ts';
+import { isRefTenant } from '../shared-tills/reference-tenant.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { requireCrossTillReservation } from './cross-till-returns.ts';
 import { postReturnInTx } from './post-return.ts';
 import { type Return, repeatReturn } from './return-record.ts';
 import {
@@ -30,6 +31,7 @@ export function returnSale(ctx: EngineContext, request: ReturnRequest): Return {
   const posted = repeatReturn(db, tenantId, returnId);
   if (posted) return posted;
 
+  if (request.lines.length === 0) throw new RangeError('a return needs at least one line');
   validateReturnReason(request);
   assertNotPreparedLineIds(request.notPreparedLineIds);
   const sale = getSaleRowForReturn(db, originalSaleId, tenantId, { allowReference: true });

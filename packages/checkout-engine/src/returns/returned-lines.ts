@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
+import { QUANTITY_SCALE, sumOf, sumOfStored } from '../amounts.ts';
 import { ReturnAllowanceExceededError, ReturnLineNotFoundError } from '../errors.ts';
-import { QUANTITY_SCALE, sumOf, sumOfStored } from '../pricing/amounts.ts';
 import { serialsForReturnLine } from '../serials/returns.ts';
 import { remoteReturnsForLine } from '../shared-tills/return-claims.ts';
 import type { Db } from '../store/db.ts';
@@ -41,6 +41,7 @@ export interface LineAllowance {
 const LINES_OF_SALE = `SELECT line_id AS lineId, cafe_line_id AS cafeLineId, quantity FROM sale_line
   WHERE sale_id = ? ORDER BY rowid`;
 
+/** What of each line of a sale can still come back. */
 export function saleLineAllowances(db: Db, saleId: string): LineAllowance[] {
   return db
     .all<{ lineId: string; cafeLineId: string | null; quantity: string }>(LINES_OF_SALE, saleId)

@@ -1,34 +1,27 @@
 import type { FiscalResult } from '@kavru/domain/fiscal';
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { engineContext } from '../contexts.ts';
-import type { SalesDocumentsContext } from '../documents/context.ts';
-import type { ExpensesContext } from '../expenses/context.ts';
-import { checkout } from './checkout.ts';
+import { engineContext, reads, writes } from '../contexts.ts';
 import { type FiscalSubject, recordFiscalResult } from './fiscal-result.ts';
-import { type ListRecentSales, listRecentSales, type SaleSummary } from './recent-sales.ts';
+import {
+  cancelDraft,
+  closeDraftInTx,
+  type DraftEnd,
+  getDraft,
+  listDrafts,
+  parkBasket,
+  requireOpenDraft,
+  resumeDraft,
+} from './parked-baskets.ts';
+import { listRecentSales } from './recent-sales.ts';
 import { getCrossTillSale, getSaleByCheckoutId, getSaleById } from './sale-record.ts';
-import { assertPricingAuthority } from './sale-request.ts';
-import type { Sale, SaleRequest } from './sale-types.ts';
-import { tillMethods } from './till-methods.ts';
+import { shiftTips, tipExportRows, tipsOfDays } from './tip-summaries.ts';
+import { getTipSetting, type ReverseTip, reverseTip, setTipSetting, type TipReversal } from './tips.ts';
 
 export const saleMethods = {
-  ...tillMethods,
-
-  checkout(this: CheckoutEngine, request: SaleRequest): Sale {
-    return checkout(engineContext(this), request);
-  },
-  getSaleById(this: CheckoutEngine, tenantId: string, saleId: string): Sale | null {
-    return getSaleById(this.db, tenantId, saleId);
-  },
-  getSaleByCheckoutId(this: CheckoutEngine, tenantId: string, checkoutId: string): Sale | null {
-    return getSaleByCheckoutId(this.db, tenantId, checkoutId);
-  },
-  getCrossTillSale(this: CheckoutEngine, tenantId: string, saleId: string): Sale | null {
-    return getCrossTillSale(this.db, tenantId, saleId);
-  },
-  listRecentSales(this: CheckoutEngine, tenantId: string, options?: ListRecentSales): SaleSummary[] {
-    return listRecentSales(this.db, tenantId, options);
-  },
+  getSaleById: reads(getSaleById),
+  getSaleByCheckoutId: reads(getSaleByCheckoutId),
+  getCrossTillSale: reads(getCrossTillSale),
+  listRecentSales: reads(listRecentSales),
   recordFiscalResult(
     this: CheckoutEngine,
     tenantId: string,
@@ -39,34 +32,36 @@ export const saleMethods = {
     recordFiscalResult(engineContext(this), { tenantId, deviceId, subject, result });
   },
 
-  // For the two areas that are built on sales
+  // Parked baskets
+  parkBasket: writes(parkBasket),
+  resumeDraft: writes(resumeDraft),
+  cancelDraft: writes(cancelDraft),
+  listDrafts: reads(listDrafts),
+  getDraft: reads(getDraft),
+  requireOpenDraft: reads(requireOpenDraft),
+  /** Only inside the transaction of the sale or order that the basket became. */
+  closeDraftInTx(
+    this: CheckoutEngine,
+    tenantId: string,
+    deviceId: string,
+    draftId: string,
+    staffId: string,
+    how: DraftEnd,
+  ): void {
+    closeDraftInTx(engineContext(this), { tenantId, deviceId, draftId, staffId }, how);
+  },
 
-  expensesCtx(this: CheckoutEngine): ExpensesContext {
-    return {
-      ...engineContext(this),
-      device: (deviceId, tenantId) => this.getDevice(deviceId, tenantId),
-      openShiftId: (tenantId, registerId) => this.getOpenShiftId(tenantId, registerId),
-      businessDate: (tenantId) => this.businessDateNow(tenantId),
-      periodMargin: (tenantId, from, to) => this.periodGrossMargin({ tenantId, from, to }),
-    };
+  // Tips
+  getTipSetting: reads(getTipSetting),
+  setTipSetting: writes(setTipSetting),
+  reverseTip(
+    this: CheckoutEngine,
+    params: Omit<ReverseTip, 'businessDate'> & { businessDate?: string | undefined },
+  ): TipReversal {
+    const businessDate = params.businessDate ?? this.businessDateNow(params.scope.tenantId);
+    return reverseTip(engineContext(this), { ...params, businessDate });
   },
-  salesDocumentsCtx(this: CheckoutEngine): SalesDocumentsContext {
-    return {
-      ...engineContext(this),
-      device: (deviceId, tenantId) => this.getDevice(deviceId, tenantId),
-      sale: (tenantId, saleId) => this.getSaleById(tenantId, saleId),
-      product: (productId, tenantId) => this.getProduct(productId, tenantId),
-      quote: (tenantId, lines, basketDiscount, deviceId, customerId, staffId) => {
-        assertPricingAuthority(engineContext(this), lines, basketDiscount, staffId);
-        const priceCustomerId = this.groupPricingCustomer(tenantId, customerId);
-        return this.quote(tenantId, lines, basketDiscount, { deviceId, staffId, priceCustomerId });
-      },
-      park: (basket) => this.parkBasket(basket),
-      customerExists: (customerId, tenantId) => {
-        this.getCustomerRow(customerId, tenantId);
-      },
-      businessDate: (tenantId) => this.businessDateNow(tenantId),
-      countryPack: (tenantId) => this.getCountryPack(tenantId),
-    };
-  },
+  shiftTips: reads(shiftTips),
+  tipsOfDays: reads(tipsOfDays),
+  tipExportRows: reads(tipExportRows),
 };

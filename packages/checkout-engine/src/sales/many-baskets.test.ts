@@ -12,8 +12,9 @@ import {
   wave,
 } from '@kavru/tests/support/selling-shop';
 import { describe, expect, it } from 'vitest';
+import type { Discount, SaleLineRequest, SaleRequest, TenderRequest } from '../basket/requests.ts';
 import type { Return } from '../returns/return-record.ts';
-import type { Discount, Sale, SaleLineRequest, SaleRequest, TenderRequest } from './sale-types.ts';
+import type { Sale } from './sale-types.ts';
 
 // Several hundred sales that nobody would think of, and what must hold for every one of them.
 

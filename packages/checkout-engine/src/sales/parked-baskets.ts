@@ -1,5 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { QUANTITY_SCALE } from '../amounts.ts';
+import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getCustomerRow } from '../customers/customer-records.ts';
@@ -7,12 +9,10 @@ import { groupPricingCustomer } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
 import { DraftClosedError, DraftNotFoundError } from '../errors.ts';
 import { cutText } from '../input-rules.ts';
-import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import { quote } from '../pricing/quotes.ts';
 import { hasPermission } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { Discount, SaleLineRequest } from './sale-types.ts';
 
 // A basket that is set aside while somebody else is served. It is no sale: it moves no stock, no cash and no
 // customer's balance. It belongs to the till, not to who parked it, and is never deleted.

@@ -13,6 +13,7 @@ import {
   wave,
 } from '@kavru/tests/support/selling-shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import type { SaleRequest, TenderRequest, Tip } from '../basket/requests.ts';
 import { engineContext } from '../contexts.ts';
 import {
   CreditCeilingExceededError,
@@ -25,7 +26,6 @@ import { LotRecalledError } from '../stock/errors.ts';
 import type { ReceiveStock } from '../stock/receipts.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { postSaleInTx } from './post-sale.ts';
-import type { SaleRequest, TenderRequest, Tip } from './sale-types.ts';
 
 let shop: SellingShop;
 beforeEach(() => {

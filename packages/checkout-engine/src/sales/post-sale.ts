@@ -1,16 +1,17 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { countryPack } from '@kavru/domain/country-packs';
 import { type FiscalResult, fiscalOnIssue } from '@kavru/domain/fiscal';
-import { newJournalId } from '@kavru/domain/ids-and-hashes';
+import { newId } from '@kavru/domain/ids-and-hashes';
 import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
-import { expandOptionIds } from '../cafe/option-keys.ts';
+import { QUANTITY_SCALE } from '../amounts.ts';
+import { expandOptionIds } from '../basket/option-keys.ts';
+import type { SaleLineRequest } from '../basket/requests.ts';
 import { formatOrderNumber } from '../cafe/order-numbers.ts';
 import type { EngineContext } from '../context-types.ts';
 import { ensureCustomerProfileQueued } from '../customers/cloud-events.ts';
 import { addLedgerEntryInTx } from '../customers/credit-ledger.ts';
 import { addPointsEntryInTx, earnLoyaltyInTx, type PointsChange } from '../loyalty/points-ledger.ts';
 import { enqueueSale } from '../outbox.ts';
-import { QUANTITY_SCALE } from '../pricing/amounts.ts';
 import type { PricedLine } from '../pricing/priced-line.ts';
 import { usableRecipe, writeRecipeConsumptionInTx } from '../recipes/sale-recipes.ts';
 import { enqueueSerialEvents, type SentSerialEvent } from '../serials/events.ts';
@@ -26,7 +27,7 @@ import { nextDocumentNumber } from './document-numbers.ts';
 import { planSale, type SalePlan, type SalePosting } from './sale-plan.ts';
 import { getSaleById } from './sale-record.ts';
 import { insertReceiptOwed, insertSale, insertSaleLine, insertTender } from './sale-rows.ts';
-import type { Sale, SaleLineRequest } from './sale-types.ts';
+import type { Sale } from './sale-types.ts';
 import { insertTipRow } from './tips.ts';
 
 /** A sale while its rows are written. */
@@ -45,7 +46,7 @@ export function postSaleInTx(ctx: EngineContext, posting: SalePosting): Sale {
   const { request } = posting;
   const { tenantId, registerId } = request.scope;
   const plan = planSale(ctx, posting);
-  const saleId = newJournalId();
+  const saleId = newId();
   const receiptNumber = nextDocumentNumber(db, registerId, 'sale');
   const sale: NewSale = { ...posting, plan, saleId, receiptNumber };
 

@@ -1,8 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedPrice } from '@kavru/domain/money';
-import { expandOptionIds } from '../cafe/option-keys.ts';
-import type { OrderMode } from '../cafe/order-modes.ts';
-import type { FrozenOrder } from '../cafe/order-records.ts';
+import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
+import { expandOptionIds } from '../basket/option-keys.ts';
+import type { OrderMode } from '../basket/order-modes.ts';
+import type { SaleRequest, TenderRequest } from '../basket/requests.ts';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext } from '../context-types.ts';
 import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
@@ -17,8 +18,8 @@ import {
 } from '../errors.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import { checkLoyaltyTender, type Redemption } from '../loyalty/redemption.ts';
-import { QUANTITY_SCALE, sumOf } from '../pricing/amounts.ts';
-import { calculationVersionFor } from '../pricing/calculation-version.ts';
+import type { FrozenOrder } from '../order-book/order-records.ts';
+import { calculationVersionFor } from '../basket/calculation-version.ts';
 import { type BasketTotals, sumLines } from '../pricing/line-calculation.ts';
 import { type PricedBasket, priceBasket } from '../pricing/price-basket.ts';
 import { loadSaleRecipePlan, type SaleRecipePlan } from '../recipes/sale-recipes.ts';
@@ -28,7 +29,6 @@ import { assertCreditAllowance } from '../shared-tills/credit-share.ts';
 import { isMultiTill } from '../shared-tills/till-count.ts';
 import type { Db } from '../store/db.ts';
 import { assertSaleAmounts, type Money, type SellerGate } from './sale-request.ts';
-import type { SaleRequest, TenderRequest } from './sale-types.ts';
 import { assertTipCap, type ParsedTip, type Settlement, settleTenders } from './tender-settlement.ts';
 
 /** The café order that a sale pays. */

@@ -1,12 +1,12 @@
 import type { FiscalResult } from '@kavru/domain/fiscal';
 import type { MobileMoneyProvider, TenderMethod } from '@kavru/domain/payment-methods';
-import type { ComboSnapshot, OptionSnapshot } from '../cafe/line-snapshot.ts';
-import type { OrderMode } from '../cafe/order-modes.ts';
+import type { OrderMode } from '../basket/order-modes.ts';
+import type { Discount } from '../basket/requests.ts';
+import type { ComboSnapshot, OptionSnapshot } from '../cafe-menu/line-snapshot.ts';
 import type { GroupPriceKind } from '../pricing/priced-line.ts';
-import { refTenant } from '../shared-tills/cross-till-returns.ts';
+import { refTenant } from '../shared-tills/reference-tenant.ts';
 import type { Db } from '../store/db.ts';
 import type {
-  Discount,
   Sale,
   SaleCafeOrder,
   SaleLine,

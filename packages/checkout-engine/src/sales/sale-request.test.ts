@@ -1,6 +1,7 @@
 import { of } from '@kavru/tests/support/catalogue';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { describe, expect, it } from 'vitest';
+import type { Discount, SaleLineRequest, SaleRequest, TenderRequest } from '../basket/requests.ts';
 import { engineContext } from '../contexts.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';
 import {
@@ -14,7 +15,6 @@ import {
   assertSaleAmounts,
   assertTenderDetails,
 } from './sale-request.ts';
-import type { Discount, SaleLineRequest, SaleRequest, TenderRequest } from './sale-types.ts';
 
 describe('a price changed by hand', () => {
   const { engine, owner, cashier } = openTestShop();

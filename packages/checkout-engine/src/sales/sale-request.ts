@@ -1,6 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { normaliseMobileMoneyReference } from '@kavru/domain/mobile-money-statement';
 import { assertMobileMoneyProvider, TENDER_METHODS } from '@kavru/domain/payment-methods';
+import { assertQuantityInBounds, boundedAmount, HUNDRED, QUANTITY_SCALE, RATE_SCALE } from '../amounts.ts';
+import type { Discount, SaleLineRequest, SaleRequest, TenderRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';
 import {
@@ -9,9 +11,7 @@ import {
   OverrideReasonRequiredError,
 } from '../errors.ts';
 import { assertYmd } from '../input-rules.ts';
-import { HUNDRED, QUANTITY_SCALE, RATE_SCALE } from '../pricing/amounts.ts';
 import { requireOpenShift } from '../shifts/open-shift.ts';
-import type { Discount, SaleLineRequest, SaleRequest, TenderRequest } from './sale-types.ts';
 
 /** What the checks ask of the engine. */
 export type SellerGate = Pick<EngineContext, 'db' | 'requirePermission'>;
@@ -113,16 +113,24 @@ export function assertSaleAmounts(
   for (const tender of tenders) assertTender(tender, money);
 }
 
-function assertLineAmounts(line: SaleLineRequest, money: Money): void {
-  const { quantity, unitPriceOverride, labelPrice, discount } = line;
+export function assertLineQuantity(quantity: string): void {
   const sold = Fixed.fromString(quantity, QUANTITY_SCALE);
   if (sold.isZero() || sold.isNegative()) {
     throw new RangeError(`a line quantity must be greater than zero, got ${quantity}`);
   }
+  assertQuantityInBounds(sold);
+}
+
+function assertLineAmounts(line: SaleLineRequest, money: Money): void {
+  const { quantity, unitPriceOverride, labelPrice, discount } = line;
+  assertLineQuantity(quantity);
   assertMoneyAtScale(unitPriceOverride, 'price override', money);
   assertMoneyAtScale(labelPrice, 'label price', money);
   if (discount?.kind === 'amount') assertMoneyAtScale(discount.value, 'item discount', money);
-  if (unitPriceOverride != null && Fixed.fromString(unitPriceOverride, money.scale).isNegative()) {
+  if (
+    unitPriceOverride != null &&
+    boundedAmount(unitPriceOverride, money.scale, 'price override').isNegative()
+  ) {
     throw new RangeError(`a price override cannot be negative, got ${unitPriceOverride}`);
   }
 }
@@ -133,7 +141,7 @@ function assertTender(tender: TenderRequest, money: Money): void {
     throw new RangeError(`unknown tender method ${JSON.stringify(method)}`);
   }
   assertMoneyAtScale(amount, `${method} tender`, money);
-  if (Fixed.fromString(amount, money.scale).isNegative()) {
+  if (boundedAmount(amount, money.scale, `${method} tender`).isNegative()) {
     throw new RangeError(`a tender amount cannot be negative, got ${amount} (${method})`);
   }
   assertTenderDetails(tender);

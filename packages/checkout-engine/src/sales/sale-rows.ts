@@ -1,10 +1,10 @@
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { normaliseMobileMoneyReference } from '@kavru/domain/mobile-money-statement';
+import type { TenderRequest } from '../basket/requests.ts';
 import type { Redemption } from '../loyalty/redemption.ts';
 import type { PricedLine } from '../pricing/priced-line.ts';
 import type { Db } from '../store/db.ts';
 import type { SaleRow } from './sale-record.ts';
-import type { TenderRequest } from './sale-types.ts';
 
 // The rows of a sale, written inside its transaction and never changed afterwards.
 

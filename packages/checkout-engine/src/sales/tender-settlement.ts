@@ -2,8 +2,8 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { isRecord } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
 import { TIP_FLOOR } from '@kavru/domain/payment-methods';
-import { atLeastZero } from '../pricing/amounts.ts';
-import type { Tip } from './sale-types.ts';
+import { atLeastZero } from '../amounts.ts';
+import type { Tip } from '../basket/requests.ts';
 
 export type TipProblem = 'amount' | 'method' | 'too_large' | 'tenders';
 

@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { sumOfStored } from '../pricing/amounts.ts';
+import { sumOfStored } from '../amounts.ts';
 import { findShift } from '../shifts/shift-record.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -54,15 +54,6 @@ const TABLE_TIPS = `SELECT t.kind, t.method, t.amount, COALESCE(s.server_staff_i
 /** The tips of table service count for the table's waiter, whoever took the payment. */
 export function tableTipsByServer(db: Db, tenantId: string, from: string, to: string): StaffTips[] {
   return perStaff(db.all<CountedTip>(TABLE_TIPS, tenantId, from, to), moneyScaleIn(db, tenantId));
-}
-
-const CASH_TIPS_OF_SHIFT = 'SELECT method, amount FROM sale_tip WHERE shift_id = ?';
-
-/** The tips that lie in the drawer: null without any tip, zero when all of them were paid by card. */
-export function shiftCashTips(db: Db, shiftId: string, scale: number): Fixed | null {
-  const tips = db.all<Pick<CountedTip, 'method' | 'amount'>>(CASH_TIPS_OF_SHIFT, shiftId);
-  if (tips.length === 0) return null;
-  return sumOfTips(tips.filter(isCash), scale);
 }
 
 function tipsByStaff(tips: readonly CountedTip[], scale: number): TipsByStaff | null {

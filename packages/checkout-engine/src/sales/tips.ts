@@ -2,15 +2,15 @@ import type { Fixed } from '@kavru/decimal/fixed';
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
 import { type Approver, assertNotOwnApproval, verifyApprover } from '../approvals/approver.ts';
+import type { Tip } from '../basket/requests.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { deviceAtEpoch, type PostingRequest } from '../devices/identity.ts';
-import { CALCULATION_VERSION_TIPS_MODE_TAX } from '../pricing/calculation-version.ts';
+import { CALCULATION_VERSION_TIPS_MODE_TAX } from '../basket/calculation-version.ts';
 import { requireOpenShift } from '../shifts/open-shift.ts';
 import { hasPermission } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { Tip } from './sale-types.ts';
 
 // A tip stands beside its sale and is no part of it: no line, no tax, no total. It is never changed. A manager may
 // cancel it on the day it was taken, which adds a second row with the negative amount.

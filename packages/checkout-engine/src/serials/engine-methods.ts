@@ -1,19 +1,7 @@
 import type { SerialTracking } from '../catalogue/product-record.ts';
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { engineContext } from '../contexts.ts';
-import { type CountSerials, countSerials, type SerialCount } from './count.ts';
-import {
-  checkSerialForSale,
-  findSerialInStock,
-  type ListSerials,
-  listSerials,
-  type ScannedSerial,
-  type ScanSerial,
-  type SerialForSale,
-  type SerialUnit,
-  type SerialVerdict,
-  usesSerials,
-} from './lookup.ts';
+import { engineContext, reads } from '../contexts.ts';
+import { checkSerialForSale, findSerialInStock, listSerials, usesSerials } from './lookup.ts';
 import { type FoundSerial, lookupSerials } from './search.ts';
 import { applyCloudSerialTransition, retireProductSerials } from './tracking-change.ts';
 
@@ -40,21 +28,10 @@ export const serialMethods = {
     applyCloudSerialTransition(engineContext(this), { tenantId, deviceId, productId, before, after });
   },
 
-  countSerials(this: CheckoutEngine, params: CountSerials): SerialCount {
-    return countSerials(engineContext(this), params);
-  },
-  usesSerials(this: CheckoutEngine, tenantId: string): boolean {
-    return usesSerials(this.db, tenantId);
-  },
-  checkSerialForSale(this: CheckoutEngine, params: SerialForSale): SerialVerdict {
-    return checkSerialForSale(this.db, params);
-  },
-  findSerialInStock(this: CheckoutEngine, params: ScanSerial): ScannedSerial | null {
-    return findSerialInStock(this.db, params);
-  },
-  listSerials(this: CheckoutEngine, params: ListSerials): SerialUnit[] {
-    return listSerials(this.db, params);
-  },
+  usesSerials: reads(usesSerials),
+  checkSerialForSale: reads(checkSerialForSale),
+  findSerialInStock: reads(findSerialInStock),
+  listSerials: reads(listSerials),
   /** `today` is by default the tenant's business date now. */
   lookupSerials(
     this: CheckoutEngine,

@@ -25,8 +25,6 @@ export class ImeiOverrideReasonRequiredError extends Error {}
 /** Not one serial number for each whole unit of the line. */
 export class SerialRequiredError extends Error {}
 export class SerialDuplicateError extends Error {}
-/** The product is not tracked by serial number, or cannot be. */
-export class SerialTrackingError extends Error {}
 /** The unit cannot come into stock: it is there already, was sold, or is on its way. */
 export class SerialAlreadyKnownError extends Error {}
 /** The unit cannot leave this outlet's stock: it is not in it. */

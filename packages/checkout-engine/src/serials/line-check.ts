@@ -1,6 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { imeiUnverified } from '@kavru/domain/check-digits';
 import type { SerialTracking } from '../catalogue/product-record.ts';
+import { SerialTrackingError, type TrackedProduct, trackingOf } from '../catalogue/serial-tracking.ts';
 import type { Db } from '../store/db.ts';
 import {
   ImeiCheckDigitError,
@@ -8,10 +9,8 @@ import {
   SerialDuplicateError,
   SerialInvalidError,
   SerialRequiredError,
-  SerialTrackingError,
 } from './errors.ts';
 import { normaliseSerial } from './serial-text.ts';
-import { type TrackedProduct, trackingOf } from './tracking.ts';
 
 const MAX_SERIALS_PER_LINE = 1000;
 

@@ -1,11 +1,11 @@
 import { imeiUnverified } from '@kavru/domain/check-digits';
 import { serialForm } from '@kavru/domain/serial-numbers';
 import { getProduct, type Product } from '../catalogue/product-record.ts';
+import { trackingOf } from '../catalogue/serial-tracking.ts';
 import type { Db } from '../store/db.ts';
 import { SerialInvalidError, SerialNotInStockError } from './errors.ts';
 import { screenCheckDigits } from './line-check.ts';
 import { normaliseSerial } from './serial-text.ts';
-import { trackingOf } from './tracking.ts';
 import { assertInStock, type SerialStatus } from './units.ts';
 
 const USES_SERIALS = `SELECT EXISTS (SELECT 1 FROM product_serial WHERE tenant_id = @tenantId)

@@ -1,5 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import type { SerialTracking } from '../catalogue/product-record.ts';
+import { trackingOf } from '../catalogue/serial-tracking.ts';
 import type { Db } from '../store/db.ts';
 import {
   SerialDuplicateError,
@@ -10,7 +11,6 @@ import {
 import { type SentSerialEvent, writeEvent } from './events.ts';
 import { serialList, wholeUnits } from './line-check.ts';
 import { normaliseSerial } from './serial-text.ts';
-import { trackingOf } from './tracking.ts';
 import { putInStock, type SerialMovement } from './units.ts';
 
 /** A unit that a sale line sold, with the end of its warranty as it stood at the sale. */

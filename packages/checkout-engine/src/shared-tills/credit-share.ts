@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { storedAmount } from '@kavru/domain/money';
-import { atLeastZero, sumOfStored } from '../pricing/amounts.ts';
+import { paddedAmount, storedAmount } from '@kavru/domain/money';
+import { atLeastZero, sumOfStored } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -110,7 +110,7 @@ export function setCreditAllowanceGranted(
 ): void {
   if (!isCloudMoney(grantedTotal)) throw new RangeError('grantedTotal must be a decimal string');
   const scale = moneyScaleIn(db, tenantId);
-  const granted = storedAmount(grantedTotal, scale).toString();
+  const granted = paddedAmount(grantedTotal, scale).toString();
   const nothing = Fixed.zero(scale).toString();
   db.run(SET_GRANTED, { tenantId, customerId, granted, nothing, now: new Date().toISOString() });
 }
@@ -167,7 +167,7 @@ export function idleCreditAllowances(
   db: Db,
   tenantId: string,
   idleSince: string,
-  limit: number,
+  limit = 50,
 ): IdleCreditAllowance[] {
   const scale = moneyScaleIn(db, tenantId);
   return db

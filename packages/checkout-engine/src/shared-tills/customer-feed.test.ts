@@ -102,7 +102,7 @@ describe('one malformed entry', () => {
 
 it.each([
   ['500.00', '500'],
-  ['500.50', undefined],
+  ['500.50', '501'],
 ])('where money has no decimals, a ceiling of %s becomes %s', (creditCeiling, stored) => {
   shop.engine.applyJoinLocale(shop.tenantId, 'Africa/Dakar', 'XOF', 'SN');
   receive(awa({ creditCeiling }));

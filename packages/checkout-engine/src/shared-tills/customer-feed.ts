@@ -1,11 +1,12 @@
 import { isRecord } from '@kavru/domain/json-values';
+import { storedPrice } from '@kavru/domain/money';
+import { isUuid } from '../cloud-ids.ts';
 import { markProfileSent } from '../customers/cloud-events.ts';
 import { findCustomerRow } from '../customers/customer-records.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { isUuid } from './cloud-ids.ts';
 import { isCloudMoney, isFeedPosition } from './cloud-values.ts';
 import { ensureState, multiTillState } from './till-count.ts';
 
@@ -79,16 +80,13 @@ function readEntry(customer: unknown, scale: number): DirectoryEntry | null {
   };
 }
 
-/**
- * As sent; undefined when the tenant's money has no such amount. The cloud writes two decimals also where the
- * currency has none.
- */
+/** Undefined for what is no amount. The cloud writes two decimals also where the currency has none: they are rounded. */
 function readCeiling(ceiling: unknown, scale: number): string | null | undefined {
   if (ceiling === null) return null;
   if (!isCloudMoney(ceiling)) return undefined;
-  const [integer, fraction = ''] = ceiling.split('.');
+  const [, fraction = ''] = ceiling.split('.');
   if (fraction.length <= scale) return ceiling;
-  return Number(fraction) === 0 ? integer : undefined;
+  return storedPrice(ceiling, scale).toString();
 }
 
 const INSERT_CUSTOMER = `INSERT INTO customer

@@ -1,36 +1,31 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { engineContext } from '../contexts.ts';
-import type { StaffContext } from '../staff/context.ts';
-import { sharedCustomerMethods } from './customer-methods.ts';
-import { type UpdateStaff, updateStaff } from './staff-changes.ts';
+import { reads, writes } from '../contexts.ts';
 import {
-  applyRemoteStaff,
-  markStaffSynced,
-  pendingStaffProposals,
-  type RemoteStaff,
-  type StaffProposal,
-} from './staff-feed.ts';
-import { type MultiTillState, multiTillState, setDeviceCount } from './till-count.ts';
+  creditAllowance,
+  idleCreditAllowances,
+  setCreditAllowanceGranted,
+  unsyncedUnallocatedReceivable,
+  withdrawCreditAllowance,
+} from './credit-share.ts';
+import { applyCustomerDirectory } from './customer-feed.ts';
+import {
+  idleLoyaltyAllowances,
+  loyaltyAllowance,
+  setLoyaltyAllowanceGranted,
+  unsyncedLedgerSpent,
+  withdrawLoyaltyAllowance,
+} from './points-share.ts';
+import { applyReturnClaims } from './return-claims.ts';
+import { updateStaff } from './staff-changes.ts';
+import { applyRemoteStaff, markStaffSynced, pendingStaffProposals, type RemoteStaff } from './staff-feed.ts';
+import { multiTillState, setDeviceCount } from './till-count.ts';
 
 export const sharedTillMethods = {
-  ...sharedCustomerMethods,
+  multiTillState: reads(multiTillState),
 
-  multiTillCtx(this: CheckoutEngine): StaffContext {
-    const { db, auth, requirePermission, audit } = engineContext(this);
-    return { db, auth, requirePermission, audit };
-  },
+  setTenantDeviceCount: reads(setDeviceCount),
 
-  multiTillState(this: CheckoutEngine, tenantId: string): MultiTillState {
-    return multiTillState(this.db, tenantId);
-  },
-
-  setTenantDeviceCount(this: CheckoutEngine, tenantId: string, n: number): void {
-    setDeviceCount(this.db, tenantId, n);
-  },
-
-  updateStaff(this: CheckoutEngine, p: UpdateStaff): void {
-    updateStaff(this.multiTillCtx(), p);
-  },
+  updateStaff: writes(updateStaff),
 
   applyRemoteStaff(
     this: CheckoutEngine,
@@ -40,11 +35,24 @@ export const sharedTillMethods = {
     return applyRemoteStaff(this.db, { ...p, outletId });
   },
 
-  pendingStaffProposals(this: CheckoutEngine, tenantId: string): StaffProposal[] {
-    return pendingStaffProposals(this.db, tenantId);
-  },
+  pendingStaffProposals: reads(pendingStaffProposals),
 
-  markStaffSynced(this: CheckoutEngine, staffId: string, rev: number, version: number): void {
-    markStaffSynced(this.db, staffId, rev, version);
-  },
+  markStaffSynced: reads(markStaffSynced),
+
+  applyCustomerDirectory: reads(applyCustomerDirectory),
+  applyReturnClaims: reads(applyReturnClaims),
+
+  // This till's share of a customer's credit
+  creditAllowance: reads(creditAllowance),
+  setCreditAllowanceGranted: reads(setCreditAllowanceGranted),
+  idleCreditAllowances: reads(idleCreditAllowances),
+  withdrawCreditAllowance: reads(withdrawCreditAllowance),
+  unsyncedUnallocatedReceivable: reads(unsyncedUnallocatedReceivable),
+
+  // This till's share of a customer's points
+  loyaltyAllowance: reads(loyaltyAllowance),
+  setLoyaltyAllowanceGranted: reads(setLoyaltyAllowanceGranted),
+  idleLoyaltyAllowances: reads(idleLoyaltyAllowances),
+  withdrawLoyaltyAllowance: reads(withdrawLoyaltyAllowance),
+  unsyncedLoyaltySpent: reads(unsyncedLedgerSpent),
 };

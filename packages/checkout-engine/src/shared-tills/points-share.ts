@@ -110,7 +110,7 @@ export function idleLoyaltyAllowances(
   db: Db,
   tenantId: string,
   idleSince: string,
-  limit: number,
+  limit = 50,
 ): IdleLoyaltyAllowance[] {
   return db.all<IdleLoyaltyAllowance>(IDLE, { tenantId, idleSince, limit });
 }

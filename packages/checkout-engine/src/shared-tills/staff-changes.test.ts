@@ -1,7 +1,6 @@
 import { openTestShop, type TestShop, type TestStaff } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { applyCloudRoles } from '../staff/cloud-roles.ts';
-import type { UpdateStaff } from './staff-changes.ts';
 import {
   CustomRoleNeedsCashierError,
   LastActiveOwnerError,
@@ -10,7 +9,8 @@ import {
   StaffRoleBeyondYoursError,
   StaffSecretsElsewhereError,
   UnknownTillRoleError,
-} from './staff-limits.ts';
+} from '../staff/staff-limits.ts';
+import type { UpdateStaff } from './staff-changes.ts';
 
 const TEAM_LEAD = 'aaaaaaaa-0000-4000-8000-000000000001';
 const REPORTER = 'aaaaaaaa-0000-4000-8000-000000000002';

@@ -1,12 +1,8 @@
-import type { StaffRequest, StaffRole } from '../context-types.ts';
+import type { EngineContext, StaffRequest, StaffRole } from '../context-types.ts';
 import { localOutletId } from '../lookups.ts';
-import type { StaffContext } from '../staff/context.ts';
 import { getTillRole } from '../staff/permissions.ts';
 import { revokeSessionsOfStaff } from '../staff/sessions.ts';
 import { staffEvent } from '../staff/staff-audit.ts';
-import { findStaffRow, isStaffRole, type StaffRow } from '../staff/staff-row.ts';
-import type { Db } from '../store/db.ts';
-import { withTransaction } from '../store/transaction.ts';
 import {
   assertOutletsWithinActor,
   assertSecretsHere,
@@ -16,7 +12,10 @@ import {
   parseOutletIds,
   SelfStaffChangeError,
   worksAt,
-} from './staff-limits.ts';
+} from '../staff/staff-limits.ts';
+import { findStaffRow, isStaffRole, type StaffRow } from '../staff/staff-row.ts';
+import type { Db } from '../store/db.ts';
+import { withTransaction } from '../store/transaction.ts';
 
 /** What is absent stays as it is. */
 export interface UpdateStaff extends StaffRequest {
@@ -47,7 +46,7 @@ const COUNT_ACTIVE_OWNERS = `SELECT count(*) AS owners FROM staff
   WHERE tenant_id = ? AND role = 'owner' AND active = 1`;
 
 /** A manager changes an account. The change waits as a proposal until the cloud has confirmed it. */
-export function updateStaff(ctx: StaffContext, p: UpdateStaff): void {
+export function updateStaff(ctx: EngineContext, p: UpdateStaff): void {
   const { db } = ctx;
   const actor = ctx.auth(p.sessionId, p.tenantId, p.deviceId);
   ctx.requirePermission(actor.staffId, 'staff.manage', 'change a staff account');
@@ -66,7 +65,7 @@ export function updateStaff(ctx: StaffContext, p: UpdateStaff): void {
 
 /** The account as it will be, once every limit on the change has been checked. */
 function checkedChange(
-  ctx: StaffContext,
+  ctx: EngineContext,
   p: UpdateStaff,
   actor: { staffId: string; role: StaffRole },
   row: StaffRow,
@@ -98,7 +97,7 @@ function checkedChange(
 
 /** A cashier keeps a custom role that is not spoken of, even one that no longer applies. */
 function nextRoleId(
-  ctx: StaffContext,
+  ctx: EngineContext,
   p: UpdateStaff,
   actorStaffId: string,
   row: StaffRow,

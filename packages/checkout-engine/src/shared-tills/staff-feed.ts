@@ -1,15 +1,15 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
+import { isUuid } from '../cloud-ids.ts';
 import type { StaffRole } from '../context-types.ts';
 import { applyCloudRoles, changesGrants } from '../staff/cloud-roles.ts';
 import { deleteBackupCodes } from '../staff/second-factor.ts';
 import { revokeSessionsOfRole, revokeSessionsOfStaff } from '../staff/sessions.ts';
+import { parseOutletIds, worksAt } from '../staff/staff-limits.ts';
 import { findStaffRow, isStaffRole, STAFF_COLUMNS, type StaffRow } from '../staff/staff-row.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { isUuid } from './cloud-ids.ts';
 import { outletsText } from './staff-changes.ts';
-import { parseOutletIds, worksAt } from './staff-limits.ts';
 import { raiseStaffVersion } from './till-count.ts';
 
 /** A local change of an account that the cloud has not confirmed yet. */

@@ -1,9 +1,10 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
+import { boundedAmount } from '../amounts.ts';
+import type { EngineContext } from '../context-types.ts';
 import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
-import { linkDrawerMovement } from '../expenses/money-accounts.ts';
-import type { LocaleContext } from '../locale/context.ts';
+import { linkDrawerMovement } from '../money-accounts/money-accounts.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -87,14 +88,14 @@ export interface RecordCashMovement extends RegisterRequest {
 }
 
 /** Somebody puts cash into the drawer, takes some out, or brings it to the safe. */
-export function recordCashMovement(ctx: LocaleContext, params: RecordCashMovement): void {
+export function recordCashMovement(ctx: EngineContext, params: RecordCashMovement): void {
   const { scope, deviceId, kind, note, accountId } = params;
   const { tenantId, registerId } = scope;
   const scale = moneyScaleIn(ctx.db, tenantId);
   deviceInScope(ctx.db, deviceId, scope);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'cash.movement', `record a ${kind} cash movement`);
-  const amount = Fixed.fromString(params.amount, scale);
+  const amount = boundedAmount(params.amount, scale, 'cash movement');
   if (amount.isZero() || amount.isNegative()) {
     throw new RangeError(`cash movement amount must be positive, got ${params.amount}`);
   }

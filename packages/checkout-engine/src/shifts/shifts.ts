@@ -1,18 +1,19 @@
-import { Fixed } from '@kavru/decimal/fixed';
+import type { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
-import { openOrderNumbers } from '../cafe/open-order-numbers.ts';
+import { boundedAmount } from '../amounts.ts';
+import type { EngineContext } from '../context-types.ts';
 import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
 import { NoOpenShiftError, ShiftAlreadyOpenError, ShiftCloseNotAllowedError } from '../errors.ts';
-import type { LocaleContext } from '../locale/context.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import { applyPendingZone } from '../locale/zone-changes.ts';
-import { shiftCashTips } from '../sales/tip-summaries.ts';
 import { hasPermission } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { cashMoved, insertCashMovement } from './cash-movements.ts';
+import { shiftCashTips } from './drawer-tips.ts';
+import { openOrderNumbers } from './open-order-numbers.ts';
 import { getOpenShiftId } from './open-shift.ts';
 import { findShift, getOpenShift, type Shift } from './shift-record.ts';
 
@@ -43,7 +44,7 @@ const INSERT_SHIFT = `INSERT INTO register_shift
   (@shiftId, @tenantId, @outletId, @registerId, @staffId, @at, @openingFloat, 'open', @utcOffset)`;
 
 /** Anybody who is signed in may open a shift. A register has one at a time. */
-export function openShift(ctx: LocaleContext, params: OpenShift): Shift {
+export function openShift(ctx: EngineContext, params: OpenShift): Shift {
   const { db } = ctx;
   const { scope, deviceId } = params;
   const { tenantId, outletId, registerId } = scope;
@@ -51,13 +52,13 @@ export function openShift(ctx: LocaleContext, params: OpenShift): Shift {
   deviceInScope(db, deviceId, scope);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   const float = notNegative('opening float', params.openingFloat, scale);
-  if (getOpenShiftId(db, tenantId, registerId) !== null) {
-    throw new ShiftAlreadyOpenError(
-      `register ${registerId} already has an open shift; close it before opening another`,
-    );
-  }
 
   return withTransaction(db, () => {
+    if (getOpenShiftId(db, tenantId, registerId) !== null) {
+      throw new ShiftAlreadyOpenError(
+        `register ${registerId} already has an open shift; close it before opening another`,
+      );
+    }
     applyPendingZone(ctx, tenantId, deviceId);
     const shiftId = newId();
     const at = new Date().toISOString();
@@ -92,7 +93,7 @@ const CLOSE_SHIFT = `UPDATE register_shift SET status = 'closed', closed_by_staf
   WHERE shift_id = @shiftId`;
 
 /** A difference between the count and the books is recorded and never corrected. */
-export function closeShift(ctx: LocaleContext, params: CloseShift): Shift {
+export function closeShift(ctx: EngineContext, params: CloseShift): Shift {
   const { db } = ctx;
   const { scope, deviceId } = params;
   const { tenantId, registerId } = scope;
@@ -100,19 +101,20 @@ export function closeShift(ctx: LocaleContext, params: CloseShift): Shift {
   deviceInScope(db, deviceId, scope);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   const counted = notNegative('counted cash', params.countedCash, scale);
-  const shift = getOpenShift(db, tenantId, registerId);
-  if (!shift) throw new NoOpenShiftError(`register ${registerId} has no open shift`);
-  const { shiftId } = shift;
-  if (shift.openedByStaffId !== staffId && !hasPermission(db, staffId, 'shift.close_any')) {
-    throw new ShiftCloseNotAllowedError(
-      `only the staff who opened shift ${shiftId}, or an owner/admin, may close it`,
-    );
-  }
-  const openOrders = openOrderNumbers(db, tenantId, registerId);
-  if (openOrders.length > 0 && params.acknowledgeOpenOrders !== true)
-    throw new OpenCafeOrdersError(openOrders);
 
   return withTransaction(db, () => {
+    const shift = getOpenShift(db, tenantId, registerId);
+    if (!shift) throw new NoOpenShiftError(`register ${registerId} has no open shift`);
+    const { shiftId } = shift;
+    if (shift.openedByStaffId !== staffId && !hasPermission(db, staffId, 'shift.close_any')) {
+      throw new ShiftCloseNotAllowedError(
+        `only the staff who opened shift ${shiftId}, or an owner/admin, may close it`,
+      );
+    }
+    const openOrders = openOrderNumbers(db, tenantId, registerId);
+    if (openOrders.length > 0 && params.acknowledgeOpenOrders !== true)
+      throw new OpenCafeOrdersError(openOrders);
+
     const at = new Date().toISOString();
     const cashTips = shiftCashTips(db, shiftId, scale);
     const moved = cashMoved(db, shiftId, scale);
@@ -137,7 +139,7 @@ export function closeShift(ctx: LocaleContext, params: CloseShift): Shift {
 }
 
 function notNegative(what: string, amount: string, scale: number): Fixed {
-  const parsed = Fixed.fromString(amount, scale);
+  const parsed = boundedAmount(amount, scale, what);
   if (parsed.isNegative()) throw new RangeError(`the ${what} cannot be negative, got ${amount}`);
   return parsed;
 }

@@ -1,7 +1,7 @@
 import { openTestShop, TEST_PIN, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { InvalidPinFormatError, StepUpRequiredError, WrongPinError } from '../errors.ts';
-import { SelfStaffChangeError, StaffSecretsElsewhereError } from '../shared-tills/staff-limits.ts';
+import { SelfStaffChangeError, StaffSecretsElsewhereError } from './staff-limits.ts';
 
 const NEW_PIN = '90817263';
 

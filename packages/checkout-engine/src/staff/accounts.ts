@@ -1,18 +1,17 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { StaffRequest, StaffRole } from '../context-types.ts';
+import type { EngineContext, StaffRequest, StaffRole } from '../context-types.ts';
+import type { Db } from '../store/db.ts';
+import { withTransaction } from '../store/transaction.ts';
+import { getTillRole } from './permissions.ts';
+import { assertPinFormat, hashPin } from './pins.ts';
+import { staffEvent } from './staff-audit.ts';
 import {
   assertOutletsWithinActor,
   assertWithinActor,
   checkRoleAssignment,
   parseOutletIds,
   secretsWithheld,
-} from '../shared-tills/staff-limits.ts';
-import type { Db } from '../store/db.ts';
-import { withTransaction } from '../store/transaction.ts';
-import type { StaffContext } from './context.ts';
-import { getTillRole } from './permissions.ts';
-import { assertPinFormat, hashPin } from './pins.ts';
-import { staffEvent } from './staff-audit.ts';
+} from './staff-limits.ts';
 import type { StaffRow } from './staff-row.ts';
 
 export interface NewStaff {
@@ -91,7 +90,7 @@ export function createStaffWithPin(db: Db, params: NewStaffWithPin): void {
 }
 
 /** A manager adds a person to the team. The new account works where the manager works. */
-export function addStaff(ctx: StaffContext, params: AddStaff): { staffId: string } {
+export function addStaff(ctx: EngineContext, params: AddStaff): { staffId: string } {
   const { db } = ctx;
   const { tenantId, displayName, role } = params;
   const { staffId: actorStaffId } = ctx.auth(params.sessionId, tenantId, params.deviceId);

@@ -6,7 +6,7 @@ import {
   ROLE_NAME_MAX,
   sortPermissions,
 } from '@kavru/domain/permissions';
-import { isUuid } from '../shared-tills/cloud-ids.ts';
+import { isUuid } from '../cloud-ids.ts';
 import type { Db } from '../store/db.ts';
 import { findRoleRow, isSubset, rowToRole, type TillRole } from './permissions.ts';
 

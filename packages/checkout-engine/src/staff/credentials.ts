@@ -1,3 +1,4 @@
+import type { EngineContext } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
 import {
   AccountLockedError,
@@ -6,12 +7,11 @@ import {
   StaffInactiveError,
   WrongPinError,
 } from '../errors.ts';
-import { assertStaffOutlet } from '../shared-tills/staff-limits.ts';
 import type { Db } from '../store/db.ts';
-import type { StaffContext } from './context.ts';
 import { matchTotpStep, verifyBackupCodeHash } from './one-time-codes.ts';
 import { verifyPinHash } from './pins.ts';
 import { staffEvent } from './staff-audit.ts';
+import { assertStaffOutlet } from './staff-limits.ts';
 import { getStaffRow, type StaffRow } from './staff-row.ts';
 
 const MAX_PIN_ATTEMPTS = 5;
@@ -49,7 +49,7 @@ const USE_BACKUP_CODE = 'UPDATE mfa_backup_code SET used_at = ? WHERE code_id = 
  * they are. What it writes (failures, lock, used codes) must outlive its refusal, so it is never called inside
  * a transaction that the refusal would roll back.
  */
-export function verifyStaffCredentials(ctx: StaffContext, params: StaffCredentials): StaffRow {
+export function verifyStaffCredentials(ctx: EngineContext, params: StaffCredentials): StaffRow {
   const { db } = ctx;
   const { staffId, tenantId, deviceId } = params;
   const row = getStaffRow(db, staffId, tenantId);
@@ -102,7 +102,7 @@ export function recordCredentialFailure(
 }
 
 function checkSecondFactor(
-  ctx: StaffContext,
+  ctx: EngineContext,
   params: StaffCredentials,
   row: StaffRow,
   secret: string,

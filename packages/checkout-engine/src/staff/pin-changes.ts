@@ -1,20 +1,19 @@
 import { classNameOf } from '@kavru/domain/error-text';
-import type { StaffRequest } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { StepUpRequiredError } from '../errors.ts';
-import {
-  assertOutletsWithinActor,
-  assertSecretsHere,
-  assertWithinActor,
-  SelfStaffChangeError,
-} from '../shared-tills/staff-limits.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { StaffContext } from './context.ts';
 import { assertNotLocked, recordCredentialFailure, verifyStaffCredentials, wrongPin } from './credentials.ts';
 import { isPrivilegedRow } from './permissions.ts';
 import { assertPinFormat, hashPin, type PinHash, verifyPinHash } from './pins.ts';
 import { revokeSessionsOfStaff } from './sessions.ts';
 import { staffEvent } from './staff-audit.ts';
+import {
+  assertOutletsWithinActor,
+  assertSecretsHere,
+  assertWithinActor,
+  SelfStaffChangeError,
+} from './staff-limits.ts';
 import { getStaffRow, type StaffRow } from './staff-row.ts';
 
 export interface ResetStaffPin extends StaffRequest {
@@ -35,7 +34,7 @@ const SET_PIN = `UPDATE staff
   SET pin_hash = ?, pin_salt = ?, failed_pin_attempts = 0, pin_locked_until = NULL WHERE staff_id = ?`;
 
 /** A manager gives a colleague a new PIN. The old one opens nothing any more, and a running lock ends. */
-export function resetStaffPin(ctx: StaffContext, params: ResetStaffPin): void {
+export function resetStaffPin(ctx: EngineContext, params: ResetStaffPin): void {
   const { db } = ctx;
   const { staffId: actorId } = ctx.auth(params.sessionId, params.tenantId, params.deviceId);
   ctx.requirePermission(actorId, 'staff.manage', "reset a staff member's PIN");
@@ -67,7 +66,7 @@ export function resetStaffPin(ctx: StaffContext, params: ResetStaffPin): void {
 }
 
 /** A session left open is not enough to take over a colleague who holds more than a cashier does. */
-function proveActor(ctx: StaffContext, params: ResetStaffPin, actorId: string, target: StaffRow): void {
+function proveActor(ctx: EngineContext, params: ResetStaffPin, actorId: string, target: StaffRow): void {
   if (!params.actorPin) {
     throw new StepUpRequiredError(
       `resetting the PIN of a ${target.role} account needs your own PIN and authenticator code`,
@@ -89,7 +88,7 @@ function proveActor(ctx: StaffContext, params: ResetStaffPin, actorId: string, t
 }
 
 /** Wrong guesses of the current PIN count towards the same lock as those at sign-in. */
-export function changeOwnPin(ctx: StaffContext, params: ChangeOwnPin): void {
+export function changeOwnPin(ctx: EngineContext, params: ChangeOwnPin): void {
   const { db } = ctx;
   const { staffId } = ctx.auth(params.sessionId, params.tenantId, params.deviceId);
   const row = getStaffRow(db, staffId, params.tenantId);

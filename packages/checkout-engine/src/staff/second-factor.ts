@@ -1,19 +1,14 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { StaffRequest } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { MfaMandatoryError, NoMfaEnrolledError, PermissionDeniedError } from '../errors.ts';
-import {
-  assertOutletsWithinActor,
-  assertSecretsHere,
-  assertWithinActor,
-} from '../shared-tills/staff-limits.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { StaffContext } from './context.ts';
 import { mfaRequired } from './credentials.ts';
 import { generateBackupCodes, generateTotpSecret, hashBackupCode, otpauthUrl } from './one-time-codes.ts';
 import { isPrivilegedRow, roleLabel } from './permissions.ts';
 import { findSessionRow, resolveSessionWithRole, revokeSessionsOfStaff } from './sessions.ts';
 import { staffEvent } from './staff-audit.ts';
+import { assertOutletsWithinActor, assertSecretsHere, assertWithinActor } from './staff-limits.ts';
 import { getStaffRow } from './staff-row.ts';
 
 interface OwnAccount extends StaffRequest {
@@ -51,7 +46,7 @@ const SESSION_ENROLLED = 'UPDATE staff_session SET mfa_pending = 0 WHERE session
  * open to a session that still waits for its second factor, but only while the account has none: such a session
  * never showed a code and must not replace the authenticator of someone who would have had to.
  */
-export function enrollMfa(ctx: StaffContext, params: EnrollMfa): MfaEnrollment {
+export function enrollMfa(ctx: EngineContext, params: EnrollMfa): MfaEnrollment {
   const { db } = ctx;
   const { sessionId, tenantId, deviceId, staffId } = params;
   const actor = resolveSessionWithRole(db, sessionId, tenantId, deviceId, { allowMfaPending: true });
@@ -89,7 +84,7 @@ export function deleteBackupCodes(db: Db, staffId: string): void {
 }
 
 /** Only for an account that need not have a second factor. */
-export function disableMfa(ctx: StaffContext, params: DisableMfa): void {
+export function disableMfa(ctx: EngineContext, params: DisableMfa): void {
   const { db } = ctx;
   const { staffId } = ctx.auth(params.sessionId, params.tenantId, params.deviceId);
   if (staffId !== params.staffId) {
@@ -106,7 +101,7 @@ export function disableMfa(ctx: StaffContext, params: DisableMfa): void {
 }
 
 /** For a colleague who lost the authenticator. A lone manager's way back is a backup code. */
-export function resetMfaForRecovery(ctx: StaffContext, params: ResetMfa): void {
+export function resetMfaForRecovery(ctx: EngineContext, params: ResetMfa): void {
   const { db } = ctx;
   const { targetStaffId, tenantId } = params;
   const { staffId: actorId } = ctx.auth(params.sessionId, tenantId, params.deviceId);

@@ -1,6 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { type PermissionKey, sortPermissions } from '@kavru/domain/permissions';
-import type { Actor, StaffRole } from '../context-types.ts';
+import type { Actor, EngineContext, StaffRole } from '../context-types.ts';
 import {
   MfaEnrollmentRequiredError,
   SessionInvalidError,
@@ -8,7 +8,6 @@ import {
   UnknownStaffError,
 } from '../errors.ts';
 import type { Db } from '../store/db.ts';
-import type { StaffContext } from './context.ts';
 import { type StaffCredentials, verifyStaffCredentials } from './credentials.ts';
 import { getTillRole, isPrivilegedRow, permissionsOfRow } from './permissions.ts';
 import { findStaffRow } from './staff-row.ts';
@@ -65,7 +64,7 @@ const REVOKE_SESSIONS_OF_ROLE = `UPDATE staff_session SET revoked_at = ?
   WHERE revoked_at IS NULL AND staff_id IN (SELECT staff_id FROM staff WHERE tenant_id = ? AND role_id = ?)`;
 
 /** Signs a staff member in. The credential check's refusals pass through unchanged. */
-export function startSession(ctx: StaffContext, params: StaffCredentials): StaffSession {
+export function startSession(ctx: EngineContext, params: StaffCredentials): StaffSession {
   const staff = verifyStaffCredentials(ctx, params);
   const now = Date.now();
   const session: StaffSession = {

@@ -11,8 +11,8 @@ import {
   UnknownStaffError,
   WrongPinError,
 } from '../errors.ts';
-import { StaffOutletNotAllowedError } from '../shared-tills/staff-limits.ts';
 import { base32Decode, hotp } from './one-time-codes.ts';
+import { StaffOutletNotAllowedError } from './staff-limits.ts';
 
 const MINUTE = 60_000;
 const START = Date.parse('2026-03-02T09:00:00.000Z');

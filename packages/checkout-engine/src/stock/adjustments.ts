@@ -1,8 +1,11 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { QUANTITY_SCALE } from '../amounts.ts';
 import type { ImeiOverride } from '../approvals/imei-override.ts';
-import { QUANTITY_SCALE } from '../pricing/amounts.ts';
-import type { PurchasingContext } from '../purchasing/context.ts';
-import { SerialTrackingError } from '../serials/errors.ts';
+import { checkImeiOverride } from '../approvals/imei-override.ts';
+import { getProduct } from '../catalogue/product-record.ts';
+import { SerialTrackingError } from '../catalogue/serial-tracking.ts';
+import type { EngineContext } from '../context-types.ts';
+import { getDevice } from '../devices/identity.ts';
 import { type FailingImeis, serialsForLine } from '../serials/line-check.ts';
 import { assertCanStockIn, assertInStock } from '../serials/units.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -27,13 +30,13 @@ export interface AdjustStock {
 }
 
 /** Corrects the stock of one product after a count, or writes goods off. Stock may fall below zero. */
-export function adjustStock(ctx: PurchasingContext, params: AdjustStock): StaffMovementRecord {
+export function adjustStock(ctx: EngineContext, params: AdjustStock): StaffMovementRecord {
   const { deviceId, productId, reason } = params;
   const { tenantId, outletId } = params.scope;
-  ctx.device(deviceId, tenantId);
+  getDevice(ctx.db, deviceId, tenantId);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'stock.adjust', 'adjust stock (count, waste, damage)');
-  ctx.product(productId, tenantId);
+  getProduct(ctx.db, productId, tenantId);
   const quantityDelta = Fixed.fromString(params.quantityDelta, QUANTITY_SCALE);
   if (quantityDelta.isZero()) throw new RangeError('stock adjustment quantity delta cannot be zero');
   const comesIn = !quantityDelta.isNegative();
@@ -43,7 +46,7 @@ export function adjustStock(ctx: PurchasingContext, params: AdjustStock): StaffM
   const line = { productId, quantity, serials: params.serials, what: 'a stock adjustment', imei };
   const plan = serialsForLine(ctx.db, line);
   if (plan) ctx.requirePermission(staffId, 'serial.adjust', 'correct serial numbers');
-  const override = ctx.imeiOverride.check({
+  const override = checkImeiOverride(ctx.db, {
     ...{ tenantId, deviceId, staffId, failing: imei.failing },
     override: params.imeiOverride,
   });
@@ -62,7 +65,7 @@ export function adjustStock(ctx: PurchasingContext, params: AdjustStock): StaffM
       ...place,
       ...{ productId, quantityDelta, reason, unitCost: null, supplierId: null },
       note: params.note ?? null,
-      lotId: lotForAdjustment(ctx, { tenantId, productId, lotId: params.lotId || null }),
+      lotId: lotForAdjustment(ctx.db, { tenantId, productId, lotId: params.lotId || null }),
     });
     if (!plan) return movement;
     const kindOut = reason === 'count' ? 'count_removed' : 'written_off';

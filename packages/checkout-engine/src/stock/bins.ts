@@ -1,9 +1,8 @@
-import type { StaffRequest } from '../context-types.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
 import { localOutletId } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { StockContext } from './context.ts';
 
 // Where a product lies in the shop, in the shop's own words. Only this till knows.
 
@@ -22,7 +21,7 @@ const SAVE_BIN = `INSERT INTO product_bin (tenant_id, outlet_id, product_id, bin
 
 const CLEAR_BIN = 'DELETE FROM product_bin WHERE tenant_id = ? AND outlet_id = ? AND product_id = ?';
 
-export function setProductBin(ctx: StockContext, params: SetProductBin): { bin: string | null } {
+export function setProductBin(ctx: EngineContext, params: SetProductBin): { bin: string | null } {
   const { tenantId, deviceId, productId } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'stock.settings', "set a product's bin");

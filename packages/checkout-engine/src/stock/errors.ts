@@ -7,3 +7,15 @@ export class LotExpiredError extends Error {}
 export class LotRequiredError extends Error {}
 /** The lot is known with another expiry date. */
 export class LotExpiryMismatchError extends Error {}
+
+/** A product cannot be both tracked by lot and used by recipes. */
+export class IngredientLotTrackedError extends Error {
+  readonly productId: string;
+
+  constructor(productId: string) {
+    super(
+      `product ${productId}: lot tracking and café ingredients / recipes do not mix (recipe deductions never pick lots)`,
+    );
+    this.productId = productId;
+  }
+}

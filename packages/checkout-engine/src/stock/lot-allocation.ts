@@ -1,12 +1,11 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE, smallerOf } from '../pricing/amounts.ts';
+import { QUANTITY_SCALE, quantityOfMilli, smallerOf } from '../amounts.ts';
+import type { EngineContext } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { milliExpr } from '../store/schema/stock.ts';
-import type { StockContext } from './context.ts';
 import { LotExpiredError, LotRecalledError } from './errors.ts';
 import { lotOfProduct, lotsWithGoods } from './lots.ts';
 import { writeMovementInTx } from './movements.ts';
-import { quantityOfMilli } from './on-hand.ts';
 
 /** What a sale or return line moved in one lot. */
 export interface LotQuantity {
@@ -49,7 +48,7 @@ const INSERT_SALE_LINE_LOT =
  * Takes a sold quantity out of stock, inside the sale's transaction, and gives the lots it came from. A sale is
  * never refused for lack of stock, only when the goods lie in a recalled lot.
  */
-export function consumeStockForSaleLine(ctx: Pick<StockContext, 'db'>, line: SoldStock): LotQuantity[] {
+export function consumeStockForSaleLine(ctx: Pick<EngineContext, 'db'>, line: SoldStock): LotQuantity[] {
   const { db } = ctx;
   const { lots, withoutLot } = splitSale(db, line);
   const takeOut = (quantity: Fixed, lotId: string | null) =>
@@ -145,7 +144,10 @@ const INSERT_RETURN_LINE_LOT = `INSERT INTO return_line_lot (return_line_id, ori
  * Puts a returned quantity back into stock, inside the return's transaction, and gives the lots that took it:
  * those it came from, the last one first, recalled and expired ones included.
  */
-export function restoreStockForReturnLine(ctx: Pick<StockContext, 'db'>, line: ReturnedStock): LotQuantity[] {
+export function restoreStockForReturnLine(
+  ctx: Pick<EngineContext, 'db'>,
+  line: ReturnedStock,
+): LotQuantity[] {
   const { db } = ctx;
   const { lots, withoutLot } = splitReturn(db, line);
   const bringIn = (quantity: Fixed, lotId: string | null) =>

@@ -1,11 +1,10 @@
-import type { StaffRequest } from '../context-types.ts';
+import { milliToQuantity } from '../amounts.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { StockContext } from './context.ts';
 import { LotNotFoundError } from './errors.ts';
 import { GIVEN_BACK_MILLI } from './lot-allocation.ts';
 import { EXPIRY_WINDOW_DAYS, LOT_COLUMNS, type Lot, type NamedLotView, viewLot } from './lots.ts';
-import { milliToQuantity } from './on-hand.ts';
 
 export interface RecallLot extends StaffRequest {
   lotId: string;
@@ -17,7 +16,7 @@ const LOT_BY_ID = `SELECT ${LOT_COLUMNS} FROM stock_lot l WHERE l.lot_id = ? AND
 const RECALL = `UPDATE stock_lot SET recalled_at = ?, recall_reason = ?, recalled_by_staff_id = ? WHERE lot_id = ?`;
 
 /** From now on nothing of the lot is sold. A recall is final; recalling a lot again changes nothing. */
-export function recallLot(ctx: StockContext, params: RecallLot): void {
+export function recallLot(ctx: EngineContext, params: RecallLot): void {
   const { tenantId, deviceId, lotId } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'stock.recall', 'recall a lot');

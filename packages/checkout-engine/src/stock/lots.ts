@@ -1,9 +1,9 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { addDays, isCalendarDate } from '@kavru/domain/time/local-time';
+import { milliToQuantity } from '../amounts.ts';
+import { getProduct } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
-import type { StockContext } from './context.ts';
 import { LotExpiryMismatchError, LotNotFoundError, LotRequiredError } from './errors.ts';
-import { milliToQuantity } from './on-hand.ts';
 
 /** One delivery of a product, known by the number printed on it. */
 export interface Lot {
@@ -50,10 +50,10 @@ export function lotOfProduct(db: Db, tenantId: string, productId: string, lotId:
 
 /** The lot that an adjustment corrects, if it names one. */
 export function lotForAdjustment(
-  ctx: Pick<StockContext, 'db'>,
+  db: Db,
   p: { tenantId: string; productId: string; lotId: string | null },
 ): string | null {
-  return p.lotId === null ? null : lotOfProduct(ctx.db, p.tenantId, p.productId, p.lotId).lotId;
+  return p.lotId === null ? null : lotOfProduct(db, p.tenantId, p.productId, p.lotId).lotId;
 }
 
 // Receiving
@@ -84,11 +84,8 @@ const SET_EXPIRY = 'UPDATE stock_lot SET expiry_date = ? WHERE lot_id = ?';
  * The lot that received goods belong to, made when its number is new; none for goods without a lot number.
  * Runs inside the transaction of the receipt.
  */
-export function lotForReceipt(
-  ctx: Pick<StockContext, 'db' | 'product'>,
-  received: ReceivedLot,
-): string | null {
-  const product = ctx.product(received.productId, received.tenantId);
+export function lotForReceipt(db: Db, received: ReceivedLot): string | null {
+  const product = getProduct(db, received.productId, received.tenantId);
   const lotNumber = received.lotNumber?.trim() ?? '';
   const expiryDate = received.expiryDate || null;
   if (lotNumber === '') {
@@ -104,7 +101,7 @@ export function lotForReceipt(
   if (expiryDate !== null && !isCalendarDate(expiryDate)) {
     throw new RangeError(`invalid expiry date ${expiryDate} (YYYY-MM-DD)`);
   }
-  return findOrMakeLot(ctx.db, received, lotNumber, expiryDate);
+  return findOrMakeLot(db, received, lotNumber, expiryDate);
 }
 
 function findOrMakeLot(

@@ -1,8 +1,9 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
+import { assertQuantityInBounds } from '../amounts.ts';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
+import type { EngineContext } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
-import type { StockContext } from './context.ts';
 
 /** Why stock changed. */
 export type MovementReason =
@@ -50,6 +51,7 @@ const INSERT_MOVEMENT = `INSERT INTO stock_movement
  * follows by itself. Writes no audit event, since the document that moves the stock has its own.
  */
 export function writeMovementInTx(db: Db, movement: NewMovement): string {
+  assertQuantityInBounds(movement.quantityDelta);
   const movementId = newJournalId();
   db.run(INSERT_MOVEMENT, {
     movementId,
@@ -101,7 +103,7 @@ export interface MovementRecord {
 
 /** Writes the movement with its own audit event. Checks nothing and opens no transaction. */
 export function insertStockMovement(
-  ctx: Pick<StockContext, 'db' | 'audit'>,
+  ctx: Pick<EngineContext, 'db' | 'audit'>,
   movement: StaffMovement,
 ): MovementRecord {
   const { productId, reason, unitCost, supplierId, note, lotId = null } = movement;

@@ -3,8 +3,8 @@ import { addProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, it, test } from 'vitest';
+import { milliToQuantity } from '../amounts.ts';
 import { type NewMovement, writeMovementInTx } from './movements.ts';
-import { milliToQuantity } from './on-hand.ts';
 
 function openShop() {
   const shop = openTestShop();

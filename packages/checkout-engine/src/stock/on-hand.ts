@@ -1,18 +1,9 @@
-import { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE } from '../pricing/amounts.ts';
+import { milliToQuantity } from '../amounts.ts';
+import { customersWithWrongBalance, RECOUNT_BALANCES } from '../store/customer-balances.ts';
 import type { Db } from '../store/db.ts';
 import { RECOUNT_LOTS } from '../store/lot-totals.ts';
 import { milliExpr, RECOUNT_STOCK_ON_HAND } from '../store/schema/stock.ts';
 import { withTransaction } from '../store/transaction.ts';
-
-/** Sums made by the database are whole thousandths. */
-export function quantityOfMilli(milli: number): Fixed {
-  return Fixed.fromUnits(BigInt(milli), QUANTITY_SCALE);
-}
-
-export function milliToQuantity(milli: number): string {
-  return quantityOfMilli(milli).toString();
-}
 
 const ON_HAND = `SELECT on_hand_milli FROM stock_on_hand
   WHERE tenant_id = ? AND outlet_id = ? AND product_id = ?`;
@@ -103,6 +94,13 @@ export interface StockMismatch {
   projection: string;
 }
 
+export interface ProjectionCheck {
+  ok: boolean;
+  mismatches: StockMismatch[];
+  /** Only where there are any: the customers whose balance differs from their ledger. */
+  wrongBalances?: string[];
+}
+
 const WRONG_SUMS = `SELECT m.outlet_id AS outletId, m.product_id AS productId,
     sum(${milliExpr('m.quantity_delta')}) AS journalMilli, coalesce(s.on_hand_milli, 0) AS projectionMilli
   FROM stock_movement m LEFT JOIN stock_on_hand s
@@ -116,10 +114,7 @@ const STOCK_WITHOUT_MOVEMENT = `SELECT s.outlet_id AS outletId, s.product_id AS 
   WHERE s.tenant_id = ? AND s.on_hand_milli <> 0 AND NOT EXISTS (SELECT 1 FROM stock_movement m
     WHERE m.tenant_id = s.tenant_id AND m.outlet_id = s.outlet_id AND m.product_id = s.product_id)`;
 
-export function verifyStockProjection(
-  db: Db,
-  tenantId: string,
-): { ok: boolean; mismatches: StockMismatch[] } {
+export function verifyStockProjection(db: Db, tenantId: string): ProjectionCheck {
   const mismatches = [WRONG_SUMS, STOCK_WITHOUT_MOVEMENT]
     .flatMap((sql) =>
       db.all<{ outletId: string; productId: string; journalMilli: number; projectionMilli: number }>(
@@ -133,12 +128,14 @@ export function verifyStockProjection(
       journal: milliToQuantity(journalMilli),
       projection: milliToQuantity(projectionMilli),
     }));
+  const wrongBalances = customersWithWrongBalance(db, tenantId);
+  if (wrongBalances.length > 0) return { ok: false, mismatches, wrongBalances };
   return { ok: mismatches.length === 0, mismatches };
 }
 
-/** Counts the stock on hand of every tenant anew from the journal, lot by lot as well. */
+/** Counts the stock on hand of every tenant anew from the journal, lot by lot as well, and what customers owe. */
 export function rebuildStockProjection(db: Db): void {
-  const recount = RECOUNT_STOCK_ON_HAND + RECOUNT_LOTS;
+  const recount = RECOUNT_STOCK_ON_HAND + RECOUNT_LOTS + RECOUNT_BALANCES;
   const statements = recount.split(';').filter((statement) => statement.trim() !== '');
   withTransaction(db, () => {
     for (const statement of statements) db.run(statement);

@@ -2,7 +2,8 @@ import { addProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, test } from 'vitest';
-import { ImeiCheckDigitError, SerialRequiredError, SerialTrackingError } from '../serials/errors.ts';
+import { SerialTrackingError } from '../catalogue/serial-tracking.ts';
+import { ImeiCheckDigitError, SerialRequiredError } from '../serials/errors.ts';
 import type { AdjustStock } from './adjustments.ts';
 import type { ReceiveStock } from './receipts.ts';
 

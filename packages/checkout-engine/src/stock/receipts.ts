@@ -1,11 +1,16 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
 import type { ImeiOverride } from '../approvals/imei-override.ts';
-import { QUANTITY_SCALE } from '../pricing/amounts.ts';
-import { applyReceiptToAverage, COST_SCALE } from '../purchasing/average-cost.ts';
-import type { PurchasingContext } from '../purchasing/context.ts';
+import { checkImeiOverride } from '../approvals/imei-override.ts';
+import { getProduct } from '../catalogue/product-record.ts';
+import type { EngineContext } from '../context-types.ts';
+import { getSupplierRow } from '../customers/supplier-records.ts';
+import { getDevice } from '../devices/identity.ts';
 import { type FailingImeis, serialsForLine } from '../serials/line-check.ts';
 import { assertCanStockIn } from '../serials/units.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { applyReceiptToAverage } from './average-cost.ts';
+import { lotForReceipt } from './lots.ts';
 import { insertStockMovement, type MovementRecord } from './movements.ts';
 import { moveUnitsInTx, type StaffMovementRecord } from './tracked-units.ts';
 
@@ -26,14 +31,14 @@ export interface ReceiveStock {
 }
 
 /** Takes one product into stock, outside any supplier document. */
-export function receiveStock(ctx: PurchasingContext, params: ReceiveStock): StaffMovementRecord {
+export function receiveStock(ctx: EngineContext, params: ReceiveStock): StaffMovementRecord {
   const { deviceId, productId } = params;
   const { tenantId, outletId } = params.scope;
-  ctx.device(deviceId, tenantId);
+  getDevice(ctx.db, deviceId, tenantId);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'stock.receive', 'receive stock');
-  ctx.product(productId, tenantId);
-  const supplier = params.supplierId ? ctx.supplierRow(params.supplierId, tenantId) : null;
+  getProduct(ctx.db, productId, tenantId);
+  const supplier = params.supplierId ? getSupplierRow(ctx.db, params.supplierId, tenantId) : null;
   const quantity = Fixed.fromString(params.quantity, QUANTITY_SCALE);
   if (quantity.units <= 0n) throw new RangeError(`received quantity must be positive, got ${quantity}`);
   const unitCost = params.unitCost || null;
@@ -43,7 +48,7 @@ export function receiveStock(ctx: PurchasingContext, params: ReceiveStock): Staf
   const line = { productId, quantity, serials: params.serials, what: 'a stock receipt', imei };
   const plan = serialsForLine(ctx.db, line);
   if (plan) assertCanStockIn(ctx.db, { tenantId, productId, serials: plan.serials });
-  const override = ctx.imeiOverride.check({
+  const override = checkImeiOverride(ctx.db, {
     ...{ tenantId, deviceId, staffId, failing: imei.failing },
     override: params.imeiOverride,
   });
@@ -99,15 +104,15 @@ export interface ReceivedStock {
 
 /** The receipt proper, inside the transaction of a caller who has checked everything but the lot. */
 export function receiveStockInTx(
-  ctx: Pick<PurchasingContext, 'db' | 'audit' | 'lotForReceipt' | 'stockOnHand'>,
+  ctx: Pick<EngineContext, 'db' | 'audit'>,
   received: ReceivedStock,
 ): MovementRecord {
   const { tenantId, outletId, productId, quantity, lotNumber, expiryDate } = received;
   const at = new Date().toISOString();
-  const lotId = ctx.lotForReceipt({ tenantId, outletId, productId, lotNumber, expiryDate, at });
+  const lotId = lotForReceipt(ctx.db, { tenantId, outletId, productId, lotNumber, expiryDate, at });
   if (received.averageUnitCost !== null) {
     const unitCost = received.averageUnitCost;
-    applyReceiptToAverage(ctx, {
+    applyReceiptToAverage(ctx.db, {
       ...{ tenantId, outletId, productId, unitCost, at },
       quantity: quantity.toString(),
     });

@@ -1,7 +1,7 @@
+import { milliToQuantity } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
 import { milliExpr } from '../store/schema/stock.ts';
-import { milliToQuantity } from './on-hand.ts';
 
 export interface ReorderLine {
   productId: string;

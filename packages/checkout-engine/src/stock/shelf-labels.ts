@@ -1,8 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { QUANTITY_SCALE } from '../amounts.ts';
 import type { Product } from '../catalogue/product-record.ts';
-import { QUANTITY_SCALE } from '../pricing/amounts.ts';
+import { getProduct } from '../catalogue/product-record.ts';
+import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
-import type { StockContext } from './context.ts';
 
 export interface ShelfLabel
   extends Pick<Product, 'productId' | 'sku' | 'nameFr' | 'nameAr' | 'unit' | 'barcode' | 'unitPrice'> {
@@ -14,10 +15,10 @@ export interface ShelfLabel
 }
 
 /** One label for each id, in the order given. One unknown product refuses them all. */
-export function labelData(ctx: StockContext, tenantId: string, productIds: readonly string[]): ShelfLabel[] {
-  const scale = moneyScaleIn(ctx.db, tenantId);
+export function labelData(db: Db, tenantId: string, productIds: readonly string[]): ShelfLabel[] {
+  const scale = moneyScaleIn(db, tenantId);
   return productIds.map((id) => {
-    const product = ctx.product(id, tenantId);
+    const product = getProduct(db, id, tenantId);
     const { productId, sku, nameFr, nameAr, unit, barcode, unitPrice, variantAttributes } = product;
     return {
       ...{ productId, sku, nameFr, nameAr, unit, barcode, unitPrice },

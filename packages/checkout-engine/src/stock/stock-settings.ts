@@ -1,12 +1,13 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { asText } from '@kavru/domain/json-values';
+import { QUANTITY_SCALE } from '../amounts.ts';
 import type { Product } from '../catalogue/product-record.ts';
-import type { StaffRequest } from '../context-types.ts';
-import { QUANTITY_SCALE } from '../pricing/amounts.ts';
-import { IngredientLotTrackedError } from '../recipes/errors.ts';
-import { SerialTrackingError } from '../serials/errors.ts';
+import { getProduct } from '../catalogue/product-record.ts';
+import { SerialTrackingError } from '../catalogue/serial-tracking.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import type { StockContext } from './context.ts';
+import { IngredientLotTrackedError } from './errors.ts';
 
 /** As a form sends it: "2,5" is 2.5, and an empty text or null clears the field. */
 type QuantityInput = string | number | null | undefined;
@@ -35,11 +36,11 @@ const SAVE_SETTINGS = `UPDATE product SET track_lots = @trackLots, stock_min = @
   WHERE product_id = @productId`;
 
 /** These settings belong to this till: they are no change of the catalogue that the cloud is told of. */
-export function setStockSettings(ctx: StockContext, params: SetStockSettings): Product {
+export function setStockSettings(ctx: EngineContext, params: SetStockSettings): Product {
   const { tenantId, deviceId, productId } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'stock.settings', "change a product's stock settings");
-  const product = ctx.product(productId, tenantId);
+  const product = getProduct(ctx.db, productId, tenantId);
   const settings = settingsAfter(ctx.db, product, params);
   if (params.trackLots) assertLotsFit(ctx.db, product);
 
@@ -54,7 +55,7 @@ export function setStockSettings(ctx: StockContext, params: SetStockSettings): P
       subjectId: productId,
       detail: settings,
     });
-    return ctx.product(productId, tenantId);
+    return getProduct(ctx.db, productId, tenantId);
   });
 }
 
@@ -90,7 +91,7 @@ function settingsAfter(db: Db, product: Product, params: SetStockSettings): Stoc
 
 function quantityAfter(input: QuantityInput, current: string | null, field: string): string | null {
   if (input === undefined) return current;
-  const text = input === null ? '' : String(input).trim();
+  const text = input === null ? '' : asText(input).trim();
   if (text === '') return null;
   const given = quantity(text.replace(',', '.'));
   if (given.isNegative()) throw new RangeError(`${field} cannot be negative`);

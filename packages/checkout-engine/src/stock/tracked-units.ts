@@ -1,6 +1,10 @@
-import type { ImeiOverrideOperation, ImeiOverridePlan } from '../approvals/imei-override.ts';
+import {
+  type ImeiOverrideOperation,
+  type ImeiOverridePlan,
+  recordImeiOverride,
+} from '../approvals/imei-override.ts';
+import type { EngineContext } from '../context-types.ts';
 import { businessDateNow } from '../locale/settings.ts';
-import type { PurchasingContext } from '../purchasing/context.ts';
 import { enqueueSerialEvents, type SerialEventKind } from '../serials/events.ts';
 import { stockIn, stockOut } from '../serials/units.ts';
 import type { MovementRecord } from './movements.ts';
@@ -25,13 +29,13 @@ export interface MovedUnits {
 
 /** Moves the units with their movement, in its transaction, and tells the cloud about them. */
 export function moveUnitsInTx(
-  ctx: PurchasingContext,
+  ctx: EngineContext,
   movement: MovementRecord,
   units: MovedUnits,
 ): StaffMovementRecord {
   const { tenantId, outletId, deviceId, staffId, serials, operation } = units;
   const documentId = movement.movementId;
-  ctx.imeiOverride.record(units.override, { tenantId, deviceId, staffId, operation, documentId });
+  recordImeiOverride(ctx, units.override, { tenantId, deviceId, staffId, operation, documentId });
 
   const comesIn = !movement.quantityDelta.startsWith('-');
   const events = (comesIn ? stockIn : stockOut)(ctx.db, {

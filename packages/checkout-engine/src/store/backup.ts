@@ -12,7 +12,7 @@ import {
 import { dirname, join } from 'node:path';
 import type { Db } from './db.ts';
 import { findExistingKey, keyPathFor, writeKeyFile } from './encryption-key.ts';
-import { syncFolder } from './private-file.ts';
+import { makePrivate, syncFolder } from './private-file.ts';
 
 /** Version of this record's own form. */
 const BACKUP_RECORD_VERSION = 1;
@@ -61,6 +61,7 @@ export function writeCopy(db: Db, destPath: string): void {
   const unfinished = `${destPath}.${process.pid}${UNFINISHED}`;
   try {
     db.run('VACUUM INTO ?', unfinished);
+    makePrivate(unfinished);
     renameSync(unfinished, destPath);
   } catch (error) {
     removeUnfinished(unfinished);

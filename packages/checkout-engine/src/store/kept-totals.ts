@@ -7,7 +7,8 @@ import { StorageFullError, withTransaction } from './transaction.ts';
  * whoever writes the journal.
  */
 export interface KeptTotals {
-  /** As long as this trigger stands, the totals are right. */
+  table: string;
+  /** It counts the rows that are added. Whoever changes or deletes one has to recount. */
   trigger: string;
   /**
    * The SQL that makes them, counts what there is and ends with the trigger. TEMP ones live in memory, as long as the
@@ -16,12 +17,18 @@ export interface KeptTotals {
   make(kind: 'TEMP' | ''): string;
 }
 
-const TRIGGER_SQL = "SELECT sql FROM sqlite_master WHERE type = 'trigger' AND name = ?";
+const DEFINITION = 'SELECT sql FROM sqlite_master WHERE type = ? AND name = ?';
 
 /** The trigger of another release may have counted otherwise: then the totals are made anew. */
-function areKept(db: Connection, { trigger, make }: KeptTotals): boolean {
-  const stored = db.get<{ sql: string }>(TRIGGER_SQL, trigger);
+function areKept(db: Connection, { table, trigger, make }: KeptTotals): boolean {
+  if (db.get(DEFINITION, 'table', table) === undefined) return false;
+  const stored = db.get<{ sql: string }>(DEFINITION, 'trigger', trigger);
   return stored !== undefined && make('').endsWith(stored.sql.replace('CREATE ', ''));
+}
+
+/** Has them counted anew by the next `ensureTotals`, even if the power goes before it. */
+export function outdateTotals(db: Connection, { trigger }: KeptTotals): void {
+  db.exec(`DROP TRIGGER IF EXISTS ${trigger}`);
 }
 
 export function ensureTotals(db: Connection, totals: KeptTotals): void {

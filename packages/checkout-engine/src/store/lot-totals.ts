@@ -14,6 +14,7 @@ export const RECOUNT_LOTS = `
  * empty for years.
  */
 export const LOT_TOTALS: KeptTotals = {
+  table: 'stock_lot_on_hand',
   trigger: 'trg_stock_movement_lot',
   make: (kind) => `
     CREATE ${kind} TABLE IF NOT EXISTS stock_lot_on_hand (

@@ -22,6 +22,18 @@ const SPEED_INDEXES = [
   // Promotions that ended stay active for ever, and every basket asks for those that run.
   `idx_promotion_end ON promotion (tenant_id, active, ${PROMOTION_END})`,
   'idx_sale_draft_customer ON sale_draft (customer_id) WHERE customer_id IS NOT NULL',
+  // The last credit note may lie behind months of receipts.
+  'idx_print_queue_kind ON print_queue (document_kind, status, next_attempt_at)',
+  'idx_print_queue_kind_at ON print_queue (document_kind, destination, status, next_attempt_at)',
+  // The orders of the last hours, whose numbers are not given again, and the lists of orders.
+  'idx_cafe_order_created ON cafe_order (tenant_id, register_id, created_at)',
+  'idx_cafe_order_changed ON cafe_order (tenant_id, status, updated_at, created_at)',
+  // What the kitchen's alert, the ready board and the notices to customers ask every few seconds.
+  `idx_kitchen_ticket_paper_owed ON kitchen_ticket (tenant_id, delivery, delivered_via)
+    WHERE fallback_at IS NOT NULL AND acknowledged_at IS NULL AND print_count = 0`,
+  'idx_kitchen_ticket_ready ON kitchen_ticket (tenant_id, ready_at) WHERE ready_at IS NOT NULL',
+  'idx_cafe_order_handed_over ON cafe_order (tenant_id, handed_over_at) WHERE handed_over_at IS NOT NULL',
+  'idx_notification_recipient ON notification_outbox (tenant_id) WHERE recipient IS NOT NULL',
 ];
 
 export function ensureSpeedIndexes(db: Connection): void {

@@ -1,7 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE, storedPrice } from '@kavru/domain/money';
-import { QUANTITY_SCALE, sumOf } from '../pricing/amounts.ts';
-import { COST_SCALE } from '../purchasing/average-cost.ts';
+import { COST_SCALE, QUANTITY_SCALE, sumOf } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
 
 /** Goods that arrived damaged. They never entered the stock: the shop that received them bears the loss. */

@@ -1,20 +1,9 @@
+import { KDS_FALLBACK_REASONS, type KdsFallbackReason } from '../kitchen-fallback.ts';
 import { isStationIdShape, sortStationIds } from '../kitchen-stations.ts';
 
 /** Minutes from which a kitchen card needs attention, and from which it is late. */
 export const KDS_AGE_WARN_MIN = 5;
 export const KDS_AGE_LATE_MIN = 10;
-
-/** Why kitchen tickets fall back from screens to paper, in report order. */
-export const KDS_FALLBACK_REASONS = [
-  'screen_offline',
-  'screen_unseen',
-  'screen_unacked',
-  'no_screen',
-  'screen_disabled',
-  'manual',
-  'hub_offline',
-] as const;
-export type KdsFallbackReason = (typeof KDS_FALLBACK_REASONS)[number];
 
 /** A kitchen ticket as it is stored, with the operation of the order revision that made it. */
 export interface KitchenTicketRow {

@@ -84,7 +84,7 @@ export const CLOUD_MENU_LIMITS = {
   products: 20_000,
   categories: 2_000,
 } as const;
-export const CLOUD_MENU_OPTION_QUANTITY_MAX = 9;
+export const OPTION_QUANTITY_MAX = 9;
 /** Texts are counted in Unicode code points. */
 export const NAME_MAX = 80;
 export const ALLERGEN_MAX = 300;

@@ -1,12 +1,12 @@
 import { canonicalJson } from '../canonical-json.ts';
 import { isRecord, isWholeNumber, type JsonRecord } from '../json-values.ts';
-import { isPlainAmount } from '../money.ts';
+import { isPlainAmount, isPriceDelta } from '../money.ts';
 import {
   ALLERGEN_MAX,
   CLOUD_MENU_LIMITS,
-  CLOUD_MENU_OPTION_QUANTITY_MAX,
   type CloudMenu,
   NAME_MAX,
+  OPTION_QUANTITY_MAX,
   pickMenu,
 } from './document.ts';
 
@@ -16,7 +16,6 @@ const SORT_ORDER_MAX = 1_000_000;
 
 const ID = /^[A-Za-z0-9_-]{1,64}$/;
 const STATION = /^(?:cuisine|bar|poste_[c-z])$/;
-const DELTA = /^-?[0-9]{1,9}(?:\.[0-9]{1,2})?$/;
 
 /** Names the first value in a menu that breaks a rule. */
 export class CloudMenuInvalidError extends Error {
@@ -117,15 +116,15 @@ function checkOption(raw: unknown, at: string, taken: Taken): JsonRecord {
   const { priceDelta, isDefault, active, maxQuantity, station } = option;
   taken.options.add(untakenId(option, 'optionId', at, taken.options));
   checkNames(option, at);
-  if (typeof priceDelta !== 'string' || !DELTA.test(priceDelta)) {
+  if (!isPriceDelta(priceDelta)) {
     fail(`${at}.priceDelta`, 'an amount (negative for a reduction) with at most 2 decimals');
   }
   if (typeof isDefault !== 'boolean' || typeof active !== 'boolean') {
     fail(at, 'isDefault and active must be true or false');
   }
   checkSortOrder(option, at);
-  if (maxQuantity !== null && !isWholeNumber(maxQuantity, 1, CLOUD_MENU_OPTION_QUANTITY_MAX)) {
-    fail(`${at}.maxQuantity`, `null or a whole number from 1 to ${CLOUD_MENU_OPTION_QUANTITY_MAX}`);
+  if (maxQuantity !== null && !isWholeNumber(maxQuantity, 1, OPTION_QUANTITY_MAX)) {
+    fail(`${at}.maxQuantity`, `null or a whole number from 1 to ${OPTION_QUANTITY_MAX}`);
   }
   if (station !== null && !isRouting(station)) fail(`${at}.station`, 'null, none or a station id');
   return option;

@@ -1,36 +1,7 @@
-/** One cash session of this register. The fields of the close are `null` while it is open. */
-export interface Shift {
-  shiftId: string;
-  openedByStaffId: string;
-  openedAt: string;
-  openingFloat: string;
-  status: 'open' | 'closed';
-  closedByStaffId: string | null;
-  closedAt: string | null;
-  countedCash: string | null;
-  expectedCash: string | null;
-  variance: string | null;
-  openedUtcOffsetMinutes: number | null;
-  closedUtcOffsetMinutes: number | null;
-  cashTips?: string;
-}
+import type { Answer, Body } from '../routes.ts';
 
-interface TipSums {
-  count: number;
-  reversals: number;
-  cash: string;
-  card: string;
-  total: string;
-}
-
-export interface ShiftTips extends TipSums {
-  byStaff: readonly (TipSums & { staffId: string })[];
-}
-
-export interface ShiftAnswer {
-  shift: Shift | null;
-  /** Only for whoever may know the expected cash. */
-  tips?: ShiftTips;
-}
-
-export type CashMovementKind = 'paid_in' | 'paid_out' | 'cash_drop';
+/** Has the tips only for whoever may know the expected cash. */
+export type ShiftAnswer = Answer<'GET /api/shift'>;
+export type Shift = NonNullable<ShiftAnswer['shift']>;
+export type ShiftTips = NonNullable<ShiftAnswer['tips']>;
+export type CashMovementKind = Body<'POST /api/shift/cash'>['kind'];

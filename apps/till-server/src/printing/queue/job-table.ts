@@ -1,5 +1,5 @@
 import type { Db } from '@kavru/checkout-engine/store/db';
-import type { CopyKind } from '../receipt-record.ts';
+import type { CopyKind } from '../documents/receipt-record.ts';
 import { KITCHEN_KINDS, type PrintJob, type PrintJobKind, type PrintJobStatus } from './print-job.ts';
 
 interface JobRow {
@@ -76,9 +76,13 @@ const OVERDUE_JOBS = `SELECT ${COLUMNS} FROM print_queue WHERE tenant_id = @tena
 const JOBS_IN_PRINT = `SELECT ${COLUMNS} FROM print_queue WHERE tenant_id = ? AND status = 'printing'
   ORDER BY created_at, rowid`;
 
-// The plus leaves SQLite only the index that has the jobs of one state in the order of their time.
-const LATEST_JOBS = `SELECT ${COLUMNS} FROM print_queue
-  WHERE status = ? AND +tenant_id = ? ORDER BY next_attempt_at DESC LIMIT ?`;
+/** Each filter has an index with the jobs of one state in the order of their time; the plus leaves SQLite only that. */
+function latestJobs({ kind, destination }: JobFilter): string {
+  const tenant = destination && !kind ? 'tenant_id' : '+tenant_id';
+  return `SELECT ${COLUMNS} FROM print_queue WHERE status = @status AND ${tenant} = @tenantId
+    ${kind ? 'AND document_kind = @kind' : ''} ${destination ? 'AND destination = @destination' : ''}
+    ORDER BY next_attempt_at DESC LIMIT @limit`;
+}
 
 const CLAIM = `UPDATE print_queue SET status = 'printing', attempts = attempts + 1
   WHERE job_id = ? AND status = 'queued'`;
@@ -100,8 +104,6 @@ const PAGE_SIZE = 20;
 
 /** Jobs to read for each one that is listed: a job that was put back stands before newer ones in the index. */
 const LOOK_BACK = 5;
-/** The same for a filtered list: a rare kind of document is not searched for through years of receipts. */
-const FILTERED_LOOK_BACK = 25;
 
 /**
  * The rows of the print queue of one tenant. Every change names the state that it expects and tells whether it found
@@ -182,13 +184,12 @@ export class JobTable {
   }
 
   /** What still needs a printer or a person, then the rest; the newest first in both. */
-  list(limit: number, { kind, destination }: JobFilter): PrintJob[] {
-    const searched = limit * (kind || destination ? FILTERED_LOOK_BACK : LOOK_BACK);
+  list(limit: number, filter: JobFilter): PrintJob[] {
+    const { kind = null, destination = null } = filter;
+    const asked = { kind, destination, tenantId: this.tenantId, limit: limit * LOOK_BACK };
     const newest = (...statuses: PrintJobStatus[]): JobRow[] =>
       statuses
-        .flatMap((status) => this.db.all<JobRow>(LATEST_JOBS, status, this.tenantId, searched))
-        .filter((row) => !kind || row.document_kind === kind)
-        .filter((row) => !destination || row.destination === destination)
+        .flatMap((status) => this.db.all<JobRow>(latestJobs(filter), { ...asked, status }))
         .sort(newestFirst);
     const rows = [...newest('queued', 'printing', 'failed'), ...newest('printed', 'cancelled')];
     return rows.slice(0, limit).map(toPrintJob);

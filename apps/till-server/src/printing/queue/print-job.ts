@@ -1,4 +1,4 @@
-import type { CopyKind } from '../receipt-record.ts';
+import type { CopyKind } from '../documents/receipt-record.ts';
 
 const PRINT_JOB_KINDS = [
   'receipt',

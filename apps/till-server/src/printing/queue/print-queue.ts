@@ -3,8 +3,7 @@ import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import { messageOf } from '@kavru/domain/error-text';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isStationIdShape } from '@kavru/domain/kitchen-stations';
-import { PrinterError, sendToPrinter } from '../printer-transport.ts';
-import type { CopyKind } from '../receipt-record.ts';
+import type { CopyKind } from '../documents/receipt-record.ts';
 import { DestinationChains } from './destination-chains.ts';
 import { type JobChange, type JobFilter, JobTable } from './job-table.ts';
 import {
@@ -23,6 +22,7 @@ import {
   STATION_NOT_CONFIGURED,
 } from './print-job.ts';
 import { PrinterBackoff, retryDelayMs } from './printer-backoff.ts';
+import { PrinterError, sendToPrinter } from './printer-transport.ts';
 
 export const PRINT_JOB_EXPIRY_MS = 60 * 60 * 1000;
 const DEFAULT_KITCHEN_STALE_MS = 10 * 60 * 1000;

@@ -1,0 +1,7 @@
+import { ApprovalInvalidError, ApprovalRequiredError } from '@kavru/checkout-engine/errors';
+import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
+
+export const approvalRefusals: readonly RefusalRow[] = [
+  row(409, 'approval_invalid', ApprovalInvalidError, 'why'),
+  ...rows(403, ApprovalRequiredError),
+];

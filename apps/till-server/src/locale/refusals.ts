@@ -1,0 +1,7 @@
+import { CurrencyImmutableError, InvalidTimeZoneError } from '@kavru/checkout-engine/errors';
+import { type RefusalRow, rows } from '../http/refusal-rows.ts';
+
+export const localeRefusals: readonly RefusalRow[] = [
+  ...rows(409, CurrencyImmutableError),
+  ...rows(422, InvalidTimeZoneError),
+];

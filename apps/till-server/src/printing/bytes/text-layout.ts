@@ -1,0 +1,102 @@
+import type { OrderMode } from '@kavru/checkout-engine/basket/order-modes';
+import type { ProductUnit } from '@kavru/checkout-engine/catalogue/product-record';
+import { pow10 } from '@kavru/decimal/fixed';
+import { groupThousands } from '@kavru/domain/money';
+
+/** Paper widths in millimetres. */
+export type PaperWidth = 80 | 58;
+
+/** Characters on a printed line. Widths count UTF-16 units of the text as given, never bytes. */
+export const COLUMNS: Readonly<Record<PaperWidth, number>> = { 80: 48, 58: 32 };
+
+export const ORDER_MODE_LABEL: Readonly<Record<OrderMode, string>> = {
+  sur_place: 'SUR PLACE',
+  emporter: 'À EMPORTER',
+  livraison: 'LIVRAISON',
+};
+
+export const UNIT: Readonly<Record<ProductUnit, string>> = { piece: 'pce', kg: 'kg', litre: 'L' };
+
+/** Lines of at most `width` characters, broken between words. Never empty; runs of spaces become one. */
+export function wrap(text: string, width: number): string[] {
+  const lines: string[] = [];
+  let current = '';
+  for (const piece of text.split(/\s+/).flatMap((word) => cutWord(word, width))) {
+    if (current === '') {
+      current = piece;
+    } else if (current.length + 1 + piece.length <= width) {
+      current += ` ${piece}`;
+    } else {
+      lines.push(current);
+      current = piece;
+    }
+  }
+  if (current !== '' || lines.length === 0) lines.push(current);
+  return lines;
+}
+
+function cutWord(word: string, width: number): string[] {
+  const step = Math.max(1, width);
+  const pieces: string[] = [];
+  for (let at = 0; at < word.length; at += step) pieces.push(word.slice(at, at + step));
+  return pieces;
+}
+
+/** Keeps a text that fits as it is, inner spaces included, and wraps only a longer one. */
+export function fitLines(text: string, width: number): string[] {
+  return text.length <= width ? [text] : wrap(text, width);
+}
+
+/** The largest character width, from `max` down, at which the text still fits on one line. */
+export function fitScale(text: string, width: number, max: number): number {
+  for (let scale = max; scale >= 2; scale--) {
+    if (text.length * scale <= width) return scale;
+  }
+  return 1;
+}
+
+/** One row with a text at each edge. The left one gives way; the right one, an amount, is never cut. */
+export function twoCols(left: string, right: string, width: number): string {
+  const room = width - right.length - 1;
+  const shown = left.length > room ? `${left.slice(0, Math.max(0, room - 1))}.` : left;
+  return shown + ' '.repeat(Math.max(1, width - shown.length - right.length)) + right;
+}
+
+/** An amount as printed: "1 234,50". Surplus decimals are cut, never rounded. */
+export function frAmount(value: string, scale = 2): string {
+  const { sign, whole, fraction } = splitDecimal(value);
+  const grouped = groupThousands(whole, ' ');
+  if (scale === 0) return sign + grouped;
+  return `${sign}${grouped},${fraction.padEnd(scale, '0').slice(0, scale)}`;
+}
+
+/** A quantity or rate without its trailing zeros: "1,5". */
+export function frQty(value: string): string {
+  if (!value.includes('.')) return value;
+  return value.replace(/0+$/, '').replace(/\.$/, '').replace('.', ',');
+}
+
+/** "2026-03-05" as "05/03/2026". */
+export function frDate(ymd: string): string {
+  return `${ymd.slice(8, 10)}/${ymd.slice(5, 7)}/${ymd.slice(0, 4)}`;
+}
+
+/** What an option chosen `count` times changes on the price. Surplus decimals of the delta are cut. */
+export function optionAmount(delta: string, count: number, scale = 2): string {
+  const { sign, whole, fraction } = splitDecimal(delta);
+  const minor = BigInt(whole + fraction.padEnd(scale, '0').slice(0, scale)) * BigInt(count);
+  const unit = pow10(scale);
+  const decimals = scale === 0 ? '' : `.${(minor % unit).toString().padStart(scale, '0')}`;
+  return `${minor === 0n ? '' : sign}${minor / unit}${decimals}`;
+}
+
+/** True for a zero as it is written, "-0.00" included; the empty text is none. */
+export function isZeroAmount(value: string): boolean {
+  return /^-?0+(?:\.0+)?$/.test(value);
+}
+
+function splitDecimal(value: string): { sign: string; whole: string; fraction: string } {
+  const sign = value.startsWith('-') ? '-' : '';
+  const [whole = '', fraction = ''] = value.slice(sign.length).split('.');
+  return { sign, whole, fraction };
+}

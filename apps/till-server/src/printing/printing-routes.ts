@@ -1,0 +1,125 @@
+import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
+import { recordPrinterTest } from '../first-day/first-day-record.ts';
+import type { Sent } from '../http/declared-fields.ts';
+import { badField, optionalText, textAsSent, textOf } from '../http/fields.ts';
+import { HttpError } from '../http/http-error.ts';
+import { route } from '../http/route.ts';
+import type { Till } from '../http/route-context.ts';
+import { returnOr404, saleOr404 } from '../sales/sale-lookup.ts';
+import { EscPos } from './bytes/escpos-builder.ts';
+import { isZeroAmount } from './bytes/text-layout.ts';
+import { creditNoteToEscPos } from './documents/credit-note-layout.ts';
+import { receiptToEscPos } from './documents/receipt-layout.ts';
+import type { CopyKind } from './documents/receipt-record.ts';
+import { creditNoteFor, receiptFor } from './documents/shop-documents.ts';
+import { testPage } from './documents/test-page.ts';
+import { RECEIPT_PRINTER } from './queue/print-job.ts';
+import { print, queuePrint } from './queue/print-requests.ts';
+import { loadPrinterSettings } from './settings/printer-settings.ts';
+
+/** How long after the sale or return its document can still be the customer's original. */
+export const ORIGINAL_WINDOW_MS = 10 * 60 * 1000;
+/** How long after a cash sale a cashier may open the drawer for it. */
+const DRAWER_WINDOW_MS = 2 * 60 * 1000;
+
+const DOCUMENT_TO_PRINT = { jobId: optionalText, copy: copyOf };
+
+export const printingRoutes = (till: Till) => {
+  const { engine, config, storeName, brand } = till;
+  const settings = () => loadPrinterSettings(config.dbPath);
+
+  return [
+    route('GET /api/printer', 'auth', () => {
+      const { host, paperWidth, autoPrint, openDrawerOnCash } = settings();
+      return { configured: Boolean(host), paperWidth, autoPrint, openDrawerOnCash };
+    }),
+
+    route(
+      'POST /api/printer/test',
+      'manager',
+      { query: { destination: textAsSent } },
+      async ({ query, session }) => {
+        // The stations have a test page of their own as soon as there is a café.
+        if ((query.destination ?? RECEIPT_PRINTER) !== RECEIPT_PRINTER) {
+          throw badField('destination must be receipt or a kitchen station');
+        }
+        const { host, port, paperWidth } = settings();
+        await print({ host, port }, testPage({ storeName, productName: brand.productName, paperWidth }));
+        const test = { host: host!, port, staffId: session.staffId };
+        recordPrinterTest(config.dbPath, test, new Date().toISOString());
+        return { printed: true };
+      },
+    ),
+
+    route(
+      'POST /api/sales/:saleId/print',
+      'auth',
+      { body: DOCUMENT_TO_PRINT },
+      ({ params, body, session }) => {
+        const sale = saleOr404(till, params.saleId);
+        // The original of another till's sale came out there, and its cash lies in the drawer there.
+        const isOurs = engine.isLocalSale(config.tenantId, sale.saleId);
+        return queuePrint(till, {
+          jobId: body.jobId,
+          kind: 'receipt',
+          documentId: sale.saleId,
+          wantOriginal: isOurs && body.copy === 'original' && isWithin(ORIGINAL_WINDOW_MS, sale.postedAt),
+          staffId: session.staffId,
+          render: (copy) => {
+            const { paperWidth, openDrawerOnCash } = settings();
+            const drawer = copy === 'original' && openDrawerOnCash && tookCash(sale);
+            return { bytes: receiptToEscPos(receiptFor(till, sale, copy), { paperWidth, drawer }), drawer };
+          },
+        });
+      },
+    ),
+
+    route(
+      'POST /api/returns/:returnId/print',
+      'auth',
+      { body: DOCUMENT_TO_PRINT },
+      ({ params, body, session }) => {
+        const posted = returnOr404(till, params.returnId);
+        return queuePrint(till, {
+          jobId: body.jobId,
+          kind: 'credit_note',
+          documentId: posted.returnId,
+          wantOriginal: body.copy === 'original' && isWithin(ORIGINAL_WINDOW_MS, posted.postedAt),
+          staffId: session.staffId,
+          render: (copy) => ({
+            bytes: creditNoteToEscPos(creditNoteFor(till, posted, copy), {
+              paperWidth: settings().paperWidth,
+            }),
+          }),
+        });
+      },
+    ),
+
+    route('POST /api/drawer/open', 'auth', { body: { saleId: textOf } }, async ({ body, session }) => {
+      if (!session.permissions.includes('sale.drawer')) requireRecentCashSale(till, body.saleId);
+      await print(settings(), new EscPos().init().openDrawer().bytes());
+      return { opened: true };
+    }),
+  ];
+};
+
+function copyOf(value: Sent<CopyKind | undefined>): CopyKind {
+  return value === 'original' ? 'original' : 'duplicate';
+}
+
+/** Change may still have to be given for it. Only a sale of this till puts cash into this drawer. */
+function requireRecentCashSale({ engine, config }: Till, saleId: string): void {
+  const sale = engine.getSaleById(config.tenantId, saleId);
+  if (sale && tookCash(sale) && isWithin(DRAWER_WINDOW_MS, sale.postedAt)) return;
+  throw new HttpError(403, 'permission_denied', 'a cashier may open the drawer only right after a cash sale');
+}
+
+function tookCash(sale: Sale): boolean {
+  return !isZeroAmount(sale.cashTendered);
+}
+
+function isWithin(windowMs: number, postedAt: string): boolean {
+  const ageMs = Date.now() - Date.parse(postedAt);
+  // After the clock was set back, any old sale may lie in the future.
+  return ageMs >= 0 && ageMs < windowMs;
+}

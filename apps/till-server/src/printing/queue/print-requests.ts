@@ -1,0 +1,58 @@
+import { HttpError } from '../../http/http-error.ts';
+import type { Till } from '../../http/route-context.ts';
+import type { CopyKind } from '../documents/receipt-record.ts';
+import { loadPrinterSettings, type PrinterSettings } from '../settings/printer-settings.ts';
+import type { PrintJobStatus } from './print-job.ts';
+import type { PrintRequest } from './print-queue.ts';
+import { PrinterError, sendToPrinter } from './printer-transport.ts';
+
+/** What the screen learns after it asked for a printed document. */
+export interface PrintAnswer {
+  jobId: string;
+  status: PrintJobStatus;
+  printed: boolean;
+  copy: CopyKind;
+  drawerOpened: boolean;
+  /** Why it is not printed yet, where that is known. */
+  error: string | null;
+}
+
+/**
+ * Stores a document for the receipt printer and sends it at once. One that does not come out stays in the queue, which
+ * goes on trying: that is an answer, not a refusal.
+ */
+export async function queuePrint(
+  { config, printQueue }: Pick<Till, 'config' | 'printQueue'>,
+  request: PrintRequest,
+): Promise<PrintAnswer> {
+  requireHost(loadPrinterSettings(config.dbPath));
+  const queued = printQueue.enqueue(request);
+  const job = (await printQueue.attempt(queued.jobId)) ?? queued;
+  const printed = job.status === 'printed';
+  return {
+    jobId: job.jobId,
+    status: job.status,
+    printed,
+    copy: job.copy,
+    drawerOpened: printed && job.drawer,
+    error: printed ? null : job.lastError,
+  };
+}
+
+/** Sends bytes that are only worth something now, such as the opening of the drawer. */
+export async function print(
+  settings: Pick<PrinterSettings, 'host' | 'port'>,
+  bytes: Uint8Array,
+): Promise<void> {
+  try {
+    await sendToPrinter(requireHost(settings), settings.port, bytes);
+  } catch (error) {
+    if (error instanceof PrinterError) throw new HttpError(502, error.code, error.message);
+    throw error;
+  }
+}
+
+function requireHost({ host }: Pick<PrinterSettings, 'host'>): string {
+  if (!host) throw new HttpError(409, 'printer_not_configured', 'no receipt printer configured');
+  return host;
+}

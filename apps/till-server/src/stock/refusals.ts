@@ -1,0 +1,17 @@
+import { AdjustmentReasonRequiredError } from '@kavru/checkout-engine/errors';
+import {
+  IngredientLotTrackedError,
+  LotExpiredError,
+  LotExpiryMismatchError,
+  LotNotFoundError,
+  LotRecalledError,
+  LotRequiredError,
+} from '@kavru/checkout-engine/stock/errors';
+import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
+
+export const stockRefusals: readonly RefusalRow[] = [
+  row(409, 'ingredient_lot_tracked', IngredientLotTrackedError, 'productId'),
+  ...rows(404, LotNotFoundError),
+  ...rows(409, LotRecalledError, LotExpiredError, LotExpiryMismatchError),
+  ...rows(422, AdjustmentReasonRequiredError, LotRequiredError),
+];

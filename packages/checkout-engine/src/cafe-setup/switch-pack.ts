@@ -1,0 +1,80 @@
+import { type CafeSetting, getCafeSetting } from '../cafe/pack-switch.ts';
+import { kitchenUndeliveredSql } from '../cafe/undelivered-tickets.ts';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Db } from '../store/db.ts';
+import { withTransaction } from '../store/transaction.ts';
+
+export class RestaurantPackOnError extends Error {
+  constructor() {
+    super('the café pack cannot be switched off while the restaurant pack is on');
+  }
+}
+
+/** The café's work that is still in flight at this till. Copies of other tills' orders are theirs to finish. */
+interface BusyCounts {
+  openOrders: number;
+  undeliveredTickets: number;
+}
+
+export class CafeBusyError extends Error {
+  readonly openOrders: number;
+  readonly undeliveredTickets: number;
+
+  constructor({ openOrders, undeliveredTickets }: BusyCounts) {
+    super(
+      `the café pack cannot be switched off: ${openOrders} open order(s), ${undeliveredTickets} undelivered kitchen ticket(s)`,
+    );
+    this.openOrders = openOrders;
+    this.undeliveredTickets = undeliveredTickets;
+  }
+}
+
+export interface SetCafeSetting extends StaffRequest {
+  enabled: boolean;
+}
+
+const WRITE_SETTING = `INSERT INTO cafe_setting (tenant_id, enabled, updated_at, updated_by_staff_id)
+  VALUES (@tenantId, @enabled, @now, @staffId)
+  ON CONFLICT (tenant_id) DO UPDATE SET enabled = @enabled, updated_at = @now, updated_by_staff_id = @staffId`;
+
+/** Makes this till a café's, or a shop's again. The cloud does not hear of it. */
+export function setCafeSetting(ctx: EngineContext, p: SetCafeSetting): CafeSetting {
+  const { db } = ctx;
+  const { tenantId, deviceId, enabled } = p;
+  const { staffId } = ctx.auth(p.sessionId, tenantId, deviceId);
+  ctx.requirePermission(staffId, 'cafe.settings', 'switch the café pack');
+  if (typeof enabled !== 'boolean') throw new RangeError('enabled must be a boolean');
+
+  return withTransaction(db, () => {
+    if (!enabled) assertCafeIdle(db, tenantId);
+    db.run(WRITE_SETTING, { tenantId, enabled: Number(enabled), now: new Date().toISOString(), staffId });
+    ctx.audit({
+      tenantId,
+      deviceId,
+      staffId,
+      action: 'cafe.pack_set',
+      subjectType: 'cafe_setting',
+      subjectId: tenantId,
+      detail: { enabled },
+    });
+    return getCafeSetting(db, tenantId);
+  });
+}
+
+const RESTAURANT_ON = 'SELECT 1 FROM restaurant_setting WHERE tenant_id = ? AND enabled = 1';
+
+function assertCafeIdle(db: Db, tenantId: string): void {
+  if (db.get(RESTAURANT_ON, tenantId)) throw new RestaurantPackOnError();
+  const busy = cafeBusyCounts(db, tenantId);
+  if (busy.openOrders > 0 || busy.undeliveredTickets > 0) throw new CafeBusyError(busy);
+}
+
+const BUSY_COUNTS = `SELECT
+  (SELECT COUNT(*) FROM cafe_order
+    WHERE tenant_id = @tenantId AND status = 'open' AND replica_of IS NULL) AS openOrders,
+  (SELECT COUNT(*) FROM kitchen_ticket t CROSS JOIN cafe_order o ON o.order_id = t.order_id
+    WHERE t.tenant_id = @tenantId AND ${kitchenUndeliveredSql('t')} AND o.replica_of IS NULL) AS undeliveredTickets`;
+
+function cafeBusyCounts(db: Db, tenantId: string): BusyCounts {
+  return db.get<BusyCounts>(BUSY_COUNTS, { tenantId })!;
+}

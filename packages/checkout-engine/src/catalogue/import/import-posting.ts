@@ -1,0 +1,127 @@
+import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import { BarcodeInUseError, ImportBatchAlreadyPostedError, UnknownImportBatchError } from '../../errors.ts';
+import { assertSameTenant } from '../../input-rules.ts';
+import type { Db } from '../../store/db.ts';
+import { withTransaction } from '../../store/transaction.ts';
+import { findProductIdBySku, type ProductUnit } from '../product-record.ts';
+import { assertCodesFree, upsertProduct } from '../product-writes.ts';
+import { SerialTrackingError, trackingOf } from '../serial-tracking.ts';
+
+// The second step of a product import: the valid records of a checked file become products, all of them or none.
+
+export interface PostProductImport extends StaffRequest {
+  batchId: string;
+}
+
+interface BatchRow {
+  tenant_id: string;
+  status: 'draft' | 'posted';
+  posted_at: string | null;
+}
+
+const BATCH = 'SELECT tenant_id, status, posted_at FROM product_import_batch WHERE batch_id = ?';
+const MARK_POSTED = "UPDATE product_import_batch SET status = 'posted', posted_at = ? WHERE batch_id = ?";
+
+/** Gives the number of products written. Each of them is a local change, which the till proposes to the cloud. */
+export function postProductImport(ctx: EngineContext, params: PostProductImport): { posted: number } {
+  const { db } = ctx;
+  const { tenantId, deviceId, batchId } = params;
+  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
+  ctx.requirePermission(staffId, 'catalogue.import', 'post a product import batch');
+  assertDraft(db, tenantId, batchId);
+  const rows = db.all<ValidRow>(VALID_ROWS, batchId);
+
+  return withTransaction(db, () => {
+    for (const row of rows) postRowInTx(db, tenantId, row);
+    db.run(MARK_POSTED, new Date().toISOString(), batchId);
+    ctx.audit({
+      tenantId,
+      deviceId,
+      staffId,
+      action: 'catalogue.import_posted',
+      subjectType: 'product_import_batch',
+      subjectId: batchId,
+      detail: { rowCount: rows.length },
+    });
+    return { posted: rows.length };
+  });
+}
+
+function assertDraft(db: Db, tenantId: string, batchId: string): void {
+  const batch = db.get<BatchRow>(BATCH, batchId);
+  if (!batch) throw new UnknownImportBatchError(`import batch ${batchId} not found`);
+  assertSameTenant(batch.tenant_id, tenantId, `import batch ${batchId}`);
+  if (batch.status === 'posted') {
+    throw new ImportBatchAlreadyPostedError(
+      `import batch ${batchId} was already posted at ${batch.posted_at}`,
+    );
+  }
+}
+
+/** A record as it was checked, with the cost that its product has by now. */
+interface ValidRow {
+  rowNumber: number;
+  productId: string;
+  sku: string;
+  nameFr: string;
+  nameAr: string | null;
+  unit: ProductUnit;
+  unitPrice: string;
+  taxCategoryId: string;
+  cartonSize: number | null;
+  reorderThreshold: string | null;
+  barcode: string | null;
+  active: number | null;
+  categoryName: string | null;
+  extraBarcodes: string | null;
+  scaleCode: string | null;
+  brand: string | null;
+  unitLabel: string | null;
+  costBasis: string | null;
+}
+
+const VALID_ROWS = `SELECT r.row_number AS rowNumber, r.product_id AS productId, r.sku, r.name_fr AS nameFr,
+    r.name_ar AS nameAr, r.unit, r.unit_price AS unitPrice, r.tax_category_id AS taxCategoryId,
+    r.carton_size AS cartonSize, r.reorder_threshold AS reorderThreshold, r.barcode, r.active,
+    r.category_name AS categoryName, r.extra_barcodes AS extraBarcodes, r.scale_code AS scaleCode, r.brand,
+    r.unit_label AS unitLabel, p.cost_basis AS costBasis
+  FROM product_import_row r LEFT JOIN product p ON p.product_id = r.product_id
+  WHERE r.batch_id = ? AND r.error IS NULL ORDER BY r.row_number`;
+
+/** What may have changed since the file was checked is checked again: the tracking, the SKU and the codes. */
+function postRowInTx(db: Db, tenantId: string, row: ValidRow): void {
+  const { productId, sku, barcode } = row;
+  if (row.unit !== 'piece' && trackingOf(db, productId)) {
+    throw new SerialTrackingError(
+      `row ${row.rowNumber}: product ${sku} is tracked by serial number: its unit stays piece`,
+    );
+  }
+  if ((findProductIdBySku(db, tenantId, sku) ?? productId) !== productId) {
+    throw new BarcodeInUseError(`row ${row.rowNumber}: sku ${sku} already belongs to another product`);
+  }
+  const extraBarcodes = JSON.parse(row.extraBarcodes ?? '[]') as string[];
+  const barcodes = barcode === null ? extraBarcodes : [barcode, ...extraBarcodes];
+  assertCodesFree(db, tenantId, productId, { barcodes, scaleCode: row.scaleCode });
+
+  upsertProduct(db, {
+    productId,
+    tenantId,
+    sku,
+    barcode,
+    nameFr: row.nameFr,
+    nameAr: row.nameAr,
+    unit: row.unit,
+    unitPrice: row.unitPrice,
+    taxCategoryId: row.taxCategoryId,
+    active: row.active !== 0,
+    cartonSize: row.cartonSize,
+    reorderThreshold: row.reorderThreshold,
+    costBasis: row.costBasis,
+    // An empty cell leaves these as they are.
+    categoryName: row.categoryName ?? undefined,
+    extraBarcodes: extraBarcodes.length > 0 ? extraBarcodes : undefined,
+    scaleCode: row.scaleCode ?? undefined,
+    brand: row.brand ?? undefined,
+    unitLabel: row.unitLabel ?? undefined,
+  });
+}

@@ -1,0 +1,300 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import { type CsvRecord, parseCsvWithHeader } from '@kavru/domain/csv';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { isWholeNumber } from '@kavru/domain/json-values';
+import { QUANTITY_SCALE } from '../../amounts.ts';
+import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import type { Db } from '../../store/db.ts';
+import { moneyScaleIn } from '../../store/money-scale.ts';
+import { withTransaction } from '../../store/transaction.ts';
+import { findProductIdBySku, isProductUnit } from '../product-record.ts';
+import {
+  decimalFault,
+  findCodeConflict,
+  isScaleCode,
+  MAX_BRAND_LENGTH,
+  MAX_UNIT_LABEL_LENGTH,
+  normaliseBarcodes,
+} from '../product-writes.ts';
+import { trackingOf } from '../serial-tracking.ts';
+import { findTaxCategoryIdByName } from '../tax-categories.ts';
+
+// The first step of a product import: every record of the file is checked and kept, no product is written yet.
+
+export interface PreviewProductImport extends StaffRequest {
+  csvText: string;
+}
+
+export interface ImportPreview {
+  batchId: string;
+  rows: ImportPreviewRow[];
+  validCount: number;
+  errorCount: number;
+}
+
+/** A record as the manager sees it before deciding; an empty cell is an empty text. */
+export interface ImportPreviewRow {
+  rowNumber: number;
+  sku: string;
+  nameFr: string;
+  unit: string;
+  unitPrice: string;
+  taxCategory: string;
+  cartonSize: string;
+  reorderThreshold: string;
+  barcode: string;
+  category: string;
+  /** The extra ones, separated as in the file. */
+  barcodes: string;
+  scaleCode: string;
+  brand?: string;
+  unitLabel?: string;
+  active: 'true' | 'false' | '';
+  willCreate: boolean;
+  error: string | null;
+}
+
+export function previewProductImport(ctx: EngineContext, params: PreviewProductImport): ImportPreview {
+  const { db } = ctx;
+  const { tenantId, deviceId } = params;
+  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
+  ctx.requirePermission(staffId, 'catalogue.import', 'import a product catalogue');
+
+  const file: ImportFile = {
+    db,
+    tenantId,
+    scale: moneyScaleIn(db, tenantId),
+    skus: new Map(),
+    barcodes: new Map(),
+    scaleCodes: new Map(),
+  };
+  const rows = parseCsvWithHeader(params.csvText).map((record) => checkRecord(file, readRecord(record)));
+  const validCount = rows.filter((row) => row.error === null).length;
+  const batch = { batchId: newId(), validCount, errorCount: rows.length - validCount };
+  withTransaction(db, () => storeDraftInTx(db, { ...batch, tenantId, deviceId, staffId }, rows));
+  return { ...batch, rows: rows.map(toPreviewRow) };
+}
+
+// Reading
+
+const BARCODE_SEPARATOR = '|';
+
+/** The cells of a record, trimmed by the reader. */
+function readRecord({ rowNumber, fields }: CsvRecord) {
+  const cell = (column: string): string => fields.get(column) ?? '';
+  return {
+    rowNumber,
+    sku: cell('sku'),
+    nameFr: cell('nameFr'),
+    nameAr: cell('nameAr'),
+    unit: cell('unit'),
+    unitPrice: cell('unitPrice'),
+    taxCategory: cell('taxCategory'),
+    cartonSize: cell('cartonSize'),
+    reorderThreshold: cell('reorderThreshold'),
+    barcode: cell('barcode'),
+    active: cell('active'),
+    category: cell('category'),
+    extraBarcodes: normaliseBarcodes(cell('barcodes').split(BARCODE_SEPARATOR)),
+    scaleCode: cell('scaleCode'),
+    brand: cell('brand').replace(/\s+/g, ' '),
+    unitLabel: cell('unitLabel').replace(/\s+/g, ' '),
+  };
+}
+
+type ImportRecord = ReturnType<typeof readRecord>;
+
+// Checking
+
+/** What a record is checked against: the shop, and the records before it with their row numbers. */
+interface ImportFile {
+  db: Db;
+  tenantId: string;
+  scale: number;
+  skus: Map<string, number>;
+  barcodes: Map<string, number>;
+  scaleCodes: Map<string, number>;
+}
+
+interface CheckedRecord {
+  record: ImportRecord;
+  /** With the currency's decimals; as it was typed when it is no price. */
+  unitPrice: string;
+  taxCategoryId: string | null;
+  /** Posting writes this product, whatever its SKU is by then. Null for a record in error. */
+  productId: string | null;
+  willCreate: boolean;
+  error: string | null;
+}
+
+/** A record gets one error, the first in the order of the checks. */
+function checkRecord(file: ImportFile, record: ImportRecord): CheckedRecord {
+  const { db, tenantId } = file;
+  const taxCategoryId = findTaxCategoryIdByName(db, tenantId, record.taxCategory);
+  const existingId = findProductIdBySku(db, tenantId, record.sku);
+  const error =
+    contentFault(record, taxCategoryId, file.scale) ??
+    codeFault(file, record, existingId) ??
+    skuFault(file, record) ??
+    trackingFault(db, record, existingId);
+  return {
+    record,
+    unitPrice: canonicalDecimal(record.unitPrice, file.scale) ?? record.unitPrice,
+    taxCategoryId,
+    productId: error === null ? (existingId ?? newId()) : null,
+    willCreate: error === null && existingId === null,
+    error,
+  };
+}
+
+function contentFault(record: ImportRecord, taxCategoryId: string | null, scale: number): string | null {
+  const { unit, unitPrice, taxCategory, cartonSize, reorderThreshold, active, scaleCode } = record;
+  if (record.sku === '') return 'missing sku';
+  if (record.nameFr === '') return 'missing nameFr';
+  if (record.brand.length > MAX_BRAND_LENGTH) return `brand is at most ${MAX_BRAND_LENGTH} characters`;
+  if (record.unitLabel.length > MAX_UNIT_LABEL_LENGTH) {
+    return `unitLabel is at most ${MAX_UNIT_LABEL_LENGTH} characters`;
+  }
+  if (!isProductUnit(unit)) return `unit must be piece|kg|litre, got "${unit}"`;
+  if (unitPrice === '') return 'missing unitPrice';
+  const priceFault = decimalFault('unitPrice', unitPrice, scale);
+  if (priceFault !== null) return priceFault;
+  if (taxCategory === '') return 'missing taxCategory';
+  if (taxCategoryId === null) return `unknown taxCategory: "${taxCategory}"`;
+  if (cartonSize !== '' && cartonSizeOf(cartonSize) === null) {
+    return `cartonSize must be a positive integer: "${cartonSize}"`;
+  }
+  const thresholdFault =
+    reorderThreshold === '' ? null : decimalFault('reorderThreshold', reorderThreshold, QUANTITY_SCALE);
+  if (thresholdFault !== null) return thresholdFault;
+  if (!['', 'true', 'false'].includes(active.toLowerCase()))
+    return `active must be true|false, got "${active}"`;
+  if (scaleCode !== '' && !isScaleCode(scaleCode)) {
+    return `scaleCode must be 1 to 12 digits: "${scaleCode}"`;
+  }
+  return null;
+}
+
+function canonicalDecimal(cell: string, scale: number): string | null {
+  return decimalFault('', cell, scale) === null ? Fixed.fromString(cell, scale).toString() : null;
+}
+
+/** Spreadsheets write a whole number also as "12.0" or "1e1". */
+function cartonSizeOf(cell: string): number | null {
+  const size = Number(cell);
+  return isWholeNumber(size, 1, Number.MAX_SAFE_INTEGER) ? size : null;
+}
+
+/** Each code names one product: in the file, and among the products that the shop has. */
+function codeFault(file: ImportFile, record: ImportRecord, existingId: string | null): string | null {
+  const { rowNumber, scaleCode } = record;
+  const barcodes = codesOf(record);
+  for (const barcode of barcodes) {
+    const row = file.barcodes.get(barcode);
+    if (row !== undefined) return `barcode "${barcode}" also appears at row ${row}`;
+  }
+  const row = file.scaleCodes.get(scaleCode);
+  if (row !== undefined) return `scaleCode "${scaleCode}" also appears at row ${row}`;
+  for (const barcode of barcodes) file.barcodes.set(barcode, rowNumber);
+  if (scaleCode !== '') file.scaleCodes.set(scaleCode, rowNumber);
+
+  const conflict = findCodeConflict(file.db, file.tenantId, existingId, { barcodes, scaleCode });
+  return conflict && `code "${conflict.code}" already belongs to product ${conflict.sku}`;
+}
+
+function codesOf({ barcode, extraBarcodes }: ImportRecord): string[] {
+  return barcode === '' ? extraBarcodes : [barcode, ...extraBarcodes];
+}
+
+function skuFault(file: ImportFile, { sku, rowNumber }: ImportRecord): string | null {
+  const row = file.skus.get(sku);
+  if (row !== undefined) return `duplicate sku "${sku}" also appears at row ${row}`;
+  file.skus.set(sku, rowNumber);
+  return null;
+}
+
+function trackingFault(db: Db, { sku, unit }: ImportRecord, existingId: string | null): string | null {
+  if (existingId === null || unit === 'piece' || !trackingOf(db, existingId)) return null;
+  return `product ${sku} is tracked by serial number: its unit stays piece (turn tracking off on its form first)`;
+}
+
+// Keeping the outcome
+
+interface DraftBatch {
+  batchId: string;
+  tenantId: string;
+  deviceId: string;
+  staffId: string;
+  validCount: number;
+  errorCount: number;
+}
+
+const INSERT_BATCH = `INSERT INTO product_import_batch
+  (batch_id, tenant_id, device_id, staff_id, status, row_count, valid_count, error_count, created_at)
+  VALUES (@batchId, @tenantId, @deviceId, @staffId, 'draft', @rowCount, @validCount, @errorCount, @createdAt)`;
+
+const INSERT_ROW = `INSERT INTO product_import_row (row_id, batch_id, row_number, sku, name_fr, name_ar, unit,
+    unit_price, tax_category_id, carton_size, reorder_threshold, barcode, active, product_id, error,
+    category_name, extra_barcodes, scale_code, brand, unit_label)
+  VALUES (@rowId, @batchId, @rowNumber, @sku, @nameFr, @nameAr, @unit,
+    @unitPrice, @taxCategoryId, @cartonSize, @reorderThreshold, @barcode, @active, @productId, @error,
+    @categoryName, @extraBarcodes, @scaleCode, @brand, @unitLabel)`;
+
+function storeDraftInTx(db: Db, batch: DraftBatch, rows: readonly CheckedRecord[]): void {
+  db.run(INSERT_BATCH, { ...batch, rowCount: rows.length, createdAt: new Date().toISOString() });
+  for (const row of rows) {
+    const { record, unitPrice, taxCategoryId, productId, error } = row;
+    db.run(INSERT_ROW, {
+      rowId: newId(),
+      batchId: batch.batchId,
+      rowNumber: record.rowNumber,
+      sku: record.sku,
+      nameFr: record.nameFr,
+      nameAr: record.nameAr || null,
+      unit: record.unit,
+      unitPrice,
+      taxCategoryId,
+      cartonSize: cartonSizeOf(record.cartonSize),
+      reorderThreshold: canonicalDecimal(record.reorderThreshold, QUANTITY_SCALE),
+      barcode: record.barcode || null,
+      active: { true: 1, false: 0, '': null }[activeOf(row)],
+      productId,
+      error,
+      categoryName: record.category || null,
+      extraBarcodes: JSON.stringify(record.extraBarcodes),
+      scaleCode: record.scaleCode || null,
+      brand: record.brand || null,
+      unitLabel: record.unitLabel || null,
+    });
+  }
+}
+
+/** An empty cell means a product on sale. A record in error has no say. */
+function activeOf({ record, error }: CheckedRecord): 'true' | 'false' | '' {
+  if (error !== null) return '';
+  return record.active.toLowerCase() === 'false' ? 'false' : 'true';
+}
+
+function toPreviewRow(row: CheckedRecord): ImportPreviewRow {
+  const { record } = row;
+  const { brand, unitLabel } = record;
+  return {
+    rowNumber: record.rowNumber,
+    sku: record.sku,
+    nameFr: record.nameFr,
+    unit: record.unit,
+    unitPrice: row.unitPrice,
+    taxCategory: record.taxCategory,
+    cartonSize: record.cartonSize,
+    reorderThreshold: record.reorderThreshold,
+    barcode: record.barcode,
+    category: record.category,
+    barcodes: record.extraBarcodes.join(BARCODE_SEPARATOR),
+    scaleCode: record.scaleCode,
+    ...(brand !== '' && { brand }),
+    ...(unitLabel !== '' && { unitLabel }),
+    active: activeOf(row),
+    willCreate: row.willCreate,
+    error: row.error,
+  };
+}

@@ -1,0 +1,112 @@
+import type { Fixed } from '@kavru/decimal/fixed';
+import { sortStationIds } from '@kavru/domain/kitchen-stations';
+import { QUANTITY_SCALE, quantityOfMilli } from '../../amounts.ts';
+import { optionKeys, optionUnits } from '../../basket/option-keys.ts';
+import type { Db } from '../../store/db.ts';
+import { NO_QUANTITY, qtyText, quantityOf } from '../tickets/ticket-lines.ts';
+import { liveTicketsOf, type TicketLine, ticketFromRow } from '../tickets/ticket-record.ts';
+import { instantAt } from '../till-action.ts';
+
+const HOUR_MS = 60 * 60_000;
+/** An older order that nobody marked ready is taken as long served. */
+const TOTALS_HORIZON_MS = 18 * HOUR_MS;
+/** No business date lies further before the day in Greenwich. Only the date has an index. */
+const DATE_MARGIN_MS = 48 * HOUR_MS;
+
+/** One dish with one choice of options, counted over all orders. */
+export interface WorkItem {
+  key: string;
+  /** An option that the station makes for a dish of another one; `productId` is then the option's id. */
+  kind?: 'option';
+  productId: string;
+  nameFr: string;
+  nameAr: string | null;
+  options: { nameFr: string; nameAr: string | null; quantity?: number }[];
+  quantity: string;
+}
+
+export interface StationWork {
+  station: string;
+  /** How many orders it comes from. */
+  cards: number;
+  items: WorkItem[];
+}
+
+type Counted = Omit<WorkItem, 'quantity'> & { quantity: Fixed };
+
+const SELECT_IN_PROGRESS = `SELECT order_id FROM cafe_order
+  WHERE tenant_id = ? AND business_date >= ? AND +created_at > ? AND status <> 'cancelled' AND +handed_over_at IS NULL`;
+
+/** What is left to make, by station. */
+export function kitchenTotals(
+  db: Db,
+  tenantId: string,
+  { now = Date.now() }: { now?: number | undefined } = {},
+): { stations: StationWork[] } {
+  const since = now - TOTALS_HORIZON_MS;
+  const firstDate = instantAt(since - DATE_MARGIN_MS).slice(0, 10);
+  const orderIds = db
+    .all<{ order_id: string }>(SELECT_IN_PROGRESS, tenantId, firstDate, instantAt(since))
+    .map((row) => row.order_id);
+  const open = [...liveTicketsOf(db, tenantId, orderIds).values()]
+    .flatMap((stations) => [...stations.values()].flatMap((tickets) => tickets.slice(-1)))
+    .filter((row) => row.ready_at === null && row.kind !== 'cancelled')
+    .map(ticketFromRow);
+
+  const stations = sortStationIds(open.map(({ station }) => station)).map((station) => {
+    const cards = open.filter((ticket) => ticket.station === station);
+    return {
+      station,
+      cards: cards.length,
+      items: aggregateKitchenLines(cards.flatMap((t) => t.lines.lines)),
+    };
+  });
+  return { stations };
+}
+
+/** Notes and formules do not set dishes apart here; the most wanted comes first. */
+export function aggregateKitchenLines(lines: readonly TicketLine[]): WorkItem[] {
+  const groups = new Map<string, Counted>();
+  for (const item of lines.flatMap((line) => (line.optionsOnly ? optionsOf(line) : dishOf(line)))) {
+    const group = groups.get(item.key);
+    if (group) group.quantity = group.quantity.add(item.quantity);
+    else groups.set(item.key, item);
+  }
+  return [...groups.values()]
+    .filter(({ quantity }) => quantity.cmp(NO_QUANTITY) > 0)
+    .sort(
+      (a, b) =>
+        b.quantity.cmp(a.quantity) || a.nameFr.localeCompare(b.nameFr, 'fr') || a.key.localeCompare(b.key),
+    )
+    .map((group) => ({ ...group, quantity: qtyText(group.quantity) }));
+}
+
+function dishOf({ productId, nameFr, nameAr, modifiers, quantity }: TicketLine): Counted {
+  const sorted = [...modifiers].sort(
+    (a, b) => a.optionId.localeCompare(b.optionId) || optionUnits(a) - optionUnits(b),
+  );
+  return {
+    key: [productId, ...sorted.flatMap((option) => optionKeys([option]))].join('|'),
+    productId,
+    nameFr,
+    nameAr,
+    options: sorted.map((option) => ({
+      nameFr: option.nameFr,
+      nameAr: option.nameAr,
+      ...(optionUnits(option) > 1 && { quantity: optionUnits(option) }),
+    })),
+    quantity: quantityOf(quantity),
+  };
+}
+
+function optionsOf(line: TicketLine): Counted[] {
+  return line.modifiers.map((option) => ({
+    key: `option|${option.optionId}`,
+    kind: 'option',
+    productId: option.optionId,
+    nameFr: option.nameFr,
+    nameAr: option.nameAr,
+    options: [],
+    quantity: quantityOf(line.quantity).mul(quantityOfMilli(optionUnits(option) * 1000), QUANTITY_SCALE),
+  }));
+}

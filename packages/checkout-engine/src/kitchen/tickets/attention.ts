@@ -1,0 +1,118 @@
+import { getCafeSetting } from '../../cafe/pack-switch.ts';
+import { cafeTillRole } from '../../cafe/till-role.ts';
+import type { Db } from '../../store/db.ts';
+import { getKdsSetting } from '../routing/screen-settings.ts';
+import type { KitchenTicket } from './ticket-record.ts';
+import { MAX_UNDELIVERED, UNDELIVERED_HERE } from './undelivered.ts';
+
+export const KITCHEN_AUTO_SEND_WINDOW_MIN = 10;
+/** The error of a ticket that waited for its printer until it was too late to print it unasked. */
+export const KITCHEN_STALE = 'kitchen_stale';
+
+export type AttentionReason =
+  'failed' | 'stale' | 'blocked' | 'retrying' | 'job_cancelled' | 'print_failed_screen_shown';
+
+/** The latest print job of a ticket. */
+export interface TicketJob {
+  jobId: string;
+  status: 'queued' | 'printing' | 'printed' | 'failed' | 'cancelled';
+  attempts: number;
+  lastError: string | null;
+  reachedPrinter: boolean;
+  copy: 'original' | 'duplicate';
+  destination: string;
+  fallbackOf: string | null;
+  createdAt: string;
+}
+
+type TicketFacts = Pick<
+  KitchenTicket,
+  'ticketId' | 'orderId' | 'revision' | 'station' | 'kind' | 'delivery' | 'createdAt' | 'lastError'
+> & { orderNumber: number; orderBusinessDate: string };
+
+export interface AttentionItem extends TicketFacts {
+  orderPrefix?: string;
+  reasons: AttentionReason[];
+  job: TicketJob | null;
+  ageMs: number;
+}
+
+export interface AttentionOptions {
+  now?: number | undefined;
+  /** Then the screens answer for their tickets until these fall back to paper. */
+  kdsEnabled?: boolean | undefined;
+  autoSendWindowMin?: number | undefined;
+}
+
+interface Candidate extends TicketFacts {
+  orderPrefix: string | null;
+  /** It goes to paper and screen, and a screen has shown it. */
+  shownAnyway: number | null;
+}
+
+const SELECT_CANDIDATES = `SELECT * FROM (
+    SELECT t.ticket_id AS ticketId, t.order_id AS orderId, o.order_number AS orderNumber, o.order_prefix AS orderPrefix,
+      o.business_date AS orderBusinessDate, t.revision, t.station, t.kind, t.delivery, t.created_at AS createdAt,
+      t.last_error AS lastError,
+      t.route = 'both' AND coalesce(t.screen_seen_at, t.acknowledged_at) IS NOT NULL AS shownAnyway
+    FROM ${UNDELIVERED_HERE}
+    WHERE NOT (@screensOn AND t.route IS 'screen' AND t.fallback_at IS NULL AND t.delivery = 'pending')
+    ORDER BY t.rowid DESC LIMIT ${MAX_UNDELIVERED})
+  ORDER BY station, createdAt, orderId, revision`;
+const LATEST_JOB = `SELECT job_id AS jobId, status, attempts, last_error AS lastError, reached_printer AS reachedPrinter,
+    copy, destination, fallback_of AS fallbackOf, created_at AS createdAt
+  FROM print_queue WHERE document_kind = 'kitchen_ticket' AND document_id = ?
+  ORDER BY created_at DESC, rowid DESC LIMIT 1`;
+
+/** The undelivered tickets that need a person, and why. */
+export function listKitchenAttention(
+  db: Db,
+  tenantId: string,
+  options: AttentionOptions = {},
+): AttentionItem[] {
+  const { now = Date.now(), autoSendWindowMin = KITCHEN_AUTO_SEND_WINDOW_MIN } = options;
+  if (!Number.isFinite(autoSendWindowMin) || autoSendWindowMin <= 0) {
+    throw new RangeError('autoSendWindowMin must be a positive number of minutes');
+  }
+  const screensOn = Number(options.kdsEnabled ?? screensAnswer(db, tenantId));
+  const candidates = db.all<Candidate>(SELECT_CANDIDATES, { tenantId, screensOn });
+
+  return candidates.flatMap(({ orderPrefix, shownAnyway, ...ticket }) => {
+    const job = latestJob(db, ticket.ticketId);
+    const ageMs = Math.max(0, now - Date.parse((job ?? ticket).createdAt));
+    const blocked = candidates.some(
+      ({ orderId, station, revision }) =>
+        revision < ticket.revision && orderId === ticket.orderId && station === ticket.station,
+    );
+    const found = reasonsOf(ticket, job, { blocked, overdue: ageMs > autoSendWindowMin * 60_000 });
+    if (found.length === 0) return [];
+    const reasons: AttentionReason[] = shownAnyway ? ['print_failed_screen_shown'] : found;
+    return { ...ticket, ...(orderPrefix !== null && { orderPrefix }), reasons, job, ageMs };
+  });
+}
+
+function screensAnswer(db: Db, tenantId: string): boolean {
+  if (!getCafeSetting(db, tenantId).enabled) return false;
+  return getKdsSetting(db, tenantId).enabled || cafeTillRole(db, tenantId) === 'secondary';
+}
+
+function latestJob(db: Db, ticketId: string): TicketJob | null {
+  const row = db.get<Omit<TicketJob, 'reachedPrinter'> & { reachedPrinter: number }>(LATEST_JOB, ticketId);
+  return row ? { ...row, reachedPrinter: row.reachedPrinter === 1 } : null;
+}
+
+function reasonsOf(
+  ticket: TicketFacts,
+  job: TicketJob | null,
+  { blocked, overdue }: { blocked: boolean; overdue: boolean },
+): AttentionReason[] {
+  const givenUp = (job ?? ticket).lastError === KITCHEN_STALE;
+  const queued = job?.status === 'queued';
+  const reasons: AttentionReason[] = [];
+  if (!givenUp && (job?.status ?? ticket.delivery) === 'failed') reasons.push('failed');
+  if (givenUp || (overdue && (queued || !job))) reasons.push('stale');
+  if (blocked) reasons.push('blocked');
+  if (queued && job.attempts > 0) reasons.push('retrying');
+  if (job?.status === 'cancelled') reasons.push('job_cancelled');
+  return reasons;
+}

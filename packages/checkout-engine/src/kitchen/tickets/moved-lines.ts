@@ -1,0 +1,66 @@
+import type { LineTransfer, RevisionLine } from '../../order-book/order-records.ts';
+import type { Db } from '../../store/db.ts';
+import { NO_QUANTITY, qtyText, quantityOf, stationLines } from './ticket-lines.ts';
+import type { TicketContext, TicketLine } from './ticket-record.ts';
+
+// Lines that move between the checks of tables write no ticket: the kitchen keeps what it has. Later tickets must
+// therefore take what was moved as known at its station.
+
+/** A revision that moved lines away from a check, or onto it. */
+export interface MoveRecord {
+  revision: number;
+  lines: RevisionLine[];
+  transfer: LineTransfer;
+}
+
+const SELECT_MOVES = `SELECT revision, lines_json FROM cafe_order_revision
+  WHERE order_id = ? AND revision < ? AND operation IN ('transfer', 'comp', 'cancel') ORDER BY revision`;
+
+export function transferRecords(
+  db: Db,
+  orderId: string,
+  beforeRevision = Number.MAX_SAFE_INTEGER,
+): MoveRecord[] {
+  return db
+    .all<{ revision: number; lines_json: string }>(SELECT_MOVES, orderId, beforeRevision)
+    .flatMap(({ revision, lines_json }) => {
+      const { lines, transfer } = JSON.parse(lines_json) as Partial<MoveRecord>;
+      return lines && transfer ? { revision, lines, transfer } : [];
+    });
+}
+
+/** The lines that came onto the check, each with the quantity that was moved. */
+export function linesMovedIn({ lines, transfer }: MoveRecord): RevisionLine[] {
+  return transfer.in.flatMap(({ cafeLineId, quantity }) => {
+    const line = lines.find(({ input }) => input.cafeLineId === cafeLineId);
+    return line ? { ...line, input: { ...line.input, quantity } } : [];
+  });
+}
+
+/** What a station has of a check, when it had `base` at `baseRevision` and lines were moved since. */
+export function adjustBaseForTransfers(
+  base: readonly TicketLine[],
+  baseRevision: number,
+  station: string,
+  records: readonly MoveRecord[],
+  restaurant?: TicketContext | null,
+): TicketLine[] {
+  let lines = base.map((line) => ({ ...line }));
+  for (const record of records.filter(({ revision }) => revision > baseRevision)) {
+    for (const { cafeLineId, quantity } of record.transfer.out) {
+      lines = lines.flatMap((line) => {
+        if (line.cafeLineId !== cafeLineId) return line;
+        const left = quantityOf(line.quantity).sub(quantityOf(quantity));
+        return left.cmp(NO_QUANTITY) > 0 ? { ...line, quantity: qtyText(left) } : [];
+      });
+    }
+    for (const moved of stationLines(linesMovedIn(record), station, restaurant)) {
+      const known = lines.find(
+        (line) => line.cafeLineId === moved.cafeLineId && line.optionsOnly === moved.optionsOnly,
+      );
+      if (known) known.quantity = qtyText(quantityOf(known.quantity).add(quantityOf(moved.quantity)));
+      else lines.push(moved);
+    }
+  }
+  return lines;
+}

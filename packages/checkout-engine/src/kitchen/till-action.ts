@@ -1,0 +1,22 @@
+import type { AuditEntry, EngineContext, StaffRequest } from '../context-types.ts';
+import { deviceAtEpoch } from '../devices/identity.ts';
+
+/** What somebody at the till asks about the kitchen. */
+export interface KitchenRequest extends StaffRequest {
+  deviceEpoch: string;
+}
+
+/** Who acts, as an audit event names them. */
+export type Author = Pick<AuditEntry, 'tenantId' | 'deviceId'> & { staffId: string };
+
+/** Refuses a device that is revoked or was restored from a copy, then a session that does not hold. */
+export function authorOf(ctx: EngineContext, request: KitchenRequest): Author {
+  const { tenantId, deviceId, deviceEpoch, sessionId } = request;
+  deviceAtEpoch(ctx.db, deviceId, tenantId, deviceEpoch);
+  return { tenantId, deviceId, staffId: ctx.auth(sessionId, tenantId, deviceId).staffId };
+}
+
+/** A time in milliseconds as the store keeps it. */
+export function instantAt(ms: number = Date.now()): string {
+  return new Date(ms).toISOString();
+}

@@ -1,0 +1,12 @@
+import type { Db } from '../store/db.ts';
+
+const NEXT_VALUE = `INSERT INTO cafe_change_counter (tenant_id, last_seq) VALUES (?, 1)
+  ON CONFLICT (tenant_id) DO UPDATE SET last_seq = last_seq + 1 RETURNING last_seq`;
+
+/**
+ * Stamps a change that kitchen screens and the other tills must learn of: they ask for what is above the last value
+ * they saw. Only inside the transaction of that change.
+ */
+export function nextChangeSeq(db: Db, tenantId: string): number {
+  return db.get<{ last_seq: number }>(NEXT_VALUE, tenantId)!.last_seq;
+}

@@ -1,0 +1,34 @@
+import { heldCourses, isHeldCourse, presentCourses } from '@kavru/domain/table-service';
+import type { EngineContext } from '../context-types.ts';
+import { currentRevisionOf } from '../order-book/order-records.ts';
+import { withTransaction } from '../store/transaction.ts';
+import { firedCourses, startCourseInTx } from '../tables/course-fires.ts';
+import { RestaurantCourseInvalidError } from '../tables/errors.ts';
+import { NothingToFireError } from './errors.ts';
+import { type CourseFire, courseFireView } from './fire-views.ts';
+import { auditCheck, begin, type CheckRequest, checkName, openCheck } from './open-check.ts';
+
+export interface FireCourse extends CheckRequest {
+  /** The first held course unless given. */
+  course?: number | null | undefined;
+}
+
+/** « Réclamer »: the waiter calls for a course. Calling for it again changes nothing. */
+export function fireCourse(ctx: EngineContext, params: FireCourse): CourseFire {
+  const { db } = ctx;
+  const acting = begin(ctx, params);
+  return withTransaction(db, () => {
+    const check = openCheck(db, acting, params.orderId);
+    const { orderId } = check;
+    const { lines, revision } = currentRevisionOf(db, check);
+    const course = params.course ?? heldCourses(lines, firedCourses(db, orderId))[0];
+    if (course === undefined) throw new NothingToFireError(orderId);
+    if (!isHeldCourse(course)) throw new RestaurantCourseInvalidError('range');
+    if (!presentCourses(lines).includes(course)) throw new RestaurantCourseInvalidError('empty');
+
+    const created = startCourseInTx(db, { ...acting, orderId, course }, lines);
+    // This event alone tells a claim, which gets a slip, from a course that fired by itself.
+    if (created) auditCheck(ctx, acting, 'restaurant.course_fired', check, { ...checkName(check), course, revision });
+    return { ...courseFireView(db, acting.tenantId, orderId, course)!, created };
+  });
+}

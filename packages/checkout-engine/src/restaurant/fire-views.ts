@@ -1,0 +1,127 @@
+import { type HeldCourse, heldCourses, isHeldCourse, lineCourse } from '@kavru/domain/table-service';
+import { formatOrderNumber } from '../cafe/order-numbers.ts';
+import { effectiveKitchenRoute, type KitchenRoute } from '../kitchen/routing/station-routes.ts';
+import { revisionStations, stationLines } from '../kitchen/tickets/ticket-lines.ts';
+import type { TicketContent, TicketLine } from '../kitchen/tickets/ticket-record.ts';
+import { currentRevisionOf, findOrder, loadRevision, type RevisionLine } from '../order-book/order-records.ts';
+import type { Db } from '../store/db.ts';
+import { firedCourses, latestScreenTicket, staffName } from '../tables/course-fires.ts';
+import { isCheck } from './open-check.ts';
+
+/** A fired course of a check, as the kitchen is told of it. */
+export interface CourseFire {
+  orderId: string;
+  orderNumber: number;
+  /** Only where tills number their orders apart. */
+  orderRef?: string;
+  tableLabel: string;
+  covers: number | null;
+  serverName: string | null;
+  course: HeldCourse;
+  firedAt: string;
+  /** This very call fired it. */
+  created: boolean;
+  stations: FireStation[];
+  held: HeldCourse[];
+}
+
+export interface FireStation {
+  station: string;
+  /** As it stands now. */
+  route: KitchenRoute;
+  lines: TicketLine[];
+}
+
+const FIRED_AT = `SELECT fired_at AS firedAt FROM restaurant_course_fire
+  WHERE order_id = ? AND course = ? AND tenant_id = ?`;
+
+/** With the lines that the check has now. Null for a course that was not fired. */
+export function courseFireView(db: Db, tenantId: string, orderId: string, course: number): CourseFire | null {
+  const fire = db.get<{ firedAt: string }>(FIRED_AT, orderId, course, tenantId);
+  const order = findOrder(db, tenantId, orderId);
+  if (!fire || !order || !isCheck(order) || !isHeldCourse(course)) return null;
+  const { lines } = currentRevisionOf(db, order);
+  const { orderNumber, orderPrefix } = order;
+  return {
+    orderId,
+    orderNumber,
+    ...(orderPrefix && { orderRef: formatOrderNumber(orderNumber, orderPrefix) }),
+    tableLabel: order.label ?? '',
+    covers: order.covers,
+    serverName: staffName(db, order.serverStaffId),
+    course,
+    firedAt: fire.firedAt,
+    created: false,
+    stations: courseStations(db, tenantId, lines, course),
+    held: heldCourses(lines, firedCourses(db, orderId)),
+  };
+}
+
+function courseStations(db: Db, tenantId: string, all: readonly RevisionLine[], course: HeldCourse): FireStation[] {
+  const lines = all.filter((line) => lineCourse(line) === course);
+  return revisionStations(lines).map((station) => ({
+    station,
+    route: effectiveKitchenRoute(db, tenantId, station),
+    lines: stationLines(lines, station).map((line) => ({ ...line, course })),
+  }));
+}
+
+// The fires that may still want a slip
+
+const RECENT_FIRES = `SELECT f.order_id AS orderId, f.course FROM restaurant_course_fire f
+  CROSS JOIN cafe_order o ON o.order_id = f.order_id
+  WHERE f.tenant_id = @tenantId AND f.fired_at >= @since`;
+const IN_ORDER = 'ORDER BY f.fired_at, f.order_id, f.course';
+
+const CLAIMED_HERE = `EXISTS (SELECT 1 FROM audit_event a
+  WHERE a.action = 'restaurant.course_fired' AND a.subject_id = f.order_id
+    AND a.occurred_at >= @since AND a.detail ->> 'course' = f.course)`;
+
+const CLAIM_AFTER_FIRST_TICKET_MS = 5000;
+
+// Audit trails stay on their till, so a claim made on another is known by its time alone: it comes later than the
+// check's first ticket, and is not the instant at which cooking dishes were moved onto the check.
+const CLAIMED_ELSEWHERE = `(o.replica_of IS NOT NULL OR o.taken_over_at IS NOT NULL)
+  AND round(1000 * (unixepoch(f.fired_at, 'subsec') - unixepoch(coalesce(
+    (SELECT min(t.created_at) FROM kitchen_ticket t WHERE t.order_id = f.order_id), o.created_at), 'subsec')))
+    > ${CLAIM_AFTER_FIRST_TICKET_MS}
+  AND NOT EXISTS (SELECT 1 FROM cafe_order_revision r
+    WHERE r.order_id = f.order_id AND r.operation = 'transfer' AND r.created_at = f.fired_at)`;
+
+const CLAIMED_FIRES = `${RECENT_FIRES} AND o.replica_of IS NULL AND o.status IN ('open', 'paid')
+  AND ${CLAIMED_HERE} ${IN_ORDER}`;
+const SCREEN_CANDIDATES = `${RECENT_FIRES} AND o.status = 'open'
+  AND (${CLAIMED_HERE} OR (${CLAIMED_ELSEWHERE})) ${IN_ORDER}`;
+
+function firesBy(db: Db, sql: string, tenantId: string, since: string): CourseFire[] {
+  return db
+    .all<{ orderId: string; course: number }>(sql, { tenantId, since })
+    .flatMap(({ orderId, course }) => courseFireView(db, tenantId, orderId, course) ?? []);
+}
+
+/** What waiters claimed on this till's checks: every printing station must have a slip of it. */
+export function claimedCourseFires(db: Db, tenantId: string, sinceIso: string): CourseFire[] {
+  return firesBy(db, CLAIMED_FIRES, tenantId, sinceIso);
+}
+
+/** What waiters claimed on any till's open checks: it goes to paper where a screen cannot show it. */
+export function screenFireCandidates(db: Db, tenantId: string, sinceIso: string): CourseFire[] {
+  return firesBy(db, SCREEN_CANDIDATES, tenantId, sinceIso);
+}
+
+const REVISION_AT = `SELECT coalesce(max(revision), 1) AS revision FROM cafe_order_revision
+  WHERE order_id = ? AND created_at <= ?`;
+
+/**
+ * Whether the check's own card at a station lights all that the claim called for. Held dishes that came from another
+ * check still stand on that one's card. Those that came after the claim were cooking already.
+ */
+export function cardShowsFire(db: Db, { orderId, firedAt }: CourseFire, { station, lines }: FireStation): boolean {
+  const ticket = latestScreenTicket(db, orderId, station);
+  const onCard = ticket ? (JSON.parse(ticket.contentJson) as TicketContent).lines : [];
+  const missing = new Set(lines.map((line) => line.cafeLineId));
+  for (const { cafeLineId } of onCard) missing.delete(cafeLineId);
+  if (missing.size === 0) return true;
+  const { revision } = db.get<{ revision: number }>(REVISION_AT, orderId, firedAt)!;
+  return !loadRevision(db, orderId, revision).lines.some(({ input }) => missing.has(input.cafeLineId));
+}

@@ -1,0 +1,153 @@
+import {
+  type Course,
+  type HeldCourse,
+  heldCourses,
+  lineCourse,
+  presentCourses,
+  type VoidReason,
+  voidReasonText,
+} from '@kavru/domain/table-service';
+import { nextChangeSeq } from '../order-book/change-sequence.ts';
+import type { RevisionLine } from '../order-book/order-records.ts';
+import type { Db } from '../store/db.ts';
+
+// A fire releases a held course to the kitchen: once for each check and course, and for good.
+
+export interface Fire {
+  tenantId: string;
+  orderId: string;
+  course: HeldCourse;
+  /** The instant, as it is stored. */
+  at: string;
+  staffId: string | null;
+  deviceId: string;
+}
+
+const FIRED_COURSES = `SELECT course FROM restaurant_course_fire
+  WHERE order_id = ? AND course BETWEEN 1 AND 3 ORDER BY course`;
+
+export function firedCourses(db: Db, orderId: string): HeldCourse[] {
+  return db.all<{ course: HeldCourse }>(FIRED_COURSES, orderId).map(({ course }) => course);
+}
+
+const INSERT_FIRE = `INSERT INTO restaurant_course_fire
+    (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq)
+  VALUES (?, ?, ?, ?, ?, ?, ?)`;
+
+/** Only stores the fire, as for dishes that are cooking already. False when the course had been fired before. */
+export function insertFire(db: Db, { tenantId, orderId, course, at, staffId, deviceId }: Fire): boolean {
+  if (firedCourses(db, orderId).includes(course)) return false;
+  db.run(INSERT_FIRE, tenantId, orderId, course, at, staffId, deviceId, nextChangeSeq(db, tenantId));
+  return true;
+}
+
+/** Stores a fire that starts the cooking, and puts the check, whose `lines` these are, before the cooks again. */
+export function startCourseInTx(db: Db, fire: Fire, lines: readonly RevisionLine[]): boolean {
+  if (!insertFire(db, fire)) return false;
+  const stations = lines
+    .filter((line) => lineCourse(line) === fire.course)
+    .flatMap((line) => [line.station, ...line.modifiers.map((option) => option.station ?? line.station)]);
+  for (const station of new Set(stations)) reopenCard(db, fire, station);
+  return true;
+}
+
+const LATEST_SCREEN_TICKET = `SELECT ticket_id AS ticketId, lines_json AS contentJson FROM kitchen_ticket
+  WHERE order_id = ? AND station = ? AND route IN ('screen', 'both') AND delivery <> 'superseded'
+  ORDER BY revision DESC, rowid DESC LIMIT 1`;
+
+/** The ticket that a station's card of this order shows. */
+export function latestScreenTicket(db: Db, orderId: string, station: string) {
+  return db.get<{ ticketId: string; contentJson: string }>(LATEST_SCREEN_TICKET, orderId, station);
+}
+
+const REOPEN_TICKET = `UPDATE kitchen_ticket SET ready_at = NULL, recall_count = recall_count + 1, change_seq = ?
+  WHERE ticket_id = ?`;
+
+/**
+ * A cook who pressed « Prêt » after the starters no longer has the card in the queue. The raised count makes other
+ * tills take the change over, and refuses a « Prêt » that was still on its way.
+ */
+function reopenCard(db: Db, { tenantId, orderId }: Fire, station: string): void {
+  const ticket = latestScreenTicket(db, orderId, station);
+  if (ticket) db.run(REOPEN_TICKET, nextChangeSeq(db, tenantId), ticket.ticketId);
+}
+
+/** A check starts with its first course; later, what is ordered for a course that the table has passed goes at once. */
+export function autoFireCourses(present: readonly HeldCourse[], fired: readonly HeldCourse[]): HeldCourse[] {
+  if (fired.length === 0) return present.slice(0, 1);
+  return present.filter((course) => course < Math.max(...fired) && !fired.includes(course));
+}
+
+export interface SentCheck extends Omit<Fire, 'course'> {
+  lines: readonly RevisionLine[];
+  /** The lines of the revision before, when the check is revised. */
+  before?: readonly RevisionLine[] | undefined;
+}
+
+/** Fires what goes by itself when a check is sent or revised, and gives those courses. */
+export function fireOnSend(db: Db, { lines, before = [], ...fire }: SentCheck): HeldCourse[] {
+  const fired = firedCourses(db, fire.orderId);
+  // Held mains that came from another check are the first course here, but a coffee must not start them.
+  const waiting = fired.length === 0 ? presentCourses(before) : [];
+  const due = autoFireCourses(presentCourses(lines), fired).filter((course) => !waiting.includes(course));
+  for (const course of due) startCourseInTx(db, { ...fire, course }, lines);
+  return due;
+}
+
+export interface CourseProgress {
+  firedCourses: HeldCourse[];
+  heldCourses: HeldCourse[];
+  nextCourse: HeldCourse | null;
+}
+
+export function courseProgress(lines: readonly RevisionLine[], fired: HeldCourse[]): CourseProgress {
+  const held = heldCourses(lines, fired);
+  return { firedCourses: fired, heldCourses: held, nextCourse: held[0] ?? null };
+}
+
+export interface CheckCourses extends CourseProgress {
+  serverName: string | null;
+}
+
+interface CheckDetail {
+  order: { orderId: string; serverStaffId?: string | null | undefined };
+  /** Oldest first. */
+  revisions: readonly { lines: readonly RevisionLine[] }[];
+}
+
+/** What the detail of an order says of it when it is a check. */
+export function checkCourses(db: Db, { order, revisions }: CheckDetail): CheckCourses {
+  const progress = courseProgress(revisions.at(-1)?.lines ?? [], firedCourses(db, order.orderId));
+  return { ...progress, serverName: staffName(db, order.serverStaffId) };
+}
+
+interface TicketedCheck {
+  orderId: string;
+  tableLabel: string | null;
+  covers: number | null;
+  serverStaffId: string | null;
+  lines: readonly RevisionLine[];
+  /** Only when the revision lowered a quantity. */
+  voidReason?: VoidReason | null | undefined;
+}
+
+/** What the kitchen tickets of a check say beyond those of any order. It is read after the revision's fires. */
+export function checkTicketContext(db: Db, check: TicketedCheck) {
+  const { lines, voidReason } = check;
+  return {
+    header: {
+      table: check.tableLabel ?? '',
+      covers: check.covers,
+      server: staffName(db, check.serverStaffId),
+      held: heldCourses(lines, firedCourses(db, check.orderId)),
+      ...(voidReason && { voidReason: voidReasonText(voidReason) }),
+    },
+    courses: new Map<string, Course>(lines.map((line) => [line.input.cafeLineId ?? '', lineCourse(line)])),
+  };
+}
+
+const STAFF_NAME = 'SELECT display_name AS name FROM staff WHERE staff_id = ?';
+
+export function staffName(db: Db, staffId: string | null | undefined): string | null {
+  return db.get<{ name: string }>(STAFF_NAME, staffId ?? null)?.name ?? null;
+}

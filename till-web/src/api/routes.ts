@@ -1,0 +1,46 @@
+import type { FileAnswer, TillApi } from '@kavru/till-server/till-api';
+import type { UnbuiltFields, UnbuiltRoutes } from './unbuilt-routes.ts';
+
+// What may be asked of the till and what it answers, derived from the server's own table of routes.
+
+type Routes = TillApi & StillUnbuilt<UnbuiltRoutes, (keyof TillApi & keyof UnbuiltRoutes) | BuiltField>;
+
+/** An error at this name names a route or field that the server has now: delete it in `unbuilt-routes.ts`. */
+type StillUnbuilt<Unbuilt, Built extends never> = Omit<Unbuilt, Built>;
+type BuiltField = {
+  [R in keyof UnbuiltFields]: keyof UnbuiltFields[R] & keyof TillApi[R]['answer'];
+}[keyof UnbuiltFields];
+
+/** A method and a path, such as "GET /api/sales/:saleId". */
+export type Route = keyof Routes;
+
+export type Query<R extends Route> = Json<
+  Routes[R]['query'] & (Routes[R]['answer'] extends FileAnswer ? FileQuery : unknown)
+>;
+export type Body<R extends Route> = Json<Routes[R]['body']>;
+export type Answer<R extends Route> = Json<
+  Routes[R]['answer'] & (R extends keyof UnbuiltFields ? UnbuiltFields[R] : unknown)
+>;
+
+/** All that a call names: the parameters of the path, and the query of a GET or else the body. */
+export type Fields<R extends Route> = Record<ParameterOf<R>, string> &
+  (R extends `GET ${string}` ? Query<R> : Body<R>);
+
+/** One entry of a list. */
+export type Item<List extends readonly unknown[] | null | undefined> = NonNullable<List>[number];
+
+/** The server's gate reads this for every download: "xlsx" turns a CSV into a workbook. */
+type FileQuery = { format?: string };
+
+type ParameterOf<Path> = Path extends `${string}:${infer Rest}`
+  ? Rest extends `${infer Name}/${infer Further}`
+    ? Name | ParameterOf<Further>
+    : Rest
+  : never;
+
+/** A value as it is on the other side of the wire, where nobody changes it. */
+type Json<Value> = Value extends { toJSON(): infer Written }
+  ? Written
+  : Value extends object
+    ? { readonly [Name in keyof Value]: Json<Value[Name]> }
+    : Value;

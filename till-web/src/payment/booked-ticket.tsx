@@ -1,0 +1,50 @@
+import { useState } from 'react';
+import type { CheckoutAnswer } from '../api/records/sales.ts';
+import { tillApi } from '../api/till-api.ts';
+import { currencyUnit } from '../format/locale.ts';
+import { formatDecimal } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import { useQuietQuestion } from '../shell/quiet-question.ts';
+import { Button } from '../ui/button.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { markAnswered, unansweredIds } from '../ui/repeated-request.ts';
+
+/**
+ * A ticket whose payment was sent and never answered looks unpaid. Drawn anew after a reload and after each payment
+ * dialog, this asks the engine until it answers, and says so when the sale is booked.
+ */
+export function BookedTicketNotice({
+  ticketKey,
+  onPaid,
+}: {
+  ticketKey: string;
+  onPaid: (answer: CheckoutAnswer) => void;
+}) {
+  const [checkoutId] = useState(() => unansweredIds(ticketKey)?.checkoutId ?? null);
+  const { answer } = useQuietQuestion(checkoutId, () => tillApi.bookedCheckout(checkoutId!), { quietMs: 0 });
+  const booked = answer?.booked;
+  if (!booked) return null;
+
+  const showReceipt = () => {
+    markAnswered(ticketKey);
+    onPaid(booked);
+  };
+  return (
+    <Modal
+      title={translate('Ticket déjà encaissé')}
+      footer={
+        <Button variant="primary" size="touch" onClick={showReceipt}>
+          {translate('Voir le reçu')}
+        </Button>
+      }
+    >
+      <Alert tone="warn" className="text-base">
+        {translate(
+          "Cette vente est enregistrée ({amount} {currency}) : ne l'encaissez pas une seconde fois. Ce qui a été changé depuis n'y figure pas.",
+          { amount: formatDecimal(booked.sale.total), currency: currencyUnit() },
+        )}
+      </Alert>
+    </Modal>
+  );
+}

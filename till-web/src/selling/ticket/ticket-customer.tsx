@@ -1,0 +1,136 @@
+import { IconHeart, IconUser, IconX } from '@tabler/icons-react';
+import { useState } from 'react';
+import { promotionsApi } from '../../api/promotions-api.ts';
+import type { CustomerGroup, CustomerWithBalance } from '../../api/records/customers.ts';
+import { tillApi } from '../../api/till-api.ts';
+import { translate } from '../../language/translate.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import { ActionForm } from '../../ui/action-form.tsx';
+import { Button } from '../../ui/button.tsx';
+import { Modal } from '../../ui/dialogs.tsx';
+import { Field, Select } from '../../ui/fields.tsx';
+import { LoadState } from '../../ui/load-state.tsx';
+import { Alert } from '../../ui/notices.tsx';
+import { LineTag } from '../../ui/tags.tsx';
+import type { TicketCustomer } from './use-ticket.ts';
+
+/** Who the ticket is for, above its total. */
+export function CustomerRow({
+  customer,
+  loyalty,
+  priceGroupName,
+  onChoose,
+  onRemove,
+}: {
+  customer: TicketCustomer | null;
+  /** Whether customers collect or spend points here. */
+  loyalty: boolean;
+  /** The group whose prices the engine used. */
+  priceGroupName: string | undefined;
+  onChoose: () => void;
+  onRemove: () => void;
+}) {
+  const Icon = loyalty ? IconHeart : IconUser;
+  const nobody = loyalty ? translate('Pas de client fidélité') : translate('Pas de client');
+  const choose = loyalty ? translate('Client fidélité') : translate('Client');
+  return (
+    <div className="flex min-h-11 items-center gap-2">
+      <Icon aria-hidden size={20} className="shrink-0 text-ink-soft" />
+      <span className="min-w-0 grow leading-tight">
+        <span dir="auto" className={`block truncate text-sm ${customer ? 'font-semibold' : 'text-ink-soft'}`}>
+          {customer?.displayName ?? nobody}
+        </span>
+        {priceGroupName && (
+          <span className="block truncate">
+            <LineTag>{translate('Tarif {name}', { name: priceGroupName })}</LineTag>
+          </span>
+        )}
+      </span>
+      <span className="flex shrink-0">
+        {customer && (
+          <Button
+            variant="ghost"
+            size="touch"
+            className="px-0"
+            aria-label={loyalty ? translate('Retirer le client fidélité') : translate('Retirer le client')}
+            onClick={onRemove}
+          >
+            <IconX aria-hidden size={18} />
+          </Button>
+        )}
+        <Button variant="ghost" size="touch" className="px-2 text-brand-deep text-sm" onClick={onChoose}>
+          {customer ? translate('Changer') : choose}
+        </Button>
+      </span>
+    </div>
+  );
+}
+
+/** Chooses the ticket's customer. */
+export function CustomerPickerDialog({
+  title,
+  groups,
+  onClose,
+  onPick,
+}: {
+  title: string;
+  /** Empty where groups have no prices of their own. */
+  groups: readonly CustomerGroup[];
+  onClose: () => void;
+  onPick: (customer: TicketCustomer) => void;
+}) {
+  const { data, error } = useApiData(tillApi.customers);
+  const [chosenId, setChosenId] = useState('');
+  const customers = data?.filter((customer) => customer.active) ?? [];
+  const chosen = customers.find((customer) => customer.customerId === chosenId);
+  const groupName = (customer: CustomerWithBalance | undefined) =>
+    groups.find((group) => group.groupId === customer?.groupId)?.name;
+
+  return (
+    <Modal title={title} onClose={onClose}>
+      <LoadState data={data} error={error} />
+      {data && customers.length === 0 && (
+        <Alert tone="warn">{translate('Aucun client enregistré. Créez-le dans Clients et crédit.')}</Alert>
+      )}
+      {customers.length > 0 && (
+        <ActionForm
+          action={translate('Valider')}
+          ready={chosen !== undefined}
+          submit={() => {
+            if (!chosen) return;
+            const { customerId, displayName, groupId = null } = chosen;
+            onPick({ customerId, displayName, groupId });
+          }}
+        >
+          <Field label={translate('Client')}>
+            <Select value={chosenId} onChange={(event) => setChosenId(event.target.value)} className="h-11">
+              <option value="">{translate('Choisir…')}</option>
+              {customers.map((customer) => (
+                <option key={customer.customerId} value={customer.customerId}>
+                  {[customer.displayName, groupName(customer)].filter(Boolean).join(' — ')}
+                </option>
+              ))}
+            </Select>
+          </Field>
+          {/* Keeps its place free, so that the button below does not move away from the finger. */}
+          <div className={`text-sm ${groups.length > 0 ? 'min-h-16' : 'min-h-6'}`}>
+            {chosen && groupName(chosen) && (
+              <p>{translate('Le ticket passe au tarif {name}.', { name: groupName(chosen)! })}</p>
+            )}
+            {chosen && <LoyaltyPoints customerId={chosen.customerId} />}
+          </div>
+        </ActionForm>
+      )}
+    </Modal>
+  );
+}
+
+function LoyaltyPoints({ customerId }: { customerId: string }) {
+  const { data, loading } = useApiData(() => promotionsApi.customerLoyalty(customerId), [customerId]);
+  if (!data || loading) return null;
+  return (
+    <p>
+      {translate('Points fidélité :')} <strong className="numeric">{data.balance}</strong>
+    </p>
+  );
+}

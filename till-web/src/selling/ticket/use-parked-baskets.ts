@@ -1,0 +1,113 @@
+import type { Catalogue, Product } from '../../api/records/catalogue.ts';
+import type { ParkedBasket, SaleLineRequest } from '../../api/records/sales.ts';
+import { tillApi } from '../../api/till-api.ts';
+import type { CafeController } from '../../cafe/cafe-controller.ts';
+import { markTranslatable, translate } from '../../language/translate.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import { useToast } from '../../ui/toasts.tsx';
+import { type BasketLine, basketToRequestLines, newLine } from './basket.ts';
+import type { Ticket, TicketCustomer } from './use-ticket.ts';
+
+/** Kept with the cancelled basket, in French like every stored reason. */
+const TICKET_CLEARED = markTranslatable('Ticket vidé à la caisse');
+
+export interface ParkedBasketsInputs {
+  ticket: Ticket;
+  cafe: CafeController;
+  catalogue: Catalogue | undefined;
+  isSellable: (product: Product) => boolean;
+  resetTicket: () => void;
+}
+
+export interface ParkedBaskets {
+  /** Those that wait; the one that became the ticket is not among them. */
+  drafts: readonly ParkedBasket[];
+  reloadDrafts: () => Promise<void>;
+  parkCurrentBasket: (label: string) => Promise<void>;
+  resumeParkedBasket: (draft: ParkedBasket) => Promise<void>;
+  cancelParkedBasket: (draft: ParkedBasket) => Promise<void>;
+  /** Empties the ticket; a basket that it continued is given up with it. */
+  clearTicket: () => Promise<void>;
+}
+
+/** Tickets set aside on this till. Failures of parking, resuming and cancelling reach the dialog that asked. */
+export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
+  const { ticket, cafe, catalogue, isSellable, resetTicket } = inputs;
+  const toast = useToast();
+  const { data, reload: reloadDrafts } = useApiData(tillApi.drafts, [ticket.draftId]);
+  const drafts = data?.drafts.filter((draft) => draft.draftId !== ticket.draftId) ?? [];
+
+  async function parkCurrentBasket(label: string): Promise<void> {
+    await tillApi.parkBasket({
+      ...(ticket.draftId && { draftId: ticket.draftId }),
+      label: label.trim() || null,
+      lines: basketToRequestLines(ticket.basket),
+      basketDiscount: ticket.basketDiscount,
+      customerId: ticket.customer?.customerId ?? null,
+    });
+    toast(translate('Panier mis en attente'));
+    resetTicket();
+    await reloadDrafts();
+  }
+
+  async function resumeParkedBasket({ draftId }: ParkedBasket): Promise<void> {
+    if (cafe.adding) {
+      toast(translate("Videz ou mettez en attente le ticket en cours avant d'en reprendre un autre."), 'bad');
+      return;
+    }
+    // Without the catalogue every line would look like an article that is no longer sold.
+    const { products } = catalogue ?? (await tillApi.catalogue());
+    const draft = await tillApi.resumeDraft(draftId);
+    const sellable = new Map(products.filter(isSellable).map((product) => [product.productId, product]));
+    const lines = draft.lines.flatMap((request) => {
+      const product = sellable.get(request.productId);
+      return product ? [lineOfRequest(request, product, cafe)] : [];
+    });
+    ticket.setBasket(lines);
+    ticket.setBasketDiscount(draft.basketDiscount);
+    ticket.setCustomer(null);
+    ticket.setDraftId(draft.draftId);
+    const dropped = draft.lines.length - lines.length;
+    if (dropped > 0) {
+      toast(
+        translate('{n} article(s) du panier ne sont plus au catalogue et ont été retirés.', { n: dropped }),
+        'bad',
+      );
+    }
+    if (draft.customerId) ticket.setCustomer(await findCustomer(draft.customerId));
+  }
+
+  async function cancelParkedBasket({ draftId }: ParkedBasket): Promise<void> {
+    await tillApi.cancelDraft(draftId);
+    toast(translate('Panier en attente annulé'));
+    await reloadDrafts();
+  }
+
+  async function clearTicket(): Promise<void> {
+    const { draftId } = ticket;
+    resetTicket();
+    if (!draftId) return;
+    // A basket that cannot be cancelled now is listed again and can be cancelled there.
+    await tillApi.cancelDraft(draftId, TICKET_CLEARED).catch(() => {});
+    await reloadDrafts();
+  }
+
+  return { drafts, reloadDrafts, parkCurrentBasket, resumeParkedBasket, cancelParkedBasket, clearTicket };
+}
+
+function lineOfRequest(request: SaleLineRequest, product: Product, cafe: CafeController): BasketLine {
+  const { unitPriceOverride, overrideReason, serials } = request;
+  return {
+    ...newLine(product, request.quantity),
+    discount: request.discount ?? null,
+    override: unitPriceOverride ? { price: unitPriceOverride, reason: overrideReason ?? '' } : null,
+    ...cafe.fieldsFromInput(request, product.productId),
+    ...(serials?.length && { serials }),
+  };
+}
+
+async function findCustomer(customerId: string): Promise<TicketCustomer | null> {
+  const customers = await tillApi.customers().catch(() => []);
+  const found = customers.find((customer) => customer.active && customer.customerId === customerId);
+  return found ? { customerId, displayName: found.displayName, groupId: found.groupId ?? null } : null;
+}

@@ -1,0 +1,27 @@
+const CONTROL = 'button, a, label, [tabindex]';
+
+/**
+ * Impatient fingers tap twice. When the first tap opened or closed a dialog, or changed the screen, the second one
+ * meant a control that is no longer there, and must not press what now lies in its place. Two taps on a control that
+ * stays are two presses. Holds for the whole window, until the returned function is called.
+ */
+export function dropStrayTaps(): () => void {
+  let tapped: Element | undefined;
+
+  function onPress(event: MouseEvent): void {
+    // The browser counts quick taps on one spot.
+    if (event.detail > 1 && tapped && (!tapped.isConnected || tapped.closest('[inert]'))) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    } else if (event.type === 'click' && event.target instanceof Element) {
+      tapped = event.target.closest(CONTROL) ?? event.target;
+    }
+  }
+
+  // The press that goes before the click would move the focus, and raise the keyboard over a field.
+  const types = ['mousedown', 'click'] as const;
+  for (const type of types) window.addEventListener(type, onPress, true);
+  return () => {
+    for (const type of types) window.removeEventListener(type, onPress, true);
+  };
+}
