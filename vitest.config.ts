@@ -3,6 +3,8 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     testTimeout: 20_000,
+    // No test announces a till on the machine's network.
+    env: { KAVRU_MDNS: '0' },
     projects: [
       {
         extends: true,

@@ -7,8 +7,9 @@ import { defineConfig, type Plugin } from 'vite';
  * the kitchen screen, which the shop network reaches under `/kds/`.
  */
 const APPLICATIONS = {
-  till: { page: 'index.html', base: '/', outDir: 'dist/till' },
-  kds: { page: 'kds.html', base: '/kds/', outDir: 'dist/kds' },
+  till: { page: 'index.html', base: '/', outDir: 'dist/till', manifest: false },
+  // The shop network is served only what the manifest lists, so every file of this page must be imported.
+  kds: { page: 'kds.html', base: '/kds/', outDir: 'dist/kds', manifest: true },
 };
 
 export default defineConfig(({ mode }) => {
@@ -19,6 +20,7 @@ export default defineConfig(({ mode }) => {
     build: {
       outDir: application.outDir,
       emptyOutDir: true,
+      manifest: application.manifest,
       // The server allows no inlined fonts, sounds or scripts: every asset stays a file of its own.
       assetsInlineLimit: 0,
       target: 'es2022',

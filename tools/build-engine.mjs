@@ -24,6 +24,10 @@ await build({
   format: 'esm',
   // Answer codes are made from the names of error classes.
   keepNames: true,
+  // The mDNS library loads Node's modules by `require`, which a bundle of this format lacks.
+  banner: {
+    js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+  },
   sourcemap: true,
   // Native add-ons load their own binary beside their package.
   external: ['better-sqlite3-multiple-ciphers', '@napi-rs/keyring', 'vite', 'playwright-core'],

@@ -19,7 +19,9 @@ export function queryPlansOf(engine: CheckoutEngine, read: (db: Db) => unknown):
     get: explained(db.get) as Db['get'],
     all: explained(db.all) as Db['all'],
     run: explained(db.run),
-    inTransaction: false,
+    get inTransaction() {
+      return db.inTransaction;
+    },
   });
   return plans;
 }

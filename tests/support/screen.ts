@@ -1,4 +1,4 @@
-import { type IncomingHttpHeaders, request } from 'node:http';
+import { type IncomingHttpHeaders, type IncomingMessage, request } from 'node:http';
 import { COOKIE } from '@kavru/till-server/http/session-cookie';
 
 export interface Answer {
@@ -79,17 +79,7 @@ export function screenAt(port: number): Screen {
 export function clientAt(port: number): TillClient {
   const send: TillClient['send'] = (method, path, headers = {}, body = '') =>
     new Promise((resolve, reject) => {
-      const sent = request({ host: '127.0.0.1', port, method, path, headers }, async (response) => {
-        const chunks: Buffer[] = [];
-        for await (const chunk of response) chunks.push(chunk);
-        const text = Buffer.concat(chunks).toString('utf8');
-        const isJson = response.headers['content-type']?.startsWith('application/json') && text !== '';
-        resolve({
-          status: response.statusCode ?? 0,
-          headers: response.headers,
-          body: isJson ? JSON.parse(text) : text,
-        });
-      });
+      const sent = request({ host: '127.0.0.1', port, method, path, headers }, (got) => resolve(answerOf(got)));
       sent.on('error', reject).end(body);
     });
 
@@ -104,4 +94,12 @@ export function clientAt(port: number): TillClient {
       return send(method, path, headers, body === undefined ? '' : JSON.stringify(body));
     },
   };
+}
+
+export async function answerOf(response: IncomingMessage): Promise<Answer> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of response) chunks.push(chunk);
+  const text = Buffer.concat(chunks).toString('utf8');
+  const isJson = response.headers['content-type']?.startsWith('application/json') && text !== '';
+  return { status: response.statusCode ?? 0, headers: response.headers, body: isJson ? JSON.parse(text) : text };
 }

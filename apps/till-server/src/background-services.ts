@@ -1,13 +1,10 @@
 import type { Server } from 'node:http';
 import type { Till } from './http/route-context.ts';
-import { RECEIPT_PRINTER } from './printing/queue/print-job.ts';
-import { type PrinterAddress, PrintQueue } from './printing/queue/print-queue.ts';
-import { PRINT_TIMEOUT_MS } from './printing/queue/printer-transport.ts';
-import { loadKitchenSettings, stationSettings } from './printing/settings/kitchen-settings.ts';
-import { loadPrinterSettings } from './printing/settings/printer-settings.ts';
+import { autoSendWindowMs } from './kitchen/kitchen-till.ts';
+import { kitchenQueueHooks } from './kitchen/queue-hooks.ts';
+import { PrintQueue } from './printing/queue/print-queue.ts';
+import { resolveDestination } from './printing/settings/destinations.ts';
 import { startRetentionJob } from './privacy/retention-job.ts';
-
-const MINUTE_MS = 60_000;
 
 /** What works beside the requests for as long as the till is open. */
 export interface BackgroundService {
@@ -18,10 +15,18 @@ export interface BackgroundService {
 }
 
 /** In the order in which they start, and stop. An area that brings a service adds it here. */
-export function backgroundServices({ engine, config, printQueue }: Till): BackgroundService[] {
+export function backgroundServices({
+  engine,
+  config,
+  printQueue,
+  kitchen,
+  notices,
+}: Till): BackgroundService[] {
   let stopRetentionJob = (): void => {};
   return [
     { name: 'print queue', start: () => printQueue.start(), stop: () => printQueue.stop() },
+    { name: 'kitchen reconciliation', start: () => kitchen.reconcile({ slips: true }), stop: () => {} },
+    { name: 'notify dispatcher', start: () => notices?.start(), stop: () => notices?.stop() },
     {
       name: 'retention job',
       start: () => {
@@ -65,18 +70,7 @@ export function createPrintQueue({ engine, config }: Pick<Till, 'engine' | 'conf
   return new PrintQueue(engine.db, {
     tenantId,
     resolveDestination: (destination) => resolveDestination(dbPath, destination),
-    kitchenStaleMs: () => loadKitchenSettings(dbPath).autoSendWindowMin * MINUTE_MS,
+    kitchenStaleMs: () => autoSendWindowMs({ engine, config }),
+    ...kitchenQueueHooks(engine),
   });
-}
-
-/** Where a destination prints by the settings of this moment; null without a printer. */
-export function resolveDestination(dbPath: string, destination: string): PrinterAddress | null {
-  const { host, port } = printerOf(dbPath, destination);
-  return host ? { host, port, timeoutMs: PRINT_TIMEOUT_MS } : null;
-}
-
-function printerOf(dbPath: string, destination: string): { host: string | null; port: number } {
-  if (destination === RECEIPT_PRINTER) return loadPrinterSettings(dbPath);
-  const station = stationSettings(loadKitchenSettings(dbPath), destination);
-  return station?.enabled ? station : { host: null, port: 0 };
 }

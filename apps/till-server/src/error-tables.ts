@@ -7,6 +7,7 @@ import { customerRefusals } from './customers/refusals.ts';
 import { deviceRefusals } from './devices/refusals.ts';
 import type { ErrorAnswer } from './http/refusal-rows.ts';
 import { generalRefusals } from './http/refusals.ts';
+import { kitchenRefusals } from './kitchen/refusals.ts';
 import { localeRefusals } from './locale/refusals.ts';
 import { loyaltyRefusals } from './loyalty/refusals.ts';
 import { moneyAccountRefusals } from './money-accounts/refusals.ts';
@@ -15,6 +16,7 @@ import { pricingRefusals } from './pricing/refusals.ts';
 import { privacyRefusals } from './privacy/refusals.ts';
 import { promotionRefusals } from './promotions/refusals.ts';
 import { recipeRefusals } from './recipes/refusals.ts';
+import { restaurantRefusals } from './restaurant/refusals.ts';
 import { returnRefusals } from './returns/refusals.ts';
 import { saleRefusals } from './sales/refusals.ts';
 import { serialRefusals } from './serials/refusals.ts';
@@ -37,6 +39,7 @@ export const ERROR_ANSWERS: ReadonlyMap<unknown, ErrorAnswer> = new Map([
   ...customerRefusals,
   ...deviceRefusals,
   ...generalRefusals,
+  ...kitchenRefusals,
   ...localeRefusals,
   ...loyaltyRefusals,
   ...moneyAccountRefusals,
@@ -45,6 +48,7 @@ export const ERROR_ANSWERS: ReadonlyMap<unknown, ErrorAnswer> = new Map([
   ...privacyRefusals,
   ...promotionRefusals,
   ...recipeRefusals,
+  ...restaurantRefusals,
   ...returnRefusals,
   ...saleRefusals,
   ...serialRefusals,

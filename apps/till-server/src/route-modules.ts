@@ -1,20 +1,28 @@
 import { approvalRoutes } from './approvals/approval-routes.ts';
 import { backupRoutes } from './backups/backup-routes.ts';
 import { cafeMenuRoutes } from './cafe-menu/menu-routes.ts';
+import { cafeOrderRoutes } from './cafe-orders/order-routes.ts';
 import { cafeSetupRoutes } from './cafe-setup/setup-routes.ts';
 import { catalogueRoutes } from './catalogue/catalogue-routes.ts';
 import { productRoutes } from './catalogue/product-routes.ts';
 import { checkoutRoutes } from './checkout/checkout-routes.ts';
 import { customerRoutes } from './customers/customer-routes.ts';
 import type { RouteModule } from './http/route.ts';
+import { kitchenCounterRoutes } from './kitchen/counter-routes.ts';
+import { kitchenSettingsRoutes } from './kitchen/settings-routes.ts';
+import { kitchenTicketRoutes } from './kitchen/ticket-routes.ts';
 import { localeRoutes } from './locale/locale-routes.ts';
 import { loyaltyRoutes } from './loyalty/loyalty-routes.ts';
 import { printJobRoutes } from './printing/print-job-routes.ts';
 import { printerSettingsRoutes } from './printing/printer-settings-routes.ts';
 import { printingRoutes } from './printing/printing-routes.ts';
 import { promotionRoutes } from './promotions/promotion-routes.ts';
+import { ingredientStockRoutes } from './recipes/ingredient-stock-routes.ts';
+import { recipeRoutes } from './recipes/recipe-routes.ts';
 import { auditRoutes } from './reports/audit-routes.ts';
 import { reportRoutes } from './reports/report-routes.ts';
+import { checkRoutes } from './restaurant/check-routes.ts';
+import { floorRoutes } from './restaurant/floor-routes.ts';
 import { returnRoutes } from './returns/return-routes.ts';
 import { draftRoutes } from './sales/draft-routes.ts';
 import { salesRoutes } from './sales/sale-routes.ts';
@@ -49,6 +57,9 @@ export const ROUTE_MODULES = [
   printingRoutes,
   printJobRoutes,
   printerSettingsRoutes,
+  kitchenTicketRoutes,
+  kitchenCounterRoutes,
+  kitchenSettingsRoutes,
   localeRoutes,
   tipRoutes,
   customerRoutes,
@@ -56,9 +67,14 @@ export const ROUTE_MODULES = [
   promotionRoutes,
   cafeSetupRoutes,
   cafeMenuRoutes,
+  floorRoutes,
+  checkRoutes,
+  recipeRoutes,
+  ingredientStockRoutes,
   ownerCodeRoutes,
   reportRoutes,
   auditRoutes,
   backupRoutes,
   syncRoutes,
+  cafeOrderRoutes,
 ] as const satisfies readonly RouteModule[];

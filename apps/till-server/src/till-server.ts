@@ -9,6 +9,10 @@ import { requestGate } from './http/request-gate.ts';
 import type { RouteModule } from './http/route.ts';
 import type { Till } from './http/route-context.ts';
 import { buildRoutes } from './http/router.ts';
+import { createKitchen } from './kitchen/dispatch.ts';
+import { hasPrinter, stationIdsOf } from './kitchen/kitchen-till.ts';
+import { NotifyDispatcher } from './notifications/dispatcher.ts';
+import { notifyTransportFromEnv } from './notifications/transports.ts';
 import { sharedTillHooks } from './shared-tills/checkout-hooks.ts';
 import type { SyncStatus } from './sync/sync-status.ts';
 
@@ -61,6 +65,11 @@ export function createTillServer(options: TillServerOptions): TillServer {
 function buildTill(options: TillServerOptions): Till {
   const { engine, config, storeName, brand, sync, cloudUrl, recordError } = options;
   const { tenantId, legalEntityId, outletId, registerId, dbPath } = config;
+  const printQueue = createPrintQueue(options);
+  const transport = notifyTransportFromEnv();
+  engine.setKitchenPrinterProbe(
+    (_tenantId, station) => stationIdsOf(options).includes(station) && hasPrinter(options, station),
+  );
   return {
     engine,
     config,
@@ -75,7 +84,9 @@ function buildTill(options: TillServerOptions): Till {
     businessDate: () => engine.businessDateNow(tenantId),
     backupsFolder: join(dirname(dbPath), 'backups'),
     storageHealth: storageHealthOf(dbPath, recordError),
-    printQueue: createPrintQueue(options),
+    printQueue,
+    kitchen: createKitchen({ engine, config, storeName, printQueue }),
+    notices: transport && new NotifyDispatcher({ engine, tenantId, transport, recordError }),
     sharedTills: sharedTillHooks(options),
   };
 }

@@ -1,6 +1,7 @@
 import { approvalMethods } from './approvals/engine-methods.ts';
 import { cafeMethods } from './cafe/engine-methods.ts';
 import { cafeMenuMethods } from './cafe-menu/engine-methods.ts';
+import { cafeOrderMethods } from './cafe-orders/engine-methods.ts';
 import { cafeSetupMethods } from './cafe-setup/engine-methods.ts';
 import { catalogueMethods } from './catalogue/engine-methods.ts';
 import { checkoutMethods } from './checkout/engine-methods.ts';
@@ -16,6 +17,7 @@ import { privacyMethods } from './privacy/engine-methods.ts';
 import { promotionMethods } from './promotions/engine-methods.ts';
 import { recipeMethods } from './recipes/engine-methods.ts';
 import { reportMethods } from './reports/engine-methods.ts';
+import { restaurantMethods } from './restaurant/engine-methods.ts';
 import { returnMethods } from './returns/engine-methods.ts';
 import { saleMethods } from './sales/engine-methods.ts';
 import { serialMethods } from './serials/engine-methods.ts';
@@ -25,12 +27,14 @@ import { staffMethods } from './staff/engine-methods.ts';
 import { stockMethods } from './stock/engine-methods.ts';
 import type { Db } from './store/db.ts';
 import { moneyScaleIn } from './store/money-scale.ts';
+import { tableMethods } from './tables/engine-methods.ts';
 
 /** The methods of every area. An area keeps its own in its `engine-methods.ts`; what all use stands beside this file. */
 export const areas = {
   approvalMethods,
   cafeMenuMethods,
   cafeMethods,
+  cafeOrderMethods,
   cafeSetupMethods,
   catalogueMethods,
   checkoutMethods,
@@ -45,6 +49,7 @@ export const areas = {
   recipeMethods,
   recordMethods,
   reportMethods,
+  restaurantMethods,
   returnMethods,
   saleMethods,
   serialMethods,
@@ -52,6 +57,7 @@ export const areas = {
   shiftMethods,
   staffMethods,
   stockMethods,
+  tableMethods,
 };
 
 type Areas = typeof areas;

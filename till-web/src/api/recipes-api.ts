@@ -1,48 +1,54 @@
 import { tillRequests } from './request.ts';
+import type { Body } from './routes.ts';
 
 const call = tillRequests({ sessionAware: false, announcing: true });
+
+type RecipeChange = Body<'POST /api/cafe/recipes/:productId'>;
+type FormulaChange = Body<'POST /api/cafe/preparations/:productId'>;
+type Removal = { requestId: string; baseVersion: number };
 
 /** Ingredients, recipes, waste, counts and preparations of a café. */
 export const recipesApi = {
   ingredients: () => call('GET /api/cafe/ingredients'),
-  createIngredient: (request: object) => call('POST /api/cafe/ingredients', { ...request }),
-  setIngredient: (productId: string, request: object) =>
+  createIngredient: (request: Body<'POST /api/cafe/ingredients'>) =>
+    call('POST /api/cafe/ingredients', request),
+  setIngredient: (productId: string, request: Body<'POST /api/cafe/ingredients/:productId'>) =>
     call('POST /api/cafe/ingredients/:productId', { ...request, productId }),
-  savePacks: (productId: string, packs: readonly object[]) =>
+  savePacks: (productId: string, packs: Body<'POST /api/cafe/ingredients/:productId/packs'>['packs']) =>
     call('POST /api/cafe/ingredients/:productId/packs', { productId, packs }),
   packs: () => call('GET /api/cafe/packs'),
 
   margins: () => call('GET /api/cafe/recipes'),
   recipe: (productId: string) => call('GET /api/cafe/recipes/:productId', { productId }),
-  saveRecipe: (productId: string, request: object) =>
+  saveRecipe: (productId: string, request: Exclude<RecipeChange, { remove: true }>) =>
     call('POST /api/cafe/recipes/:productId', { ...request, productId }),
-  removeRecipe: (productId: string, request: object) =>
+  removeRecipe: (productId: string, request: Removal) =>
     call('POST /api/cafe/recipes/:productId', { productId, ...request, remove: true }),
   optionEffects: (optionId: string) => call('GET /api/cafe/options/:optionId/effects', { optionId }),
-  saveOptionEffects: (optionId: string, request: object) =>
+  saveOptionEffects: (optionId: string, request: Body<'POST /api/cafe/options/:optionId/effects'>) =>
     call('POST /api/cafe/options/:optionId/effects', { ...request, optionId }),
   setOptionSoldOut: (optionId: string, soldOut: boolean) =>
     call('POST /api/cafe/options/:optionId/sold-out', { optionId, soldOut }),
 
-  postWaste: (request: object) => call('POST /api/cafe/waste', { ...request }),
+  postWaste: (request: Body<'POST /api/cafe/waste'>) => call('POST /api/cafe/waste', request),
   waste: (from: string, to: string) => call('GET /api/cafe/waste', { from, to }),
   countSheet: () => call('GET /api/cafe/counts/sheet'),
-  postCount: (request: object) => call('POST /api/cafe/counts', { ...request }),
+  postCount: (request: Body<'POST /api/cafe/counts'>) => call('POST /api/cafe/counts', request),
   counts: () => call('GET /api/cafe/counts'),
   variance: (query: { countId: string } | { from: string; to: string }) =>
     call('GET /api/cafe/variance', query),
 
   preparations: () => call('GET /api/cafe/preparations'),
   producible: () => call('GET /api/cafe/preparations/producible'),
-  savePreparation: (productId: string, request: object) =>
+  savePreparation: (productId: string, request: Exclude<FormulaChange, { remove: true }>) =>
     call('POST /api/cafe/preparations/:productId', { ...request, productId }),
-  removePreparation: (productId: string, request: object) =>
+  removePreparation: (productId: string, request: Removal) =>
     call('POST /api/cafe/preparations/:productId', { productId, ...request, remove: true }),
-  produce: (request: object) => call('POST /api/cafe/productions', { ...request }),
+  produce: (request: Body<'POST /api/cafe/productions'>) => call('POST /api/cafe/productions', request),
   productions: (from: string, to: string) => call('GET /api/cafe/productions', { from, to }),
 };
 
-/** Whether a product's recipe view holds a recipe, not only a draft of one. */
-export function hasRecipe(view: { recipe: object | null }): boolean {
-  return view.recipe !== null;
+/** Whether the answer for a product is its recipe, not only the draft of one. */
+export function hasRecipe<View extends object>(view: View): view is Exclude<View, { recipe: null }> {
+  return !('recipe' in view) || view.recipe !== null;
 }

@@ -1,47 +1,15 @@
-import type { TillApi } from '@kavru/till-server/till-api';
-
 /**
  * The routes that the browser calls and the server does not have yet: it answers them 404. What stands here is the
  * browser's expectation, and nothing checks it. Whoever builds a route deletes its line, since `routes.ts` does not
  * compile while a route stands on both sides.
  */
 export interface UnbuiltRoutes {
-  'GET /api/cafe/orders': Expected<{ orders: ListedOrder[] }>;
-  'POST /api/cafe/orders/:orderId/refund-approval': Expected<TillApi['POST /api/approvals']['answer']>;
-  'POST /api/cafe/tickets/:ticketId/retry': Expected;
-
-  'GET /api/settings/kitchen': Expected<KitchenSettings>;
-  'POST /api/settings/kitchen': Expected<KitchenSettings>;
-
   'GET /api/cafe/multi-till': Expected;
   'POST /api/cafe/multi-till/join': Expected;
   'POST /api/cafe/multi-till/leave': Expected;
   'POST /api/cafe/orders/:orderId/take-over': Expected;
   'GET /api/cafe/menu/export': Expected<{ file: string; filename: string }>;
   'POST /api/cafe/menu/import': Expected;
-
-  'GET /api/cafe/ingredients': Expected;
-  'POST /api/cafe/ingredients': Expected;
-  'POST /api/cafe/ingredients/:productId': Expected;
-  'POST /api/cafe/ingredients/:productId/packs': Expected;
-  'GET /api/cafe/packs': Expected;
-  'GET /api/cafe/recipes': Expected;
-  'GET /api/cafe/recipes/:productId': Expected;
-  'POST /api/cafe/recipes/:productId': Expected;
-  'GET /api/cafe/options/:optionId/effects': Expected;
-  'POST /api/cafe/options/:optionId/effects': Expected;
-  'POST /api/cafe/options/:optionId/sold-out': Expected;
-  'POST /api/cafe/waste': Expected;
-  'GET /api/cafe/waste': Expected;
-  'GET /api/cafe/counts/sheet': Expected;
-  'POST /api/cafe/counts': Expected;
-  'GET /api/cafe/counts': Expected;
-  'GET /api/cafe/variance': Expected;
-  'GET /api/cafe/preparations': Expected;
-  'GET /api/cafe/preparations/producible': Expected;
-  'POST /api/cafe/preparations/:productId': Expected;
-  'POST /api/cafe/productions': Expected;
-  'GET /api/cafe/productions': Expected;
 
   'GET /api/accounts': Expected<{ accounts: MoneyAccount[] }>;
 
@@ -80,54 +48,13 @@ export interface UnbuiltRoutes {
 }
 
 /** The same for fields that a screen reads in the answer of a built route, and that the server never sends yet. */
-export interface UnbuiltFields {
-  'GET /api/me': { restaurant?: RestaurantSetting };
-  'POST /api/checkout': { order?: unknown };
-  'GET /api/print-jobs': { stationLabels?: Record<string, string>; stationLabelsAr?: Record<string, string> };
-}
+export type UnbuiltFields = Record<never, never>;
 
 /** Takes any fields. */
 interface Expected<Answer = unknown> {
   body: { [name: string]: unknown };
   query: { [name: string]: unknown };
   answer: Answer;
-}
-
-interface ListedOrder {
-  orderId: string;
-  orderNumber: number;
-  /** Of the till that took the order, where several tills share the café. */
-  orderPrefix?: string;
-  /** The name or table that the order is for. */
-  label: string | null;
-  /** Only on a copy of another till's order. */
-  replicaOf?: string;
-  holderPrefix?: string | null;
-  /** Only for the guests of a table. */
-  tableId?: string;
-  covers?: number | null;
-  serverName?: string | null;
-}
-
-interface RestaurantSetting {
-  enabled: boolean;
-  coversPrompt: boolean;
-  ownTablesOnly: boolean;
-  logoutAfterSend: boolean;
-  longStayMinutes: number;
-  floorVersion: number;
-}
-
-interface KitchenSettings {
-  stations: Readonly<
-    Record<
-      string,
-      { enabled: boolean; label: string; host: string | null; port: number; paperWidth: 58 | 80 }
-    >
-  >;
-  defaultStation: string;
-  beep: boolean;
-  autoSendWindowMin: number;
 }
 
 interface MoneyAccount {

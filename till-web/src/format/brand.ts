@@ -1,5 +1,9 @@
-import { BRANDS, type Brand, DEFAULT_BRAND_ID, isBrandId } from '@kavru/domain/brands';
+import { BRANDS, type Brand, type BrandId, DEFAULT_BRAND_ID, isBrandId } from '@kavru/domain/brands';
 import { useSyncExternalStore } from 'react';
+import dunmoIcon from './icons/dunmo.svg';
+import kavruIcon from './icons/kavru.svg';
+
+const ICONS: Record<BrandId, string> = { kavru: kavruIcon, dunmo: dunmoIcon };
 
 let current: Brand = BRANDS[DEFAULT_BRAND_ID];
 const watchers = new Set<() => void>();
@@ -33,8 +37,7 @@ export function showBrandOnDocument(title?: string): void {
   root.style.setProperty('--brand', colours.primary);
   root.style.setProperty('--brand-deep', colours.accent);
   const icon = document.querySelector<HTMLLinkElement>('link[rel="icon"]');
-  if (icon)
-    icon.href = `${import.meta.env.BASE_URL}${id === DEFAULT_BRAND_ID ? 'favicon' : `favicon-${id}`}.svg`;
+  if (icon) icon.href = ICONS[id];
   if (title !== undefined) document.title = title;
 }
 

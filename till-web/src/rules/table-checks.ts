@@ -1,6 +1,3 @@
-/** Longest reason for an article given free, in characters. */
-export const COMP_REASON_MAX = 80;
-
 export interface OpenCheck {
   orderId: string;
   orderRef: string;

@@ -1,7 +1,7 @@
 import type { PermissionKey } from '@kavru/domain/permissions';
 import { IconShieldCheck } from '@tabler/icons-react';
 import { useId, useRef, useState } from 'react';
-import { cafeApi } from '../api/cafe-api.ts';
+import { type CafeRefundRequest, cafeApi } from '../api/cafe-api.ts';
 import type {
   Approver,
   ExchangeRequest,
@@ -35,7 +35,7 @@ type Subject<Kind> = Extract<ManagerApprovalRequest, { kind: Kind }>['subject'];
 export type ApprovalSubject =
   | { kind: 'return'; request: ReturnRequest }
   | { kind: 'exchange'; request: ExchangeRequest }
-  | { kind: 'cafe_refund'; request: object; orderId: string }
+  | { kind: 'cafe_refund'; request: CafeRefundRequest; orderId: string }
   | { kind: 'tip_reversal'; saleId: string }
   | { kind: 'imei_override'; subject: Subject<'imei_override'> }
   | { kind: 'loyalty_redeem'; subject: Subject<'loyalty_redeem'> };

@@ -33,6 +33,7 @@ import { receiptFor } from '../printing/documents/shop-documents.ts';
 import { loadKitchenSettings } from '../printing/settings/kitchen-settings.ts';
 import { parseBasketDiscount, parseLines } from '../sales/basket-lines.ts';
 import { parseTenders } from '../sales/tenders.ts';
+import { tellKitchenOfSale } from './cafe-checkout.ts';
 
 /** A payment. That of an open café order names the order in place of lines. */
 interface CheckoutBody
@@ -87,23 +88,28 @@ export const checkoutRoutes = (till: Till) => {
       timeZone: engine.getLocaleSettings(tenantId).timeZone,
     })),
 
-    route('POST /api/checkout', 'auth', { body: unread<CheckoutBody>() }, async ({ poster, body }) => {
-      const tenders = parseTenders(body.tenders, engine.getCountryPack(tenantId));
-      const checkoutId = requiredText(body.checkoutId, 'checkoutId');
-      refuseMixedCafeOrder(body);
+    route(
+      'POST /api/checkout',
+      'auth',
+      { body: unread<CheckoutBody>() },
+      async ({ poster, session, body }) => {
+        const tenders = parseTenders(body.tenders, engine.getCountryPack(tenantId));
+        const checkoutId = requiredText(body.checkoutId, 'checkoutId');
+        refuseMixedCafeOrder(body);
 
-      // A till that lost the answer asks again. The engine then gives the sale that it posted, so nothing is reserved.
-      const isRetry = engine.getSaleByCheckoutId(tenantId, checkoutId) !== null;
-      const pointsCustomer = isRetry ? null : await reserveShares(till, body, tenders);
-      let sale: Sale;
-      try {
-        sale = engine.checkout({ ...poster, checkoutId, tenders, ...basketOf(till, body) });
-      } catch (error) {
-        if (pointsCustomer !== null) sharedTills.releaseLoyaltyShare(pointsCustomer);
-        throw error;
-      }
-      return checkoutAnswer(till, sale);
-    }),
+        // A till that lost the answer asks again. The engine then gives the sale that it posted, so nothing is reserved.
+        const isRetry = engine.getSaleByCheckoutId(tenantId, checkoutId) !== null;
+        const pointsCustomer = isRetry ? null : await reserveShares(till, body, tenders);
+        let sale: Sale;
+        try {
+          sale = engine.checkout({ ...poster, checkoutId, tenders, ...basketOf(till, body) });
+        } catch (error) {
+          if (pointsCustomer !== null) sharedTills.releaseLoyaltyShare(pointsCustomer);
+          throw error;
+        }
+        return { ...checkoutAnswer(till, sale), ...tellKitchenOfSale(till, sale, session.staffId) };
+      },
+    ),
 
     // For a screen that lost the answer, and must not book the sale only to learn whether it is booked.
     route('GET /api/checkouts/:checkoutId', 'auth', ({ params }) => {

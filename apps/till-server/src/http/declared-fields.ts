@@ -60,9 +60,19 @@ type WithOptional<All> = Flat<
 >;
 type Flat<Parts> = { [Name in keyof Parts]: Parts[Name] };
 
-/** What is not declared is dropped, so a body can be spread beside `actor` without ever replacing a part of it. */
-export function readFields<Declared extends Fields>(declared: Declared, sent: JsonRecord): Read<Declared> {
+/**
+ * What is not declared is dropped, so a body can be spread beside `actor` without ever replacing a part of it. `path`
+ * leads to a record inside the body, such as "lines[2].".
+ */
+export function readFields<Declared extends Fields>(
+  declared: Declared,
+  sent: JsonRecord,
+  path = '',
+): Read<Declared> {
   if (declared instanceof UnreadFields) return sent as Read<Declared>;
-  const read = Object.entries(declared).map(([name, reader]) => [name, reader(sent[name] as never, name)]);
+  const read = Object.entries(declared).map(([name, reader]) => [
+    name,
+    reader(sent[name] as never, path + name),
+  ]);
   return Object.fromEntries(read);
 }

@@ -9,9 +9,13 @@ export async function readBody(req: IncomingMessage): Promise<JsonRecord> {
   const bytes = await readBytes(req, MAX_BODY);
   if (!bytes) throw new HttpError(413, 'payload_too_large', 'request body too large');
   const text = bytes.toString('utf8');
-  const body: unknown = text === '' ? {} : JSON.parse(text, toStorable);
+  const body: unknown = text === '' ? {} : parseSentJson(text);
   if (!isRecord(body)) throw new HttpError(400, 'bad_body', 'JSON object expected');
   return body;
+}
+
+export function parseSentJson(text: string): unknown {
+  return JSON.parse(text, toStorable);
 }
 
 /** The store keeps half an emoji as another character. The audit trail would then no longer match what it signed. */

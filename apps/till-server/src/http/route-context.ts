@@ -5,6 +5,8 @@ import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { DeviceScope, PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import type { SessionDescription } from '@kavru/checkout-engine/staff/sessions';
 import type { Brand } from '@kavru/domain/brands';
+import type { KitchenDispatch } from '../kitchen/dispatch.ts';
+import type { NotifyDispatcher } from '../notifications/dispatcher.ts';
 import type { PrintQueue } from '../printing/queue/print-queue.ts';
 import type { SharedTillHooks } from '../shared-tills/shared-till-hooks.ts';
 import type { SyncStatus } from '../sync/sync-status.ts';
@@ -67,5 +69,8 @@ export interface Till {
   /** Whether the database was sound when it was last looked at; that happens again after ten minutes. */
   storageHealth(): boolean;
   printQueue: PrintQueue;
+  kitchen: KitchenDispatch;
+  /** Null on a till that has no way to a customer's phone. */
+  notices: NotifyDispatcher | null;
   sharedTills: SharedTillHooks;
 }

@@ -2,34 +2,48 @@ import { optionalText } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
+import { kitchenAlert } from '../kitchen/kitchen-alert.ts';
+import { retryTicket } from '../kitchen/ticket-actions.ts';
+import { retryCourseFire } from '../restaurant/course-slips.ts';
 import type { PrintJob } from './queue/print-job.ts';
 
 const LISTED_JOBS = 20;
 
-export const printJobRoutes = ({ printQueue }: Till) => [
-  route(
-    'GET /api/print-jobs',
-    'auth',
-    { query: { kind: optionalText, destination: optionalText } },
-    ({ query }) => ({ jobs: printQueue.list(LISTED_JOBS, query) }),
-  ),
+export const printJobRoutes = (till: Till) => {
+  const { printQueue } = till;
+  return [
+    route(
+      'GET /api/print-jobs',
+      'auth',
+      { query: { kind: optionalText, destination: optionalText } },
+      ({ query }) => ({ jobs: printQueue.list(LISTED_JOBS, query), ...kitchenAlert(till) }),
+    ),
 
-  route('POST /api/print-jobs/:jobId/retry', 'auth', async ({ params }) => {
-    found(printQueue.retry(params.jobId));
-    return found(await printQueue.attempt(params.jobId));
-  }),
+    route('POST /api/print-jobs/:jobId/retry', 'auth', async ({ params, session }) => {
+      const { documentKind, documentId } = found(printQueue.get(params.jobId));
+      if (documentKind === 'kitchen_ticket') {
+        const { job } = await retryTicket(till, documentId, session.staffId);
+        return found(job ?? printQueue.get(params.jobId));
+      }
+      if (documentKind === 'course_fire') {
+        return found(await retryCourseFire(till, params.jobId, session.staffId));
+      }
+      printQueue.retry(params.jobId);
+      return found(await printQueue.attempt(params.jobId));
+    }),
 
-  route('POST /api/print-jobs/:jobId/cancel', 'auth', ({ params }) => {
-    if (printQueue.get(params.jobId)?.documentKind === 'kitchen_ticket') {
-      throw new HttpError(
-        409,
-        'kitchen_ticket_use_cafe_actions',
-        'resolve a kitchen ticket from the kitchen alert (Afficher, Déjà reçu, Imprimer à la caisse)',
-      );
-    }
-    return found(printQueue.cancel(params.jobId));
-  }),
-];
+    route('POST /api/print-jobs/:jobId/cancel', 'auth', ({ params }) => {
+      if (printQueue.get(params.jobId)?.documentKind === 'kitchen_ticket') {
+        throw new HttpError(
+          409,
+          'kitchen_ticket_use_cafe_actions',
+          'resolve a kitchen ticket from the kitchen alert (Afficher, Déjà reçu, Imprimer à la caisse)',
+        );
+      }
+      return found(printQueue.cancel(params.jobId));
+    }),
+  ];
+};
 
 function found(job: PrintJob | null): PrintJob {
   if (!job) throw new HttpError(404, 'print_job_not_found', 'no such print job');

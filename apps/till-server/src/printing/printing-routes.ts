@@ -5,6 +5,7 @@ import { badField, optionalText, textAsSent, textOf } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
+import { kitchenSettingsOf, stationIdsOf } from '../kitchen/kitchen-till.ts';
 import { returnOr404, saleOr404 } from '../sales/sale-lookup.ts';
 import { EscPos } from './bytes/escpos-builder.ts';
 import { isZeroAmount } from './bytes/text-layout.ts';
@@ -13,8 +14,9 @@ import { receiptToEscPos } from './documents/receipt-layout.ts';
 import type { CopyKind } from './documents/receipt-record.ts';
 import { creditNoteFor, receiptFor } from './documents/shop-documents.ts';
 import { testPage } from './documents/test-page.ts';
-import { RECEIPT_PRINTER } from './queue/print-job.ts';
+import { RECEIPT_PRINTER, STATION_NOT_CONFIGURED } from './queue/print-job.ts';
 import { print, queuePrint } from './queue/print-requests.ts';
+import { stationSettings } from './settings/kitchen-settings.ts';
 import { loadPrinterSettings } from './settings/printer-settings.ts';
 
 /** How long after the sale or return its document can still be the customer's original. */
@@ -39,10 +41,8 @@ export const printingRoutes = (till: Till) => {
       'manager',
       { query: { destination: textAsSent } },
       async ({ query, session }) => {
-        // The stations have a test page of their own as soon as there is a café.
-        if ((query.destination ?? RECEIPT_PRINTER) !== RECEIPT_PRINTER) {
-          throw badField('destination must be receipt or a kitchen station');
-        }
+        const { destination = RECEIPT_PRINTER } = query;
+        if (destination !== RECEIPT_PRINTER) return printStationTest(till, destination);
         const { host, port, paperWidth } = settings();
         await print({ host, port }, testPage({ storeName, productName: brand.productName, paperWidth }));
         const test = { host: host!, port, staffId: session.staffId };
@@ -102,6 +102,22 @@ export const printingRoutes = (till: Till) => {
     }),
   ];
 };
+
+/** Also to a printer that is not switched on in the settings yet: that is when it is tried. */
+async function printStationTest(till: Till, stationId: string): Promise<{ printed: boolean }> {
+  const station =
+    stationIdsOf(till).includes(stationId) && stationSettings(kitchenSettingsOf(till), stationId);
+  if (!station) throw badField('destination must be receipt or a kitchen station');
+  if (!station.host)
+    throw new HttpError(409, STATION_NOT_CONFIGURED, 'no printer configured for this station');
+  const { storeName, brand } = till;
+  const { paperWidth, label } = station;
+  await print(
+    station,
+    testPage({ storeName, productName: brand.productName, paperWidth, stationLabel: label }),
+  );
+  return { printed: true };
+}
 
 function copyOf(value: Sent<CopyKind | undefined>): CopyKind {
   return value === 'original' ? 'original' : 'duplicate';

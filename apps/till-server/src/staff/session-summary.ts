@@ -1,6 +1,7 @@
 import type { CafeSetting } from '@kavru/checkout-engine/cafe/pack-switch';
 import type { Shift } from '@kavru/checkout-engine/shifts/shift-record';
 import type { SessionDescription } from '@kavru/checkout-engine/staff/sessions';
+import type { RestaurantSetting } from '@kavru/checkout-engine/tables/restaurant-settings';
 import type { Brand } from '@kavru/domain/brands';
 import type { Till } from '../http/route-context.ts';
 import { type LocaleView, type LocaleWithPack, meLocale } from '../locale/locale-view.ts';
@@ -20,6 +21,7 @@ export interface SessionSummary {
   /** Null without a second factor. */
   backupCodesRemaining: number | null;
   cafe: CafeSetting;
+  restaurant?: RestaurantSetting;
   tips?: { enabled: true };
   serials?: { enabled: true };
   outlet?: { kind: 'warehouse' };
@@ -33,6 +35,7 @@ export function sessionSummary(till: Till, session: SessionDescription): Session
   const { engine, config, storeName, brand } = till;
   const { tenantId, registerId } = config;
   const { staffId, mfaEnrolled } = session;
+  const restaurant = engine.getRestaurantSetting(tenantId);
   return {
     staff: signedInStaff(session),
     store: { name: storeName },
@@ -42,6 +45,7 @@ export function sessionSummary(till: Till, session: SessionDescription): Session
     shift: engine.getOpenShift(tenantId, registerId),
     backupCodesRemaining: mfaEnrolled ? engine.countRemainingBackupCodes(staffId, tenantId) : null,
     cafe: engine.getCafeSetting(tenantId),
+    ...(restaurant.enabled && { restaurant }),
     ...(engine.getTipSetting(tenantId).enabled && { tips: { enabled: true } }),
     ...(engine.usesSerials(tenantId) && { serials: { enabled: true } }),
     ...(engine.getOutletKind(tenantId) === 'warehouse' && { outlet: { kind: 'warehouse' } }),

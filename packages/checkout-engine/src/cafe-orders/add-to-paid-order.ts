@@ -5,7 +5,13 @@ import { assertCafeEnabled } from '../cafe/pack-switch.ts';
 import type { EngineContext } from '../context-types.ts';
 import { CafeOrderAdditionRefusedError } from '../order-book/order-errors.ts';
 import { recordRevision } from '../order-book/order-events.ts';
-import { type CafeOrder, currentRevisionOf, loadOrder, type OrderLineInput, type OrderRevision } from '../order-book/order-records.ts';
+import {
+  type CafeOrder,
+  currentRevisionOf,
+  loadOrder,
+  type OrderLineInput,
+  type OrderRevision,
+} from '../order-book/order-records.ts';
 import { assertAtRevision } from '../order-book/order-rules.ts';
 import { orderSaleIds } from '../order-book/order-sales.ts';
 import { appendRevision, type NewRevision } from '../order-book/order-writes.ts';
@@ -13,11 +19,11 @@ import type { Sale } from '../sales/sale-types.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { stripCourses } from '../tables/courses.ts';
-import { tellKitchen } from './check-tickets.ts';
 import { admitPayment, type PaymentKey, stampOfSale } from './order-payment.ts';
 import { defaultStationOf } from './order-request.ts';
 import { resultFor } from './order-write.ts';
 import { assignCafeLineIds, buildRevisionLines, totalOf } from './revision-lines.ts';
+import { tellKitchen } from './tell-kitchen.ts';
 
 // More for an order that is paid already: a sale of its own, under the order's number.
 
@@ -41,7 +47,12 @@ export function prepareAddition(db: Db, request: SaleRequest, asked: CafeAdditio
   const { tenantId, registerId } = request.scope;
   const { orderId, baseRevision } = asked;
   assertPlainAddition(request, asked);
-  const { key } = admitPayment(db, request, { operation: 'add', orderId, requestId, body: { lines, baseRevision } });
+  const { key } = admitPayment(db, request, {
+    operation: 'add',
+    orderId,
+    requestId,
+    body: { lines, baseRevision },
+  });
   assertCafeEnabled(db, tenantId);
   const defaultStation = defaultStationOf(asked.defaultStation);
 
@@ -50,8 +61,13 @@ export function prepareAddition(db: Db, request: SaleRequest, asked: CafeAdditio
   if (order.registerId !== registerId && !order.takenOverAt) {
     throw new CafeOrderAdditionRefusedError(orderId, 'other_register');
   }
-  const firstSale = db.get<{ businessDate: string; orderMode: OrderMode | null }>(FIRST_SALE, order.saleId, tenantId);
-  if (firstSale?.businessDate !== request.businessDate) throw new CafeOrderAdditionRefusedError(orderId, 'other_day');
+  const firstSale = db.get<{ businessDate: string; orderMode: OrderMode | null }>(
+    FIRST_SALE,
+    order.saleId,
+    tenantId,
+  );
+  if (firstSale?.businessDate !== request.businessDate)
+    throw new CafeOrderAdditionRefusedError(orderId, 'other_day');
   assertAtRevision(order, baseRevision);
 
   return {
@@ -59,7 +75,9 @@ export function prepareAddition(db: Db, request: SaleRequest, asked: CafeAdditio
     order,
     base: currentRevisionOf(db, order),
     // What a table orders after paying is served at once.
-    lines: assignCafeLineIds(order.tableId ? lines.map((line) => ({ ...line, course: 0 })) : stripCourses(lines)),
+    lines: assignCafeLineIds(
+      order.tableId ? lines.map((line) => ({ ...line, course: 0 })) : stripCourses(lines),
+    ),
     defaultStation,
     orderMode: firstSale.orderMode ?? order.mode,
     saleSeq: orderSaleIds(db, tenantId, orderId).length + 1,
@@ -70,7 +88,8 @@ function assertPlainAddition(request: SaleRequest, asked: CafeAdditionRequest): 
   if (request.cafeOrder || request.cafeOrderId) {
     throw new RangeError('a checkout either creates, pays or adds to a café order — not two of them');
   }
-  if (request.draftId) throw new RangeError('an addition to a paid café order does not close a parked basket');
+  if (request.draftId)
+    throw new RangeError('an addition to a paid café order does not close a parked basket');
   if (request.lines.length === 0) throw new RangeError('an addition needs at least one line');
   if (!isFilledText(asked.orderId)) throw new RangeError('cafeAddition.orderId is required');
 }
@@ -89,7 +108,10 @@ export function assertAdditionOpenInTx(db: Db, plan: AdditionPlan): void {
 const BACK_ON_THE_COUNTER = `UPDATE cafe_order SET handed_over_at = NULL, handed_over_by_staff_id = NULL
   WHERE order_id = ? AND handed_over_at IS NOT NULL`;
 
-export function finishAdditionInTx(ctx: EngineContext, { plan, sale }: { plan: AdditionPlan; sale: Sale }): void {
+export function finishAdditionInTx(
+  ctx: EngineContext,
+  { plan, sale }: { plan: AdditionPlan; sale: Sale },
+): void {
   const { db } = ctx;
   const { order, base, defaultStation, saleSeq } = plan;
   const { tenantId, orderId } = order;

@@ -8,11 +8,11 @@ import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { assertOwnCheck } from '../tables/own-tables.ts';
 import { voidedLines } from '../tables/void-reasons.ts';
-import { tellKitchen } from './check-tickets.ts';
 import { admitOrderRequest, type OrderRequest } from './order-request.ts';
 import { type OrderWrite, resultFor } from './order-write.ts';
 import { auditVoidedLines, writeKitchenCancelWaste } from './removed-lines.ts';
 import { totalOf } from './revision-lines.ts';
+import { tellKitchen } from './tell-kitchen.ts';
 
 export interface CancelOrder extends OrderRequest {
   orderId: string;
@@ -54,7 +54,11 @@ export function cancelOrder(ctx: EngineContext, p: CancelOrder): OrderWrite {
     const removal = { order, device, written };
     writeKitchenCancelWaste(ctx, removal, before);
     if (order.tableId) {
-      auditVoidedLines(ctx, removal, { reason: { text: reason }, lines: voidedLines(before, []), cancelled: true });
+      auditVoidedLines(ctx, removal, {
+        reason: { text: reason },
+        lines: voidedLines(before, []),
+        cancelled: true,
+      });
     }
 
     const result = resultFor(db, tenantId, orderId, written.revision);

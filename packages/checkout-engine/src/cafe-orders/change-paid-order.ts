@@ -1,31 +1,52 @@
+import { lineCourse } from '@kavru/domain/table-service';
 import { sumOf } from '../amounts.ts';
 import { expandOptionIds } from '../basket/option-keys.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext } from '../context-types.ts';
 import { quantityOf } from '../kitchen/tickets/ticket-lines.ts';
-import { CafeLineIdUnknownError, CafeOrderNoChangeError, CafeOrderPaidChangeNeedsRefundError, type PaidChange } from '../order-book/order-errors.ts';
+import {
+  CafeLineIdUnknownError,
+  CafeOrderNoChangeError,
+  CafeOrderPaidChangeNeedsRefundError,
+  type PaidChange,
+} from '../order-book/order-errors.ts';
 import { recordRevision } from '../order-book/order-events.ts';
-import { type CafeOrder, currentRevisionOf, type OrderLineInput, type RevisionLine } from '../order-book/order-records.ts';
+import {
+  type CafeOrder,
+  currentRevisionOf,
+  type OrderLineInput,
+  type RevisionLine,
+  revisionsOfOrder,
+} from '../order-book/order-records.ts';
 import { assertAtRevision, requireReason } from '../order-book/order-rules.ts';
 import { orderSaleIds } from '../order-book/order-sales.ts';
 import { appendRevision, type NewRevision } from '../order-book/order-writes.ts';
 import { CafeLineIdDuplicateError, optionDelta } from '../pricing/cafe/pricing-plan.ts';
-import { adjustPaidRecipeInTx } from '../recipes/paid-edits.ts';
+import { adjustPaidRecipeInTx } from '../recipes/paid-edit.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
-import { lineCourse } from '../tables/courses.ts';
-import { tellKitchen } from './check-tickets.ts';
-import { type AdmittedRequest, assertOrderLines, defaultStationOf, requireShiftToSend } from './order-request.ts';
+import {
+  type AdmittedRequest,
+  assertOrderLines,
+  defaultStationOf,
+  requireShiftToSend,
+} from './order-request.ts';
 import { resultFor } from './order-write.ts';
-import { headingOf, linesEverOrdered, type RevisedOrder, type ReviseOrder } from './revise-request.ts';
+import { headingOf, type RevisedOrder, type ReviseOrder } from './revise-request.ts';
 import { linesById, priceRevision, sameForKitchen } from './revision-lines.ts';
+import { tellKitchen } from './tell-kitchen.ts';
 
 /**
  * Changes what the kitchen makes of a paid order, and nothing of what was paid: notes, mode, label, and options for
  * others of the same price. Inside the caller's transaction.
  */
-export function revisePaidOrder(ctx: EngineContext, p: ReviseOrder, order: CafeOrder, request: AdmittedRequest): RevisedOrder {
+export function revisePaidOrder(
+  ctx: EngineContext,
+  p: ReviseOrder,
+  order: CafeOrder,
+  request: AdmittedRequest,
+): RevisedOrder {
   const { db } = ctx;
   const { device, at, stamp } = request;
   const { tenantId, deviceId, outletId } = device;
@@ -42,14 +63,29 @@ export function revisePaidOrder(ctx: EngineContext, p: ReviseOrder, order: CafeO
   // Priced only to check the options against the menu, so a line on the house may change like any other.
   const previous = paid.map(({ comp: _comp, ...line }) => line);
   const { businessDate } = stamp;
-  const priced = priceRevision(db, { tenantId, outletId, at, businessDate, inputs, defaultStation, previous });
+  const priced = priceRevision(db, {
+    tenantId,
+    outletId,
+    at,
+    businessDate,
+    inputs,
+    defaultStation,
+    previous,
+  });
   const lines = withMoneyAsPaid(db, order, paid, priced.lines);
   if (heading.mode === order.mode && heading.label === order.label && sameForKitchen(paid, lines)) {
     throw new CafeOrderNoChangeError(orderId);
   }
 
   const content = { lines, pricedBasket, total, ...heading };
-  const written: NewRevision = { ...stamp, ...content, orderId, revision: revision + 1, kind: 'modified', reason };
+  const written: NewRevision = {
+    ...stamp,
+    ...content,
+    orderId,
+    revision: revision + 1,
+    kind: 'modified',
+    reason,
+  };
   appendRevision(db, written);
   tellKitchen(db, order, written);
   rebalanceIngredients(db, written);
@@ -61,7 +97,12 @@ export function revisePaidOrder(ctx: EngineContext, p: ReviseOrder, order: CafeO
 }
 
 /** Refuses lines that are not exactly those that were paid. */
-function paidInputs(db: Db, order: CafeOrder, paid: readonly RevisionLine[], lines: readonly SaleLineRequest[]): OrderLineInput[] {
+function paidInputs(
+  db: Db,
+  order: CafeOrder,
+  paid: readonly RevisionLine[],
+  lines: readonly SaleLineRequest[],
+): OrderLineInput[] {
   const { orderId } = order;
   const paidById = linesById(paid);
   const seen = new Set<string>();
@@ -72,7 +113,8 @@ function paidInputs(db: Db, order: CafeOrder, paid: readonly RevisionLine[], lin
     seen.add(cafeLineId);
     const asPaid = paidById.get(cafeLineId);
     if (!asPaid) {
-      if (!linesEverOrdered(db, order).has(cafeLineId)) throw new CafeLineIdUnknownError(cafeLineId);
+      const everOrdered = linesById(revisionsOfOrder(db, orderId).flatMap((earlier) => earlier.lines));
+      if (!everOrdered.has(cafeLineId)) throw new CafeLineIdUnknownError(cafeLineId);
       throw new CafeOrderPaidChangeNeedsRefundError(orderId, 'lines', index);
     }
     const change = changeOfMoney(asPaid.input, line);
@@ -90,9 +132,18 @@ function changeOfMoney(paid: SaleLineRequest, line: SaleLineRequest): PaidChange
   return place.every((part) => line.combo?.[part] === paid.combo?.[part]) ? null : 'combo';
 }
 
-function withMoneyAsPaid(db: Db, order: CafeOrder, paid: readonly RevisionLine[], lines: readonly RevisionLine[]): RevisionLine[] {
+function withMoneyAsPaid(
+  db: Db,
+  order: CafeOrder,
+  paid: readonly RevisionLine[],
+  lines: readonly RevisionLine[],
+): RevisionLine[] {
   const scale = moneyScaleIn(db, order.tenantId);
-  const optionsPrice = (line: RevisionLine) => sumOf(line.modifiers.map((option) => optionDelta(option, scale)), scale);
+  const optionsPrice = (line: RevisionLine) =>
+    sumOf(
+      line.modifiers.map((option) => optionDelta(option, scale)),
+      scale,
+    );
   const paidById = linesById(paid);
   return lines.map((line, index) => {
     const asPaid = paidById.get(line.input.cafeLineId)!;
@@ -104,8 +155,15 @@ function withMoneyAsPaid(db: Db, order: CafeOrder, paid: readonly RevisionLine[]
 }
 
 /** Oat milk in place of cow's milk costs the same, and comes out of another carton. */
-function rebalanceIngredients(db: Db, { tenantId, orderId, staffId, createdAt: at, ...written }: NewRevision): void {
+function rebalanceIngredients(
+  db: Db,
+  { tenantId, orderId, staffId, createdAt: at, ...written }: NewRevision,
+): void {
   if (!getCafeSetting(db, tenantId).enabled) return;
-  const lines = written.lines.map(({ input }) => ({ cafeLineId: input.cafeLineId, optionIds: expandOptionIds(input.modifiers) }));
-  for (const saleId of orderSaleIds(db, tenantId, orderId)) adjustPaidRecipeInTx(db, { tenantId, saleId, staffId, at, lines });
+  const lines = written.lines.map(({ input }) => ({
+    cafeLineId: input.cafeLineId,
+    optionIds: expandOptionIds(input.modifiers),
+  }));
+  for (const saleId of orderSaleIds(db, tenantId, orderId))
+    adjustPaidRecipeInTx(db, { tenantId, saleId, staffId, at, lines });
 }

@@ -6,7 +6,7 @@ import { listOrders, type OrderListOptions } from '../order-book/order-list.ts';
 import { type CafeOrder, findOrder, revisionsOfOrder } from '../order-book/order-records.ts';
 import { cafeOrderSales } from '../order-book/order-sales.ts';
 import type { Db } from '../store/db.ts';
-import { checkCourses } from '../tables/courses.ts';
+import { checkCourses } from '../tables/course-fires.ts';
 import { payableOf, withPayable } from './payable.ts';
 import { type KitchenReach, refundPreparedDefaults } from './prepared-quantities.ts';
 
@@ -18,7 +18,9 @@ export function getCafeOrder(ctx: KitchenReach, tenantId: string, orderId: strin
   const { db } = ctx;
   const order = findOrder(db, tenantId, orderId);
   if (!order) return null;
-  const revisions = revisionsOfOrder(db, orderId).map((revision) => withPayable(db, { order, revision }).revision);
+  const revisions = revisionsOfOrder(db, orderId).map(
+    (revision) => withPayable(db, { order, revision }).revision,
+  );
   const preparedDefault = refundPreparedDefaults(ctx, order);
   return {
     order,
@@ -43,8 +45,8 @@ function whereaboutsOf(db: Db, tenantId: string, orders: readonly CafeOrder[]) {
   const kitchen = orderKitchenFor(db, tenantId, orderIds);
   const counter = orderCounterFor(db, tenantId, orderIds);
   return ({ orderId, replicaOf }: CafeOrder) => ({
-    kitchenStatus: kitchen.get(orderId)?.kitchenStatus ?? [],
-    kitchenReady: kitchen.get(orderId)?.kitchenReady ?? false,
+    kitchenStatus: kitchen.get(orderId)?.status ?? [],
+    kitchenReady: kitchen.get(orderId)?.ready ?? false,
     handedOverAt: counter.get(orderId)?.handedOverAt ?? null,
     notifyPhoneMasked: counter.get(orderId)?.notifyPhoneMasked ?? null,
     ...(replicaOf !== undefined && { holderPrefix: holderPrefix(db, tenantId, replicaOf) }),

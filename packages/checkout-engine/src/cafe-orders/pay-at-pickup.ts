@@ -2,7 +2,14 @@ import type { SaleRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
 import { CafeOrderLinesNotAllowedError } from '../order-book/order-errors.ts';
 import { recordRevision } from '../order-book/order-events.ts';
-import { type CafeOrder, currentRevisionOf, loadOrder, type OrderLineInput, type OrderRevision, pricingInputs } from '../order-book/order-records.ts';
+import {
+  type CafeOrder,
+  currentRevisionOf,
+  loadOrder,
+  type OrderLineInput,
+  type OrderRevision,
+  pricingInputs,
+} from '../order-book/order-records.ts';
 import { assertHeldHere, assertOpenAt } from '../order-book/order-rules.ts';
 import { appendRevision } from '../order-book/order-writes.ts';
 import type { Sale } from '../sales/sale-types.ts';
@@ -24,13 +31,20 @@ export function preparePickup(db: Db, request: SaleRequest, orderId: string): Pi
   const { checkoutId: requestId, cafeOrderRevision } = request;
   if (request.lines.length > 0) throw new CafeOrderLinesNotAllowedError();
   if (request.cafeOrder) {
-    throw new RangeError('a checkout either creates a café order (cafeOrder) or pays one (cafeOrderId), not both');
+    throw new RangeError(
+      'a checkout either creates a café order (cafeOrder) or pays one (cafeOrderId), not both',
+    );
   }
   if (request.draftId) throw new RangeError('paying an open café order does not close a parked basket');
   if (typeof cafeOrderRevision !== 'number' || !Number.isInteger(cafeOrderRevision)) {
     throw new RangeError("cafeOrderRevision must be the order's current revision number");
   }
-  const { key } = admitPayment(db, request, { operation: 'pay', orderId, requestId, body: { cafeOrderRevision } });
+  const { key } = admitPayment(db, request, {
+    operation: 'pay',
+    orderId,
+    requestId,
+    body: { cafeOrderRevision },
+  });
   const order = orderOpenHere(db, key.tenantId, orderId, cafeOrderRevision);
   const revision = currentRevisionOf(db, order);
   return { key, order, revision, lines: pricingInputs(revision.lines) };

@@ -14,11 +14,11 @@ import type { Sale } from '../sales/sale-types.ts';
 import { getOpenShiftId } from '../shifts/open-shift.ts';
 import type { Db } from '../store/db.ts';
 import { stripCourses } from '../tables/courses.ts';
-import { tellKitchen } from './check-tickets.ts';
 import { admitPayment, type PaymentKey, stampOfSale } from './order-payment.ts';
 import { defaultStationOf } from './order-request.ts';
 import { resultFor } from './order-write.ts';
 import { assignCafeLineIds, buildRevisionLines, pricedBasketOf } from './revision-lines.ts';
+import { tellKitchen } from './tell-kitchen.ts';
 
 // An order that is paid as it is made.
 
@@ -30,13 +30,22 @@ export interface PayNowPlan {
   lines: OrderLineInput[];
 }
 
-export function preparePayNow(db: Db, request: SaleRequest, asked: CafeOrderRequest): PayNowPlan | { existingSaleId: string } {
+export function preparePayNow(
+  db: Db,
+  request: SaleRequest,
+  asked: CafeOrderRequest,
+): PayNowPlan | { existingSaleId: string } {
   const { scope, deviceId, lines, draftId = null } = request;
   const { tenantId } = scope;
   const { requestId, mode, label = null } = asked;
   assertRequestId(requestId);
   const body = { lines, draftId, mode, label };
-  const { key, earlier } = admitPayment(db, request, { operation: 'pay_now', orderId: null, requestId, body });
+  const { key, earlier } = admitPayment(db, request, {
+    operation: 'pay_now',
+    orderId: null,
+    requestId,
+    body,
+  });
   if (earlier) return { existingSaleId: loadOrder(db, tenantId, earlier.orderId).saleId! };
 
   assertCafeEnabled(db, tenantId);
@@ -61,7 +70,12 @@ export function allocatePayNowInTx(
 
 export function finishPayNowInTx(
   ctx: EngineContext,
-  { plan, orderId, orderNumber, sale }: { plan: PayNowPlan; orderId: string; orderNumber: number; sale: Sale },
+  {
+    plan,
+    orderId,
+    orderNumber,
+    sale,
+  }: { plan: PayNowPlan; orderId: string; orderNumber: number; sale: Sale },
 ): void {
   const { db } = ctx;
   const { mode, label, defaultStation } = plan;

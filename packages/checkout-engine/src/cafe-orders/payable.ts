@@ -24,7 +24,10 @@ export function payableOf(db: Db, order: CafeOrder): { payable?: string | null }
 }
 
 /** Only the current revision of an open order has a price to pay. */
-export function withPayable<Result extends { order: CafeOrder; revision: OrderRevision }>(db: Db, result: Result): Result {
+export function withPayable<Result extends { order: CafeOrder; revision: OrderRevision }>(
+  db: Db,
+  result: Result,
+): Result {
   const { order, revision } = result;
   if (revision.revision !== order.currentRevision) return result;
   return { ...result, revision: { ...revision, ...payableOf(db, order) } };

@@ -1,11 +1,12 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { atLeastZero, smallerOf } from '../amounts.ts';
+import type { EngineContext } from '../context-types.ts';
 import { effectiveKitchenRoute } from '../kitchen/routing/station-routes.ts';
 import { deliveredQuantities } from '../kitchen/tickets/made-quantities.ts';
-import { quantityOf } from '../kitchen/tickets/ticket-lines.ts';
+import { NO_QUANTITY, quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import { type CafeOrder, currentRevisionOf, type RevisionLine } from '../order-book/order-records.ts';
 import { orderSaleIds } from '../order-book/order-sales.ts';
-import { alreadyWrittenOff } from '../recipes/kitchen-waste.ts';
+import { alreadyWrittenOff } from '../recipes/losses/kitchen-waste.ts';
 import { getSaleLineRecipe } from '../recipes/sale-recipes.ts';
 import { saleLineAllowances } from '../returns/returned-lines.ts';
 import type { Db } from '../store/db.ts';
@@ -13,22 +14,18 @@ import { linesById } from './revision-lines.ts';
 
 // The ingredients of a dish that is taken back are lost when it was made, and still in stock when it was not.
 
-export interface KitchenReach {
-  db: Db;
-  /** Absent where nobody knows the printers: then every station counts as having one. */
-  kitchenPrinterProbe?: ((tenantId: string, station: string) => boolean) | undefined;
-}
+/** Where nobody knows the printers, every station counts as having one. */
+export type KitchenReach = Pick<EngineContext, 'db' | 'kitchenPrinterConfigured'>;
 
-/** For each of these lines: how much the kitchen may have made and no waste document has counted yet. */
+/** For each line of an order: how much the kitchen may have made and no waste document has counted yet. */
 export function madeAndNotWrittenOff(
   db: Db,
   { tenantId, orderId }: CafeOrder,
-  lines: readonly RevisionLine[],
 ): (cafeLineId: string) => Fixed {
   const made = deliveredQuantities(db, tenantId, orderId);
-  const writtenOff = alreadyWrittenOff(db, tenantId, orderId, [...linesById(lines).keys()]);
+  const writtenOff = alreadyWrittenOff(db, orderId);
   return (cafeLineId) =>
-    atLeastZero(quantityOf(made.get(cafeLineId) ?? '0').sub(quantityOf(writtenOff.get(cafeLineId) ?? '0')));
+    atLeastZero(quantityOf(made.get(cafeLineId) ?? '0').sub(writtenOff.get(cafeLineId) ?? NO_QUANTITY));
 }
 
 /** For each of the order's lines: how much of a quantity that comes back counts as made, unless the cashier knows better. */
@@ -37,7 +34,7 @@ export function preparedQuantities(
   order: CafeOrder,
   lines: readonly RevisionLine[],
 ): (cafeLineId: string, quantity: Fixed) => Fixed {
-  const madeOf = madeAndNotWrittenOff(reach.db, order, lines);
+  const madeOf = madeAndNotWrittenOff(reach.db, order);
   const byId = linesById(lines);
   return (cafeLineId, quantity) => {
     const station = byId.get(cafeLineId)?.station;
@@ -46,22 +43,36 @@ export function preparedQuantities(
   };
 }
 
-function takesTickets({ db, kitchenPrinterProbe }: KitchenReach, tenantId: string, station: string): boolean {
+function takesTickets(
+  { db, kitchenPrinterConfigured }: KitchenReach,
+  tenantId: string,
+  station: string,
+): boolean {
   if (station === 'none') return false;
   const route = effectiveKitchenRoute(db, tenantId, station);
-  return route === 'screen' || route === 'both' || (kitchenPrinterProbe?.(tenantId, station) ?? true);
+  return route === 'screen' || route === 'both' || (kitchenPrinterConfigured?.(tenantId, station) ?? true);
 }
 
 /** What the refund dialog proposes for each line that was sold by a recipe: made or not. Null without such a line. */
-export function refundPreparedDefaults(reach: KitchenReach, order: CafeOrder): Record<string, boolean> | null {
+export function refundPreparedDefaults(
+  reach: KitchenReach,
+  order: CafeOrder,
+): Record<string, boolean> | null {
   const { db } = reach;
   if (order.status !== 'paid') return null;
-  const sold = orderSaleIds(db, order.tenantId, order.orderId).flatMap((saleId) => saleLineAllowances(db, saleId));
-  const byRecipe = new Set(sold.filter((line) => getSaleLineRecipe(db, line.lineId)).map((line) => line.cafeLineId));
+  const sold = orderSaleIds(db, order.tenantId, order.orderId).flatMap((saleId) =>
+    saleLineAllowances(db, saleId),
+  );
+  const byRecipe = new Set(
+    sold.filter((line) => getSaleLineRecipe(db, line.lineId)).map((line) => line.cafeLineId),
+  );
   const dishes = currentRevisionOf(db, order).lines.filter(({ input }) => byRecipe.has(input.cafeLineId));
   if (dishes.length === 0) return null;
   const preparedOf = preparedQuantities(reach, order, dishes);
   return Object.fromEntries(
-    dishes.map(({ input }) => [input.cafeLineId, !preparedOf(input.cafeLineId, quantityOf(input.quantity)).isZero()]),
+    dishes.map(({ input }) => [
+      input.cafeLineId,
+      !preparedOf(input.cafeLineId, quantityOf(input.quantity)).isZero(),
+    ]),
   );
 }

@@ -5,7 +5,12 @@ import type { Actor, EngineContext } from '../context-types.ts';
 import { deviceAtEpoch } from '../devices/identity.ts';
 import { NO_QUANTITY, qtyText, quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import { recordRevision } from '../order-book/order-events.ts';
-import { type CafeOrder, currentRevisionOf, type OrderRevision, type RevisionLine } from '../order-book/order-records.ts';
+import {
+  type CafeOrder,
+  currentRevisionOf,
+  type OrderRevision,
+  type RevisionLine,
+} from '../order-book/order-records.ts';
 import { orderSaleIds } from '../order-book/order-sales.ts';
 import { appendRevision, type NewRevision } from '../order-book/order-writes.ts';
 import { assertRequestId } from '../order-book/request-hash.ts';
@@ -17,21 +22,26 @@ import { saleLineAllowances } from '../returns/returned-lines.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { tellKitchen } from './check-tickets.ts';
 import { type AdmittedRequest, admitOrderRequest } from './order-request.ts';
 import { type OrderWrite, resultFor } from './order-write.ts';
-import { type KitchenReach, preparedQuantities } from './prepared-quantities.ts';
-import { hasSomethingLeft, planRefund, type RefundOrder, type RefundPlan, returnRequestOf, saidToBeMade } from './refund-plan.ts';
+import { preparedQuantities } from './prepared-quantities.ts';
+import {
+  hasSomethingLeft,
+  planRefund,
+  type RefundOrder,
+  type RefundPlan,
+  returnRequestOf,
+  saidToBeMade,
+} from './refund-plan.ts';
 import { type RevisionContent, totalOf } from './revision-lines.ts';
-
-export type RefundContext = EngineContext & KitchenReach;
+import { tellKitchen } from './tell-kitchen.ts';
 
 export interface RefundedOrder extends OrderWrite {
   return: Return;
 }
 
 /** Pays back some or all of one sale of a paid order. An order of which nothing is left is cancelled. */
-export function refundOrder(ctx: RefundContext, p: RefundOrder): RefundedOrder {
+export function refundOrder(ctx: EngineContext, p: RefundOrder): RefundedOrder {
   const { db } = ctx;
   const { orderId, lines, reason = null, reasonCode = null, refundMethod = null, baseRevision } = p;
   const given = { saleId: p.saleId ?? undefined, preparedOverride: p.preparedOverride ?? undefined };
@@ -47,11 +57,18 @@ export function refundOrder(ctx: RefundContext, p: RefundOrder): RefundedOrder {
 }
 
 /** The return that a refund would post, for a manager to approve. */
-export function cafeRefundApprovalRequest(ctx: EngineContext, p: RefundOrder): Omit<ReturnRequest, 'sessionId' | 'approvalId'> {
+export function cafeRefundApprovalRequest(
+  ctx: EngineContext,
+  p: RefundOrder,
+): Omit<ReturnRequest, 'sessionId' | 'approvalId'> {
   const device = deviceAtEpoch(ctx.db, p.deviceId, p.tenantId, p.deviceEpoch);
   ctx.auth(p.sessionId, p.tenantId, p.deviceId);
   assertRequestId(p.requestId);
-  const { sessionId: _sessionId, approvalId: _approvalId, ...request } = planRefund(ctx.db, p, device).request;
+  const {
+    sessionId: _sessionId,
+    approvalId: _approvalId,
+    ...request
+  } = planRefund(ctx.db, p, device).request;
   return request;
 }
 
@@ -63,7 +80,12 @@ function authorityFor(db: Db, request: ReturnRequest, actor: Actor): ReturnAutho
  * Whoever asks again proves the same right as the first time. That is done for the return as it was posted: planning
  * it again would find nothing left.
  */
-function repeatRefund(db: Db, p: RefundOrder, { device, actor }: AdmittedRequest, revision: number): RefundedOrder {
+function repeatRefund(
+  db: Db,
+  p: RefundOrder,
+  { device, actor }: AdmittedRequest,
+  revision: number,
+): RefundedOrder {
   const result = resultFor(db, p.tenantId, p.orderId, revision);
   const posted = repeatReturn(db, p.tenantId, result.revision.returnId!)!;
   const { originalSaleId: saleId, reason } = posted;
@@ -79,7 +101,7 @@ function repeatRefund(db: Db, p: RefundOrder, { device, actor }: AdmittedRequest
 }
 
 function refundInTx(
-  ctx: RefundContext,
+  ctx: EngineContext,
   p: RefundOrder,
   { plan, authority, admitted }: { plan: RefundPlan; authority: ReturnAuthority; admitted: AdmittedRequest },
 ): RefundedOrder {
@@ -112,13 +134,25 @@ function refundInTx(
   const result = resultFor(db, tenantId, orderId, written.revision);
   const { creditNoteNumber, refundTotal, refundCash, refundToCredit } = posted;
   const money = { creditNoteNumber, refundTotal, refundCash, refundToCredit };
-  const detail = { reason, saleId, returnId, ...money, cancelled, ...(approvalId && { requestedBy, approvalId }) };
+  const detail = {
+    reason,
+    saleId,
+    returnId,
+    ...money,
+    cancelled,
+    ...(approvalId && { requestedBy, approvalId }),
+  };
   recordRevision(ctx, { deviceId, result, action: 'cafe_order.refunded', detail });
   return { ...result, return: posted };
 }
 
 /** How much the kitchen had made of each returned line that was sold by a recipe. */
-function refundRecipeInput(ctx: RefundContext, p: RefundOrder, plan: RefundPlan, ordered: readonly RevisionLine[]): CafeRefund {
+function refundRecipeInput(
+  ctx: EngineContext,
+  p: RefundOrder,
+  plan: RefundPlan,
+  ordered: readonly RevisionLine[],
+): CafeRefund {
   const preparedOf = preparedQuantities(ctx, plan.order, ordered);
   const dishes = plan.lines
     .filter((line) => getSaleLineRecipe(ctx.db, line.originalLineId))
@@ -132,7 +166,11 @@ function refundRecipeInput(ctx: RefundContext, p: RefundOrder, plan: RefundPlan,
 }
 
 /** The order after the return, by what can still be refunded of all its sales. */
-function whatIsLeft(db: Db, { tenantId, orderId }: CafeOrder, current: OrderRevision): RevisionContent & { cancelled: boolean } {
+function whatIsLeft(
+  db: Db,
+  { tenantId, orderId }: CafeOrder,
+  current: OrderRevision,
+): RevisionContent & { cancelled: boolean } {
   const scale = moneyScaleIn(db, tenantId);
   const sold = orderSaleIds(db, tenantId, orderId).flatMap((saleId) => saleLineAllowances(db, saleId));
   if (!sold.some(hasSomethingLeft)) {
@@ -149,7 +187,8 @@ function whatIsLeft(db: Db, { tenantId, orderId }: CafeOrder, current: OrderRevi
 function reducedTo(line: RevisionLine, remaining: Fixed, scale: number): RevisionLine {
   const before = quantityOf(line.input.quantity);
   if (remaining.eq(before)) return line;
-  const shareOf = (amount: string): string => storedAmount(amount, scale).mulExact(remaining).div(before, scale).toString();
+  const shareOf = (amount: string): string =>
+    storedAmount(amount, scale).mulExact(remaining).div(before, scale).toString();
   const { promotion, comboShare, lineGross } = line.priced;
   return {
     ...line,

@@ -6,11 +6,22 @@ import { QUANTITY_SCALE } from '../amounts.ts';
 import type { Device } from '../devices/identity.ts';
 import { NO_QUANTITY, quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import { businessDateNow } from '../locale/settings.ts';
-import { CafeLineIdUnknownError, CafeOrderNotPaidError, CafeOrderSaleUnknownError, CafeRefundSaleRequiredError } from '../order-book/order-errors.ts';
+import {
+  CafeLineIdUnknownError,
+  CafeOrderNotPaidError,
+  CafeOrderSaleUnknownError,
+  CafeRefundSaleRequiredError,
+} from '../order-book/order-errors.ts';
 import { type CafeOrder, loadOrder } from '../order-book/order-records.ts';
 import { assertAtRevision, assertHeldHere, requireReason } from '../order-book/order-rules.ts';
 import { orderSaleIds } from '../order-book/order-sales.ts';
-import { getSaleRowForReturn, type ReturnedSaleRow, type ReturnLineRequest, type ReturnRequest, validateReturnReason } from '../returns/return-request.ts';
+import {
+  getSaleRowForReturn,
+  type ReturnedSaleRow,
+  type ReturnLineRequest,
+  type ReturnRequest,
+  validateReturnReason,
+} from '../returns/return-request.ts';
 import { type LineAllowance, saleLineAllowances } from '../returns/returned-lines.ts';
 import { returnableSerials } from '../serials/returns.ts';
 import type { Db } from '../store/db.ts';
@@ -58,12 +69,15 @@ export function planRefund(db: Db, p: RefundOrder, device: Device): RefundPlan {
   assertPreparedOverride(p.preparedOverride);
   const reason = requireReason(p.reason);
   if (p.refundMethod != null && p.refundMethod !== 'cash') {
-    throw new RangeError("a café refund follows the return rules: the carnet part first, the rest in cash (refundMethod 'cash')");
+    throw new RangeError(
+      "a café refund follows the return rules: the carnet part first, the rest in cash (refundMethod 'cash')",
+    );
   }
   validateReturnReason(p);
   const order = loadOrder(db, tenantId, orderId);
   assertHeldHere(db, tenantId, order);
-  if (order.status !== 'paid' || order.saleId === null) throw new CafeOrderNotPaidError(orderId, order.status);
+  if (order.status !== 'paid' || order.saleId === null)
+    throw new CafeOrderNotPaidError(orderId, order.status);
   assertAtRevision(order, p.baseRevision);
 
   if (p.lines !== 'all') assertRefundLines(p.lines);
@@ -82,7 +96,8 @@ function assertPreparedOverride(override: unknown): void {
 }
 
 function assertRefundLines(lines: readonly RefundLine[]): void {
-  if (!Array.isArray(lines) || lines.length === 0) throw new RangeError("a refund needs at least one line (or 'all')");
+  if (!Array.isArray(lines) || lines.length === 0)
+    throw new RangeError("a refund needs at least one line (or 'all')");
   if (lines.some((line) => typeof line?.cafeLineId !== 'string')) {
     throw new RangeError('each refund line needs a cafeLineId and a quantity');
   }
@@ -106,7 +121,9 @@ function saleToRefund(db: Db, { tenantId, orderId, saleId, lines }: RefundOrder)
     if (!sale) throw new CafeLineIdUnknownError(cafeLineId);
     return sale;
   };
-  const [only, another] = new Set(lines === 'all' ? sales.filter(({ sold }) => sold.some(hasSomethingLeft)) : lines.map(saleOf));
+  const [only, another] = new Set(
+    lines === 'all' ? sales.filter(({ sold }) => sold.some(hasSomethingLeft)) : lines.map(saleOf),
+  );
   if (!only || another) throw new CafeRefundSaleRequiredError(orderId);
   return only.id;
 }
@@ -130,7 +147,12 @@ function refundedLine(db: Db, sold: LineAllowance, quantity: Fixed, named?: stri
   const { lineId, cafeLineId, remaining } = sold;
   const allBack = quantity.eq(quantityOf(remaining));
   const serials = allBack && !named?.length ? returnableSerials(db, lineId) : named;
-  return { cafeLineId, originalLineId: lineId, quantity: quantity.toString(), ...(serials?.length ? { serials } : {}) };
+  return {
+    cafeLineId,
+    originalLineId: lineId,
+    quantity: quantity.toString(),
+    ...(serials?.length ? { serials } : {}),
+  };
 }
 
 function refundQuantity(given: string | number): Fixed {
@@ -145,14 +167,22 @@ function refundQuantity(given: string | number): Fixed {
 }
 
 /** Undefined where the cashier said nothing. */
-export function saidToBeMade({ preparedOverride: said }: RefundOrder, cafeLineId: string | null): boolean | undefined {
+export function saidToBeMade(
+  { preparedOverride: said }: RefundOrder,
+  cafeLineId: string | null,
+): boolean | undefined {
   return said && cafeLineId !== null && Object.hasOwn(said, cafeLineId) ? said[cafeLineId] : undefined;
 }
 
 export function returnRequestOf(
   db: Db,
   p: RefundOrder,
-  { device, saleId, reason, lines }: { device: Device; saleId: string; reason: string; lines: readonly RefundedLine[] },
+  {
+    device,
+    saleId,
+    reason,
+    lines,
+  }: { device: Device; saleId: string; reason: string; lines: readonly RefundedLine[] },
 ): ReturnRequest {
   const { tenantId, legalEntityId, outletId, registerId, deviceId, deviceEpoch } = device;
   const idsOf = (made: boolean): string[] =>

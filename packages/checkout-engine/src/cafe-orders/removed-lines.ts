@@ -6,7 +6,7 @@ import type { Device } from '../devices/identity.ts';
 import { NO_QUANTITY, quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import type { CafeOrder, RevisionLine } from '../order-book/order-records.ts';
 import type { NewRevision } from '../order-book/order-writes.ts';
-import { writeKitchenWaste } from '../recipes/kitchen-waste.ts';
+import { writeKitchenWaste } from '../recipes/losses/kitchen-waste.ts';
 import { madeAndNotWrittenOff } from './prepared-quantities.ts';
 import { linesById } from './revision-lines.ts';
 
@@ -31,21 +31,36 @@ export function writeKitchenCancelWaste(
   if (!getCafeSetting(ctx.db, tenantId).enabled) return;
   const after = linesById(written.lines);
   const removed = before.flatMap(({ input }) => {
-    const quantity = quantityOf(input.quantity).sub(quantityOf(after.get(input.cafeLineId)?.input.quantity ?? '0'));
+    const quantity = quantityOf(input.quantity).sub(
+      quantityOf(after.get(input.cafeLineId)?.input.quantity ?? '0'),
+    );
     return quantity.cmp(NO_QUANTITY) > 0 ? { input, quantity } : [];
   });
   if (removed.length === 0) return;
 
-  const madeOf = madeAndNotWrittenOff(ctx.db, order, before);
+  const madeOf = madeAndNotWrittenOff(ctx.db, order);
   const lines = removed.flatMap(({ input: { cafeLineId, productId, modifiers }, quantity }) => {
     const lost = smallerOf(quantity, madeOf(cafeLineId));
-    return lost.isZero() ? [] : { cafeLineId, productId, optionIds: expandOptionIds(modifiers), quantity: lost };
+    return lost.isZero()
+      ? []
+      : { cafeLineId, productId, optionIds: expandOptionIds(modifiers), quantity: lost };
   });
   if (lines.length === 0) return;
   const { revision, staffId, businessDate, createdAt: at } = written;
   const { outletId, deviceId } = device;
   const wasteId = `kc:${orderId}:${revision}`;
-  writeKitchenWaste(ctx, { tenantId, outletId, deviceId, staffId, wasteId, orderId, orderNumber, businessDate, at, lines });
+  writeKitchenWaste(ctx, {
+    tenantId,
+    outletId,
+    deviceId,
+    staffId,
+    wasteId,
+    orderId,
+    orderNumber,
+    businessDate,
+    at,
+    lines,
+  });
 }
 
 /** The owner reads in the restaurant's report who took what off a table's check, and why. */
@@ -61,6 +76,11 @@ export function auditVoidedLines(
     action: 'restaurant.line_voided',
     subjectType: 'cafe_order',
     subjectId: order.orderId,
-    detail: { orderNumber: order.orderNumber, revision: written.revision, tableLabel: order.label, ...voided },
+    detail: {
+      orderNumber: order.orderNumber,
+      revision: written.revision,
+      tableLabel: order.label,
+      ...voided,
+    },
   });
 }

@@ -3,23 +3,43 @@ import type { SaleLineRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
 import { CafeLineIdUnknownError, CafeOrderNoChangeError } from '../order-book/order-errors.ts';
 import { recordRevision } from '../order-book/order-events.ts';
-import { type CafeOrder, currentRevisionOf, loadOrder, loadRevision, type OrderLineInput } from '../order-book/order-records.ts';
+import {
+  type CafeOrder,
+  currentRevisionOf,
+  loadOrder,
+  loadRevision,
+  type OrderLineInput,
+  revisionsOfOrder,
+} from '../order-book/order-records.ts';
 import { assertHeldHere, assertOpenAt } from '../order-book/order-rules.ts';
 import { appendRevision, type NewRevision } from '../order-book/order-writes.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { courseLines, lineCourse, stripCourses } from '../tables/courses.ts';
+import { fireOnSend } from '../tables/course-fires.ts';
+import { courseLines, sentCourses, stripCourses } from '../tables/courses.ts';
 import { VoidReasonRequiredError } from '../tables/errors.ts';
 import { assertOwnCheck } from '../tables/own-tables.ts';
 import { normaliseVoidReason, voidedLines } from '../tables/void-reasons.ts';
 import { revisePaidOrder } from './change-paid-order.ts';
-import { fireOnSend, tellKitchen } from './check-tickets.ts';
-import { type AdmittedRequest, admitOrderRequest, assertOrderLines, defaultStationOf, requireShiftToSend } from './order-request.ts';
+import {
+  type AdmittedRequest,
+  admitOrderRequest,
+  assertOrderLines,
+  defaultStationOf,
+  requireShiftToSend,
+} from './order-request.ts';
 import { resultFor } from './order-write.ts';
 import { withPayable } from './payable.ts';
 import { auditVoidedLines, writeKitchenCancelWaste } from './removed-lines.ts';
-import { headingOf, linesEverOrdered, type RevisedOrder, type ReviseOrder } from './revise-request.ts';
-import { assertDistinctLineIds, priceRevision, pricesChanged, sameForKitchen, samePrices } from './revision-lines.ts';
+import { headingOf, type RevisedOrder, type ReviseOrder } from './revise-request.ts';
+import {
+  assertDistinctLineIds,
+  priceRevision,
+  pricesChanged,
+  sameForKitchen,
+  samePrices,
+} from './revision-lines.ts';
+import { tellKitchen } from './tell-kitchen.ts';
 
 /** Gives an order its whole new content. The kitchen is told the difference. */
 export function reviseOrder(ctx: EngineContext, p: ReviseOrder): RevisedOrder {
@@ -43,7 +63,12 @@ export function reviseOrder(ctx: EngineContext, p: ReviseOrder): RevisedOrder {
   return withPayable(db, revised);
 }
 
-function reviseOpenOrder(ctx: EngineContext, p: ReviseOrder, order: CafeOrder, request: AdmittedRequest): RevisedOrder {
+function reviseOpenOrder(
+  ctx: EngineContext,
+  p: ReviseOrder,
+  order: CafeOrder,
+  request: AdmittedRequest,
+): RevisedOrder {
   const { db } = ctx;
   const { device, at, stamp } = request;
   const { tenantId, deviceId, outletId } = device;
@@ -59,18 +84,43 @@ function reviseOpenOrder(ctx: EngineContext, p: ReviseOrder, order: CafeOrder, r
   const current = currentRevisionOf(db, order);
   const previous = current.lines;
   const voided = isCheck ? voidedLines(previous, inputs) : [];
-  if (voided.length > 0 && !voidReason) throw new VoidReasonRequiredError(voided.map((line) => line.cafeLineId));
+  if (voided.length > 0 && !voidReason)
+    throw new VoidReasonRequiredError(voided.map((line) => line.cafeLineId));
 
-  const { businessDate } = stamp;
-  const content = priceRevision(db, { tenantId, outletId, at, businessDate, inputs, defaultStation, previous });
+  const { businessDate, staffId, createdAt } = stamp;
+  const content = priceRevision(db, {
+    tenantId,
+    outletId,
+    at,
+    businessDate,
+    inputs,
+    defaultStation,
+    previous,
+  });
   const sameHeading = heading.mode === order.mode && heading.label === order.label;
   if (sameHeading && sameForKitchen(previous, content.lines) && samePrices(current, content)) {
     throw new CafeOrderNoChangeError(orderId);
   }
 
-  const written: NewRevision = { ...stamp, ...content, ...heading, orderId, revision: current.revision + 1, kind: 'modified' };
+  const written: NewRevision = {
+    ...stamp,
+    ...content,
+    ...heading,
+    orderId,
+    revision: current.revision + 1,
+    kind: 'modified',
+  };
   appendRevision(db, written);
-  const restaurant = isCheck && { firedCourses: fireOnSend(db, written, { deviceId, previous }) };
+  const sent = {
+    tenantId,
+    orderId,
+    lines: content.lines,
+    before: previous,
+    staffId,
+    deviceId,
+    at: createdAt,
+  };
+  const restaurant = isCheck && { firedCourses: fireOnSend(db, sent) };
   const reason = voided.length > 0 ? voidReason : null;
   tellKitchen(db, order, written, reason);
   writeKitchenCancelWaste(ctx, { order, device, written }, previous);
@@ -86,13 +136,10 @@ function reviseOpenOrder(ctx: EngineContext, p: ReviseOrder, order: CafeOrder, r
 /** A line that was ever sent keeps its id and its course, also when it comes back after it was dropped. */
 function revisedInputs(db: Db, order: CafeOrder, lines: readonly SaleLineRequest[]): OrderLineInput[] {
   assertDistinctLineIds(lines);
-  const known = linesEverOrdered(db, order);
+  const sent = sentCourses(revisionsOfOrder(db, order.orderId));
   for (const { cafeLineId } of lines) {
-    if (cafeLineId != null && !known.has(cafeLineId)) throw new CafeLineIdUnknownError(cafeLineId);
+    if (cafeLineId != null && !sent.has(cafeLineId)) throw new CafeLineIdUnknownError(cafeLineId);
   }
-  const sentCourses = new Map([...known].map(([cafeLineId, line]) => [cafeLineId, lineCourse(line)]));
-  const inputs: readonly SaleLineRequest[] = order.tableId
-    ? courseLines(db, order.tenantId, lines, sentCourses)
-    : stripCourses(lines);
+  const inputs = order.tableId ? courseLines(db, order.tenantId, lines, sent) : stripCourses(lines);
   return inputs.map((line) => ({ ...line, cafeLineId: line.cafeLineId ?? newId() }));
 }

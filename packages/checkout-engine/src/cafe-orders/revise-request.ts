@@ -1,12 +1,10 @@
+import type { VoidReason } from '@kavru/domain/table-service';
 import type { OrderMode } from '../basket/order-modes.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
-import { type CafeOrder, type RevisionLine, revisionsOfOrder } from '../order-book/order-records.ts';
+import type { CafeOrder } from '../order-book/order-records.ts';
 import { assertMode, normaliseOrderLabel } from '../order-book/order-rules.ts';
-import type { Db } from '../store/db.ts';
-import type { VoidReason } from '../tables/void-reasons.ts';
 import type { OrderRequest } from './order-request.ts';
 import type { OrderWrite } from './order-write.ts';
-import { linesById } from './revision-lines.ts';
 
 // One request revises an open order and changes a paid one.
 
@@ -35,9 +33,4 @@ export function headingOf(order: CafeOrder, { mode, label }: ReviseOrder): Pick<
   if (order.tableId) return { mode: 'sur_place', label: order.label };
   assertMode(mode);
   return { mode, label: normaliseOrderLabel(label) };
-}
-
-/** Each as it last stood, by its id. */
-export function linesEverOrdered(db: Db, order: CafeOrder): Map<string, RevisionLine> {
-  return linesById(revisionsOfOrder(db, order.orderId).flatMap((revision) => revision.lines));
 }

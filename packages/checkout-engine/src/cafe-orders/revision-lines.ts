@@ -8,7 +8,12 @@ import { resolveStation } from '../cafe-menu/product-settings.ts';
 import { productCategoryId } from '../catalogue/product-record.ts';
 import { kitchenKey } from '../kitchen/tickets/ticket-lines.ts';
 import { CompedLineChangedError } from '../order-book/order-errors.ts';
-import { type OrderLineInput, type OrderRevision, pricingInputs, type RevisionLine } from '../order-book/order-records.ts';
+import {
+  type OrderLineInput,
+  type OrderRevision,
+  pricingInputs,
+  type RevisionLine,
+} from '../order-book/order-records.ts';
 import { lineGrossOf } from '../pricing/cafe/line-gross.ts';
 import { CafeLineIdDuplicateError } from '../pricing/cafe/pricing-plan.ts';
 import { type PricingOptions, priceBasket } from '../pricing/price-basket.ts';
@@ -70,7 +75,9 @@ export function priceRevision(db: Db, p: LinesToPrice): RevisionContent {
   });
   const { lines, total } = buildRevisionLines(db, { tenantId, inputs, priced: basket.lines, defaultStation });
   return {
-    lines: lines.map((line, index) => keepComp(line, before.get(line.input.cafeLineId), basket.lines[index]!)),
+    lines: lines.map((line, index) =>
+      keepComp(line, before.get(line.input.cafeLineId), basket.lines[index]!),
+    ),
     pricedBasket: pricedBasketOf(basket.promotionBasket),
     total,
   };
@@ -80,15 +87,25 @@ export function pricedBasketOf(
   chosen: { promotionId: string; name: string; total: Fixed | string } | null,
 ): OrderRevision['pricedBasket'] {
   return {
-    promotion: chosen && { promotionId: chosen.promotionId, discount: chosen.total.toString(), name: chosen.name },
+    promotion: chosen && {
+      promotionId: chosen.promotionId,
+      discount: chosen.total.toString(),
+      name: chosen.name,
+    },
   };
 }
 
-const IS_INCLUSIVE = 'SELECT 1 FROM tax_category WHERE tax_category_id = ? AND tenant_id = ? AND inclusive = 1';
+const IS_INCLUSIVE =
+  'SELECT 1 FROM tax_category WHERE tax_category_id = ? AND tenant_id = ? AND inclusive = 1';
 
 export function buildRevisionLines(
   db: Db,
-  p: { tenantId: string; inputs: readonly OrderLineInput[]; priced: readonly PricedLine[]; defaultStation: string },
+  p: {
+    tenantId: string;
+    inputs: readonly OrderLineInput[];
+    priced: readonly PricedLine[];
+    defaultStation: string;
+  },
 ): Pick<RevisionContent, 'lines' | 'total'> {
   const { tenantId } = p;
   const scale = moneyScaleIn(db, tenantId);
@@ -113,7 +130,11 @@ export function buildRevisionLines(
         taxRate: priced.taxRatePercent,
         taxInclusive: db.get(IS_INCLUSIVE, taxCategoryId, tenantId) !== undefined,
         promotion: promotionId
-          ? { promotionId, discount: priced.promotionDiscount ?? zero, name: priced.promotionName ?? promotionId }
+          ? {
+              promotionId,
+              discount: priced.promotionDiscount ?? zero,
+              name: priced.promotionName ?? promotionId,
+            }
           : null,
         comboShare: priced.combo ? (priced.comboShare ?? zero) : null,
         lineGross: lineGrossOf(priced, scale).toString(),
@@ -135,10 +156,17 @@ export function totalOf(lines: readonly RevisionLine[], scale: number): string {
 }
 
 /** What is on the house stays as it was offered; only what it would have cost follows the new prices. */
-export function keepComp(line: RevisionLine, previous: RevisionLine | undefined, priced: PricedLine): RevisionLine {
+export function keepComp(
+  line: RevisionLine,
+  previous: RevisionLine | undefined,
+  priced: PricedLine,
+): RevisionLine {
   if (!previous?.comp) return line;
   if (kitchenKey(line) !== kitchenKey(previous)) throw new CompedLineChangedError(line.input.cafeLineId);
-  return { ...line, comp: { ...previous.comp, originalGross: priced.discountAmount ?? line.priced.lineGross } };
+  return {
+    ...line,
+    comp: { ...previous.comp, originalGross: priced.discountAmount ?? line.priced.lineGross },
+  };
 }
 
 // Comparing two revisions
@@ -150,7 +178,10 @@ export function sameForKitchen(a: readonly RevisionLine[], b: readonly RevisionL
 
 export function samePrices(a: RevisionContent, b: RevisionContent): boolean {
   const pricesOf = ({ lines, pricedBasket }: RevisionContent): string =>
-    canonicalJson([Object.fromEntries(lines.map((line) => [line.input.cafeLineId, line.priced])), pricedBasket]);
+    canonicalJson([
+      Object.fromEntries(lines.map((line) => [line.input.cafeLineId, line.priced])),
+      pricedBasket,
+    ]);
   return pricesOf(a) === pricesOf(b);
 }
 
@@ -159,7 +190,9 @@ export function pricesChanged(previous: readonly RevisionLine[], next: readonly 
   const before = linesById(previous);
   return next.some((line) => {
     const earlier = before.get(line.input.cafeLineId);
-    return earlier && kitchenKey(earlier) === kitchenKey(line) && unitPriceKey(earlier) !== unitPriceKey(line);
+    return (
+      earlier && kitchenKey(earlier) === kitchenKey(line) && unitPriceKey(earlier) !== unitPriceKey(line)
+    );
   });
 }
 

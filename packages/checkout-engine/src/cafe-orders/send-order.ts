@@ -11,13 +11,21 @@ import { insertOrder, insertRevision, type NewRevision } from '../order-book/ord
 import { closeDraftInTx, requireOpenDraft } from '../sales/parked-baskets.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { fireOnSend } from '../tables/course-fires.ts';
 import { courseLines, stripCourses } from '../tables/courses.ts';
-import { resolveOpening } from '../tables/table-opening.ts';
-import { fireOnSend, tellKitchen } from './check-tickets.ts';
-import { type AdmittedRequest, admitOrderRequest, assertOrderLines, defaultStationOf, type OrderRequest, requireShiftToSend } from './order-request.ts';
+import { type OpeningRequest, resolveOpening } from '../tables/table-opening.ts';
+import {
+  type AdmittedRequest,
+  admitOrderRequest,
+  assertOrderLines,
+  defaultStationOf,
+  type OrderRequest,
+  requireShiftToSend,
+} from './order-request.ts';
 import { type OrderWrite, resultFor } from './order-write.ts';
 import { withPayable } from './payable.ts';
 import { assignCafeLineIds, priceRevision } from './revision-lines.ts';
+import { tellKitchen } from './tell-kitchen.ts';
 
 export interface SendOrder extends OrderRequest {
   lines: readonly SaleLineRequest[];
@@ -27,7 +35,7 @@ export interface SendOrder extends OrderRequest {
   draftId?: string | null | undefined;
   defaultStation?: string | null | undefined;
   /** Opens the check of a table. */
-  restaurant?: { tableId: string; covers?: number | null | undefined } | null | undefined;
+  restaurant?: OpeningRequest | null | undefined;
 }
 
 interface SendPlan {
@@ -50,7 +58,10 @@ export function sendOrder(ctx: EngineContext, p: SendOrder): OrderWrite {
   if (earlier) return withPayable(db, resultFor(db, p.tenantId, earlier.orderId, earlier.revision));
 
   const plan = planSend(db, p, request);
-  return withPayable(db, withTransaction(db, () => sendInTx(ctx, request, plan)));
+  return withPayable(
+    db,
+    withTransaction(db, () => sendInTx(ctx, request, plan)),
+  );
 }
 
 function planSend(db: Db, p: SendOrder, { device }: AdmittedRequest): SendPlan {
@@ -64,8 +75,16 @@ function planSend(db: Db, p: SendOrder, { device }: AdmittedRequest): SendPlan {
   const defaultStation = defaultStationOf(p.defaultStation);
   const shiftId = requireShiftToSend(db, device);
   const parkedAs = draftId ? requireOpenDraft(db, tenantId, deviceId, draftId).label : null;
-  const inputs = assignCafeLineIds(table ? courseLines(db, tenantId, lines, new Map()) : stripCourses(lines));
-  return { mode, label: label ?? draftLabelPrefill(parkedAs), table, inputs, defaultStation, shiftId, draftId };
+  const inputs = assignCafeLineIds(table ? courseLines(db, tenantId, lines) : stripCourses(lines));
+  return {
+    mode,
+    label: label ?? draftLabelPrefill(parkedAs),
+    table,
+    inputs,
+    defaultStation,
+    shiftId,
+    draftId,
+  };
 }
 
 function sendInTx(ctx: EngineContext, { device, at, stamp }: AdmittedRequest, plan: SendPlan): OrderWrite {
@@ -96,7 +115,8 @@ function sendInTx(ctx: EngineContext, { device, at, stamp }: AdmittedRequest, pl
   });
   const first: NewRevision = { ...stamp, ...content, orderId, revision: 1, kind: 'sent', mode, label };
   insertRevision(db, first);
-  const restaurant = check && { ...check, firedCourses: fireOnSend(db, first, { deviceId }) };
+  const sent = { tenantId, orderId, lines: content.lines, staffId, deviceId, at: createdAt };
+  const restaurant = check && { ...check, firedCourses: fireOnSend(db, sent) };
   tellKitchen(db, loadOrder(db, tenantId, orderId), first);
   if (draftId) closeDraftInTx(ctx, { tenantId, deviceId, draftId, staffId }, { convertedOrderId: orderId });
 

@@ -70,9 +70,8 @@ export function screensShowing(
 /** An order older than this is no longer waited for. */
 const LIVE_HORIZON_MS = 18 * 3_600_000;
 
-// The business date adds nothing to the question, but it has an index and the instant has none.
 const ORDERS_IN_THE_MAKING = `SELECT COUNT(*) AS count FROM cafe_order o
-  WHERE o.tenant_id = @tenantId AND o.business_date >= date(@since, '-2 days') AND o.created_at > @since
+  WHERE o.tenant_id = @tenantId AND o.created_at > @since
     AND o.status <> 'cancelled' AND o.handed_over_at IS NULL
     AND (SELECT t.ready_at IS NULL AND t.kind <> 'cancelled' FROM kitchen_ticket t
       WHERE t.order_id = o.order_id AND t.station = @stationId AND t.delivery <> 'superseded'

@@ -1,6 +1,15 @@
-import type { CafeAdditionRequest, CafeOrderRequest, SaleLineRequest, SaleRequest } from '../basket/requests.ts';
+import type {
+  CafeAdditionRequest,
+  CafeOrderRequest,
+  SaleLineRequest,
+  SaleRequest,
+} from '../basket/requests.ts';
 import { currentOrderPrefix } from '../cafe/order-numbers.ts';
-import { assertAdditionOpenInTx, finishAdditionInTx, prepareAddition } from '../cafe-orders/add-to-paid-order.ts';
+import {
+  assertAdditionOpenInTx,
+  finishAdditionInTx,
+  prepareAddition,
+} from '../cafe-orders/add-to-paid-order.ts';
 import { assertPickupOpenInTx, finishPickupInTx, preparePickup } from '../cafe-orders/pay-at-pickup.ts';
 import { allocatePayNowInTx, finishPayNowInTx, preparePayNow } from '../cafe-orders/pay-now.ts';
 import type { EngineContext } from '../context-types.ts';
@@ -20,7 +29,12 @@ export interface Payment {
 }
 
 /** Pays an order as it is made. Gives the id of the sale instead when this very order was paid before. */
-export function payNow(ctx: EngineContext, request: SaleRequest, asked: CafeOrderRequest, staffId: string): Payment | string {
+export function payNow(
+  ctx: EngineContext,
+  request: SaleRequest,
+  asked: CafeOrderRequest,
+  staffId: string,
+): Payment | string {
   const plan = preparePayNow(ctx.db, request, asked);
   if ('existingSaleId' in plan) return plan.existingSaleId;
   const { tenantId, registerId } = request.scope;
@@ -39,12 +53,23 @@ export function payNow(ctx: EngineContext, request: SaleRequest, asked: CafeOrde
 }
 
 /** Pays an order that was sent before, at the price that the guest was told. */
-export function payOpenOrder(ctx: EngineContext, request: SaleRequest, orderId: string, staffId: string): Payment {
+export function payOpenOrder(
+  ctx: EngineContext,
+  request: SaleRequest,
+  orderId: string,
+  staffId: string,
+): Payment {
   const plan = preparePickup(ctx.db, request, orderId);
   const { order, revision } = plan;
   const { tenantId, outletId } = request.scope;
   assertOwnCheck(ctx.db, tenantId, order, staffId);
-  assertTakenOverSnapshot(ctx.db, { order, revision, outletId, businessDate: request.businessDate, at: Date.now() });
+  assertTakenOverSnapshot(ctx.db, {
+    order,
+    revision,
+    outletId,
+    businessDate: request.businessDate,
+    at: Date.now(),
+  });
   return {
     // What this till gave on the house was allowed when it was given; what another till gave is looked at here.
     lines: order.takenOverAt ? plan.lines : revision.lines.map((line) => line.input),
@@ -59,7 +84,12 @@ export function payOpenOrder(ctx: EngineContext, request: SaleRequest, orderId: 
 }
 
 /** Sells more to an order that is paid already. */
-export function addToPaidOrder(ctx: EngineContext, request: SaleRequest, asked: CafeAdditionRequest, staffId: string): Payment {
+export function addToPaidOrder(
+  ctx: EngineContext,
+  request: SaleRequest,
+  asked: CafeAdditionRequest,
+  staffId: string,
+): Payment {
   const plan = prepareAddition(ctx.db, request, asked);
   assertOwnCheck(ctx.db, request.scope.tenantId, plan.order, staffId);
   return {

@@ -12,6 +12,7 @@ import {
   SessionInvalidError,
   TenantIsolationError,
 } from '../errors.ts';
+import { CafeOrderNotFoundError } from '../order-book/order-errors.ts';
 import { TipsDisabledError } from '../sales/tips.ts';
 
 let shop: SellingShop;
@@ -71,13 +72,13 @@ it('takes no tip in a shop that takes none', () => {
   expect(() => shop.sell(tea, [cash('11')], { tip })).toThrow(TipsDisabledError);
 });
 
-it.each<[string, Partial<SaleRequest>]>([
-  ['made and paid at once', { cafeOrder: { mode: 'emporter', requestId: 'r' } }],
-  ['sent before', { cafeOrderId: 'order', cafeOrderRevision: 1 }],
-  ['paid before', { cafeAddition: { orderId: 'order', baseRevision: 1 } }],
-])('a till that is no café takes no order %s', (_when, order) => {
+it.each<[string, Partial<SaleRequest>, new (...args: never[]) => Error]>([
+  ['made and paid at once', { cafeOrder: { mode: 'emporter', requestId: 'r' } }, CafePackDisabledError],
+  ['sent before', { cafeOrderId: 'order', cafeOrderRevision: 1, lines: [] }, CafeOrderNotFoundError],
+  ['paid before', { cafeAddition: { orderId: 'order', baseRevision: 1 } }, CafePackDisabledError],
+])('a till that is no café takes no order %s', (_when, order, refusal) => {
   const before = everyRow(shop.db);
-  expect(() => shop.sell(tea, [cash('10')], order)).toThrow(CafePackDisabledError);
+  expect(() => shop.sell(tea, [cash('10')], order)).toThrow(refusal);
   expect(() => shop.sell(tea, [cash('10')], { ...order, priceCustomerId: 'awa' })).toThrow(
     CustomerGroupPricingError,
   );

@@ -55,7 +55,9 @@ function paymentOf(ctx: EngineContext, request: SaleRequest, staffId: string): P
   const { timeZone } = getLocaleSettings(ctx.db, request.scope.tenantId);
   const dated = { ...request, businessDate: request.businessDate || businessDateIn(timeZone) };
   if (cafeAddition) return addToPaidOrder(ctx, dated, cafeAddition, staffId);
-  return cafeOrderId ? payOpenOrder(ctx, dated, cafeOrderId, staffId) : payNow(ctx, dated, cafeOrder!, staffId);
+  return cafeOrderId
+    ? payOpenOrder(ctx, dated, cafeOrderId, staffId)
+    : payNow(ctx, dated, cafeOrder!, staffId);
 }
 
 function tipOf(ctx: EngineContext, { scope, tip }: SaleRequest): ParsedTip | null {

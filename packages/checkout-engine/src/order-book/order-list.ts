@@ -29,7 +29,8 @@ const LISTED = `SELECT ${ORDER_COLUMNS},
     (SELECT COUNT(*) FROM cafe_order_revision AS r WHERE r.order_id = o.order_id AND r.operation = 'add') AS additions
   FROM cafe_order AS o WHERE tenant_id = @tenantId AND status = @status`;
 
-const OLDEST_FIRST = `${LISTED} ORDER BY created_at, order_number LIMIT @limit`;
+// Without the plus the database would walk through every order of the past, to spare itself sorting the few open ones.
+const OLDEST_FIRST = `${LISTED} ORDER BY +created_at, order_number LIMIT @limit`;
 const LAST_CHANGED_FIRST = `${LISTED} AND (@replicas OR replica_of IS NULL)
   ORDER BY updated_at DESC, created_at DESC LIMIT @limit`;
 

@@ -20,8 +20,9 @@ const EXPIRE_NOTICES = `UPDATE notification_outbox
   WHERE tenant_id = @tenantId AND status = 'pending' AND created_at < @staleBefore`;
 const FORGET_RECIPIENTS = `UPDATE notification_outbox SET recipient = NULL
   WHERE tenant_id = ? AND status <> 'pending' AND recipient IS NOT NULL`;
+// The plus leaves SQLite only the index of the orders that have a number.
 const FORGET_PHONES = `UPDATE cafe_order SET notify_phone = NULL
-  WHERE tenant_id = @tenantId AND notify_phone IS NOT NULL
+  WHERE +tenant_id = @tenantId AND notify_phone IS NOT NULL
     AND (handed_over_at IS NOT NULL OR status = 'cancelled' OR created_at < @orderedBefore OR EXISTS (
       SELECT 1 FROM notification_outbox n WHERE n.order_id = cafe_order.order_id AND n.status <> 'pending'))`;
 

@@ -1,35 +1,133 @@
+import { Fixed } from '@kavru/decimal/fixed';
 import { storedPrice } from '@kavru/domain/money';
-import { COST_SCALE } from '../amounts.ts';
+import { COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
+import {
+  componentsOf,
+  type Formula,
+  formulasOf,
+  isStale,
+  PREPARATION_DEPTH_MAX,
+  productsIn,
+} from './preparations/formula-records.ts';
+import { decimalInput } from './request-rules.ts';
+import { idList, stockItems, storedQuantity } from './stock-items.ts';
 
 /** What one unit of a product costs today, with four decimals, and where the figure comes from. */
-export type UnitCost = { cost: string; source: 'average' | 'declared' } | { cost: null; source: null };
+export type UnitCost =
+  { cost: string; source: 'average' | 'estimate' | 'declared' } | { cost: null; source: null };
+
+export type UnitCosts = ReadonlyMap<string, UnitCost>;
 
 const UNKNOWN: UnitCost = { cost: null, source: null };
 
-// The list travels as one JSON text: a statement takes only so many values. CROSS JOIN makes it lead, so that not every
-// product of the shop is held against it.
+/** Values of stock, prices before tax and margins have two decimals in every currency. */
+export const VALUE_SCALE = 2;
+
+/**
+ * The average of the goods received wins. Without one, what the shop prepares itself is estimated from its formula,
+ * and last comes the cost that somebody typed into the product's page.
+ */
+export function unitCostsFor(db: Db, tenantId: string, productIds: Iterable<string>): Map<string, UnitCost> {
+  return resolveCosts(db, tenantId, [...productIds], []);
+}
+
+export function unitCostFor(db: Db, tenantId: string, productId: string): UnitCost {
+  return costIn(unitCostsFor(db, tenantId, [productId]), productId);
+}
+
+export function costIn(costs: UnitCosts, productId: string): UnitCost {
+  return costs.get(productId) ?? UNKNOWN;
+}
+
 const COSTS = `SELECT p.product_id AS productId, v.average_cost AS average, p.cost_basis AS declared
   FROM json_each(?) id CROSS JOIN product p ON p.product_id = id.value
     LEFT JOIN product_valuation v ON v.tenant_id = p.tenant_id AND v.product_id = p.product_id
   WHERE p.tenant_id = ?`;
 
-/** The average of the goods received wins over the cost that somebody typed into the product's page. */
-export function unitCostsFor(db: Db, tenantId: string, productIds: Iterable<string>): Map<string, UnitCost> {
-  const ids = [...new Set(productIds)];
+/** `path` holds the preparations whose estimate waits for this answer. */
+function resolveCosts(
+  db: Db,
+  tenantId: string,
+  ids: readonly string[],
+  path: readonly string[],
+): Map<string, UnitCost> {
   const costs = new Map(ids.map((id) => [id, UNKNOWN]));
   const rows = db.all<{ productId: string; average: string | null; declared: string | null }>(
     COSTS,
-    JSON.stringify(ids),
+    idList(ids),
     tenantId,
   );
   for (const { productId, average, declared } of rows) costs.set(productId, costFrom(average, declared));
+
+  const open = rows.filter((row) => row.average === null && !path.includes(row.productId));
+  if (open.length === 0 || path.length >= PREPARATION_DEPTH_MAX) return costs;
+  for (const formula of soundFormulas(
+    db,
+    tenantId,
+    open.map((row) => row.productId),
+  )) {
+    const componentCosts = resolveCosts(db, tenantId, componentsOf(formula), [...path, formula.productId]);
+    const estimate = batchValue(formula, componentCosts)?.div(
+      storedQuantity(formula.yieldQuantity),
+      COST_SCALE,
+    );
+    if (estimate) costs.set(formula.productId, { cost: estimate.toString(), source: 'estimate' });
+  }
   return costs;
 }
 
 function costFrom(average: string | null, declared: string | null): UnitCost {
   if (average !== null) return { cost: storedPrice(average, COST_SCALE).toString(), source: 'average' };
-  if (declared === null || declared.trim() === '') return UNKNOWN;
-  const cost = storedPrice(declared, COST_SCALE);
-  return cost.units > 0n ? { cost: cost.toString(), source: 'declared' } : UNKNOWN;
+  // A declared cost that is no number counts as none: it must not stop the sale of every drink made with it.
+  const cost = decimalInput(declared)?.rescale(COST_SCALE);
+  return cost && !cost.isZero() ? { cost: cost.toString(), source: 'declared' } : UNKNOWN;
+}
+
+function soundFormulas(db: Db, tenantId: string, productIds: readonly string[]): Formula[] {
+  const formulas = formulasOf(db, tenantId, productIds).filter(
+    (formula) =>
+      formula.active && formula.lines.length > 0 && !storedQuantity(formula.yieldQuantity).isZero(),
+  );
+  if (formulas.length === 0) return [];
+  const items = stockItems(db, tenantId, productsIn(formulas));
+  return formulas.filter((formula) => !isStale(formula, items));
+}
+
+// What quantities are worth
+
+export interface CostedQuantity {
+  ingredientId: string;
+  quantity: Fixed;
+  unitCost: string | null;
+}
+
+export function atCosts(
+  used: readonly { ingredientId: string; quantity: Fixed }[],
+  costs: UnitCosts,
+): CostedQuantity[] {
+  return used.map(({ ingredientId, quantity }) => ({
+    ingredientId,
+    quantity,
+    unitCost: costIn(costs, ingredientId).cost,
+  }));
+}
+
+/** Exact, for the caller to round once. Null as soon as one cost is unknown. */
+export function worthOf(rows: readonly Pick<CostedQuantity, 'quantity' | 'unitCost'>[]): Fixed | null {
+  let sum = Fixed.zero(QUANTITY_SCALE + COST_SCALE);
+  for (const { quantity, unitCost } of rows) {
+    if (unitCost === null) return null;
+    sum = sum.add(quantity.mulExact(storedPrice(unitCost, COST_SCALE)));
+  }
+  return sum;
+}
+
+export function batchValue(formula: Formula, costs: UnitCosts): Fixed | null {
+  const used = formula.lines.map((line) => ({ ...line, quantity: storedQuantity(line.quantity) }));
+  return worthOf(atCosts(used, costs));
+}
+
+export function roundedText(value: Fixed | null, scale: number): string | null {
+  return value?.rescale(scale).toString() ?? null;
 }

@@ -1,7 +1,12 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
 import type { EngineContext } from '../context-types.ts';
-import { type CafeOrder, currentRevisionOf, loadOrder, type OrderRevision } from '../order-book/order-records.ts';
+import {
+  type CafeOrder,
+  currentRevisionOf,
+  loadOrder,
+  type OrderRevision,
+} from '../order-book/order-records.ts';
 import { quoteCafeOrder } from '../pricing/quotes.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -36,7 +41,12 @@ export function printCheckBill(ctx: EngineContext, params: CheckRequest): CheckB
 
     db.run(SET_BILL_PRINTED, orderId);
     stampCheckInTx(db, check);
-    auditCheck(ctx, acting, 'restaurant.bill_printed', check, { ...checkName(check), revision, total, reprint });
+    auditCheck(ctx, acting, 'restaurant.bill_printed', check, {
+      ...checkName(check),
+      revision,
+      total,
+      reprint,
+    });
     return {
       order: loadOrder(db, tenantId, orderId),
       revision: { ...current, payable },
@@ -51,5 +61,7 @@ export function printCheckBill(ctx: EngineContext, params: CheckRequest): CheckB
 
 function perPerson(total: string, covers: number | null, scale: number): string | null {
   if (covers === null || covers < 2) return null;
-  return storedAmount(total, scale).div(Fixed.fromUnits(BigInt(covers), 0), scale).toString();
+  return storedAmount(total, scale)
+    .div(Fixed.fromUnits(BigInt(covers), 0), scale)
+    .toString();
 }

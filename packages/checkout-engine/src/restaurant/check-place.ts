@@ -34,7 +34,10 @@ export function moveCheck(ctx: EngineContext, params: CheckRequest & { tableId: 
 const ACTIVE_STAFF = 'SELECT 1 FROM staff WHERE staff_id = ? AND tenant_id = ? AND active = 1';
 const SET_WAITER = 'UPDATE cafe_order SET server_staff_id = ?, updated_at = ? WHERE order_id = ?';
 
-export function changeCheckServer(ctx: EngineContext, params: CheckRequest & { serverStaffId: string }): CafeOrder {
+export function changeCheckServer(
+  ctx: EngineContext,
+  params: CheckRequest & { serverStaffId: string },
+): CafeOrder {
   const { db } = ctx;
   const { tenantId, orderId, serverStaffId: to } = params;
   const acting = begin(ctx, params, (staffId) =>

@@ -1,6 +1,6 @@
 import { storedAmount } from '@kavru/domain/money';
 import { sumOf } from '../amounts.ts';
-import { type OrderWrite, resultFor } from '../cafe-orders/order-detail.ts';
+import { type OrderWrite, resultFor } from '../cafe-orders/order-write.ts';
 import { withPayable } from '../cafe-orders/payable.ts';
 import type { EngineContext } from '../context-types.ts';
 import { businessDateNow } from '../locale/settings.ts';
@@ -71,7 +71,10 @@ export function operationOf(
 }
 
 /** What this very request wrote before. The check need no longer be open, but must still be here and one's own. */
-export function replayOf(db: Db, op: Omit<Operation, 'orderId'> & { orderId: string | null }): OrderWrite | null {
+export function replayOf(
+  db: Db,
+  op: Omit<Operation, 'orderId'> & { orderId: string | null },
+): OrderWrite | null {
   const earlier = findIdempotentRevision(db, op);
   if (!earlier) return null;
   const order = loadOrder(db, op.tenantId, earlier.orderId);

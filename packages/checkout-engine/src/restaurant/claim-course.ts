@@ -28,7 +28,8 @@ export function fireCourse(ctx: EngineContext, params: FireCourse): CourseFire {
 
     const created = startCourseInTx(db, { ...acting, orderId, course }, lines);
     // This event alone tells a claim, which gets a slip, from a course that fired by itself.
-    if (created) auditCheck(ctx, acting, 'restaurant.course_fired', check, { ...checkName(check), course, revision });
+    if (created)
+      auditCheck(ctx, acting, 'restaurant.course_fired', check, { ...checkName(check), course, revision });
     return { ...courseFireView(db, acting.tenantId, orderId, course)!, created };
   });
 }

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { COMP_REASON_MAX } from '@kavru/domain/table-service';
-import type { OrderWrite } from '../cafe-orders/order-detail.ts';
+import type { OrderWrite } from '../cafe-orders/order-write.ts';
 import type { EngineContext } from '../context-types.ts';
 import { quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import { currentRevisionOf, type RevisionLine } from '../order-book/order-records.ts';
@@ -16,7 +16,15 @@ import {
   writeRevisionInTx,
 } from './check-revisions.ts';
 import { CompRefusedError, type CutRefusal } from './errors.ts';
-import { assertLineHas, isQuantityText, isWholeLine, lineOf, movedLine, splitLine, transferRecord } from './line-moves.ts';
+import {
+  assertLineHas,
+  isQuantityText,
+  isWholeLine,
+  lineOf,
+  movedLine,
+  splitLine,
+  transferRecord,
+} from './line-moves.ts';
 import { auditCheck, begin, checkName, openCheck } from './open-check.ts';
 
 // What is on the house stays on the check and is still cooked, but costs nothing.
@@ -78,7 +86,8 @@ function cutFor(line: RevisionLine, text: string, scale: number) {
   if (!isQuantityText(text)) throw new RangeError('quantity is text, up to 3 decimals');
   const quantity = quantityOf(text);
   assertLineHas(line, quantity);
-  const refusal = (reason: CutRefusal) => new CompRefusedError(reason === 'promotion' ? reason : 'not_divisible');
+  const refusal = (reason: CutRefusal) =>
+    new CompRefusedError(reason === 'promotion' ? reason : 'not_divisible');
   return isWholeLine(line, quantity) ? null : splitLine(line, quantity, refusal, scale);
 }
 

@@ -6,7 +6,8 @@ export class RestaurantFloorManagedByHubError extends Error {
   }
 }
 
-type FloorFault = 'area_name' | 'position' | 'size' | 'label' | 'seats' | 'shape' | 'positions' | 'course' | 'category';
+type FloorFault =
+  'area_name' | 'position' | 'size' | 'label' | 'seats' | 'shape' | 'positions' | 'course' | 'category';
 
 export class RestaurantFloorInvalidError extends Error {
   readonly reason: FloorFault;
@@ -97,4 +98,3 @@ export class CompRefusedError extends Error {
     this.reason = reason;
   }
 }
-

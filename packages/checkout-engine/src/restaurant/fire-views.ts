@@ -2,10 +2,15 @@ import { type HeldCourse, heldCourses, isHeldCourse, lineCourse } from '@kavru/d
 import { formatOrderNumber } from '../cafe/order-numbers.ts';
 import { effectiveKitchenRoute, type KitchenRoute } from '../kitchen/routing/station-routes.ts';
 import { revisionStations, stationLines } from '../kitchen/tickets/ticket-lines.ts';
-import type { TicketContent, TicketLine } from '../kitchen/tickets/ticket-record.ts';
-import { currentRevisionOf, findOrder, loadRevision, type RevisionLine } from '../order-book/order-records.ts';
+import { goesToScreen, type TicketLine, ticketsOfOrder } from '../kitchen/tickets/ticket-record.ts';
+import {
+  currentRevisionOf,
+  findOrder,
+  loadRevision,
+  type RevisionLine,
+} from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
-import { firedCourses, latestScreenTicket, staffName } from '../tables/course-fires.ts';
+import { firedCourses, staffName } from '../tables/course-fires.ts';
 import { isCheck } from './open-check.ts';
 
 /** A fired course of a check, as the kitchen is told of it. */
@@ -57,7 +62,12 @@ export function courseFireView(db: Db, tenantId: string, orderId: string, course
   };
 }
 
-function courseStations(db: Db, tenantId: string, all: readonly RevisionLine[], course: HeldCourse): FireStation[] {
+function courseStations(
+  db: Db,
+  tenantId: string,
+  all: readonly RevisionLine[],
+  course: HeldCourse,
+): FireStation[] {
   const lines = all.filter((line) => lineCourse(line) === course);
   return revisionStations(lines).map((station) => ({
     station,
@@ -116,9 +126,16 @@ const REVISION_AT = `SELECT coalesce(max(revision), 1) AS revision FROM cafe_ord
  * Whether the check's own card at a station lights all that the claim called for. Held dishes that came from another
  * check still stand on that one's card. Those that came after the claim were cooking already.
  */
-export function cardShowsFire(db: Db, { orderId, firedAt }: CourseFire, { station, lines }: FireStation): boolean {
-  const ticket = latestScreenTicket(db, orderId, station);
-  const onCard = ticket ? (JSON.parse(ticket.contentJson) as TicketContent).lines : [];
+export function cardShowsFire(
+  db: Db,
+  { orderId, firedAt }: CourseFire,
+  { station, lines }: FireStation,
+): boolean {
+  const ticket = ticketsOfOrder(db, orderId).findLast(
+    (sent) => sent.station === station && sent.delivery !== 'superseded',
+  );
+  // A card leaves the screen when a later ticket of its order goes to paper.
+  const onCard = ticket && goesToScreen(ticket.route) ? ticket.lines.lines : [];
   const missing = new Set(lines.map((line) => line.cafeLineId));
   for (const { cafeLineId } of onCard) missing.delete(cafeLineId);
   if (missing.size === 0) return true;

@@ -14,7 +14,7 @@ import {
   TABLE_SPAN_MAX,
 } from '@kavru/domain/table-service';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { withTransaction } from '../store/transaction.ts';
+import { type SynchronousChange, withTransaction } from '../store/transaction.ts';
 import {
   activeArea,
   activeTable,
@@ -45,7 +45,7 @@ type RecordChange = (action: string, subjectType: string, subjectId: string, det
 function editFloor<Result>(
   ctx: EngineContext,
   { tenantId, deviceId, sessionId }: StaffRequest,
-  edit: (record: RecordChange, now: string) => Result,
+  edit: (record: RecordChange, now: string) => ReturnType<SynchronousChange<Result>>,
   purpose = 'edit the floor plan',
 ): Result {
   const { staffId } = ctx.auth(sessionId, tenantId, deviceId);
@@ -118,14 +118,17 @@ export function saveTable(ctx: EngineContext, params: SaveTable): DiningTable {
   const { tenantId, areaId, seats, shape, x, y, w, h } = params;
   return editFloor(ctx, params, (record, now) => {
     const label = nameWithin(params.label, TABLE_LABEL_MAX, 'label', 'a table label');
-    if (!isWholeNumber(seats, 1, SEATS_MAX)) throw new RestaurantFloorInvalidError('seats', `seats is 1..${SEATS_MAX}`);
-    if (!isTableShape(shape)) throw new RestaurantFloorInvalidError('shape', 'shape is square, round or rect');
+    if (!isWholeNumber(seats, 1, SEATS_MAX))
+      throw new RestaurantFloorInvalidError('seats', `seats is 1..${SEATS_MAX}`);
+    if (!isTableShape(shape))
+      throw new RestaurantFloorInvalidError('shape', 'shape is square, round or rect');
     assertPlacement(params);
     const created = params.tableId === undefined;
     const tableId = created ? newId() : activeTable(db, tenantId, params.tableId).tableId;
     activeArea(db, tenantId, areaId);
     const namesake = activeTables(db, tenantId).find(
-      (other) => other.tableId !== tableId && other.label.toLocaleLowerCase('fr') === label.toLocaleLowerCase('fr'),
+      (other) =>
+        other.tableId !== tableId && other.label.toLocaleLowerCase('fr') === label.toLocaleLowerCase('fr'),
     );
     if (namesake) throw new TableLabelTakenError(namesake.tableId);
 
@@ -136,7 +139,8 @@ export function saveTable(ctx: EngineContext, params: SaveTable): DiningTable {
   });
 }
 
-const OPEN_CHECK_AT_TABLE = "SELECT 1 FROM cafe_order WHERE tenant_id = ? AND table_id = ? AND status = 'open'";
+const OPEN_CHECK_AT_TABLE =
+  "SELECT 1 FROM cafe_order WHERE tenant_id = ? AND table_id = ? AND status = 'open'";
 
 export function archiveTable(ctx: EngineContext, params: StaffRequest & { tableId: string }): DiningTable {
   const { tenantId, tableId } = params;
@@ -160,7 +164,10 @@ export interface TablePosition {
 
 const POSITIONS_MAX = 500;
 
-export function moveTables(ctx: EngineContext, params: StaffRequest & { positions: TablePosition[] }): FloorPlan {
+export function moveTables(
+  ctx: EngineContext,
+  params: StaffRequest & { positions: TablePosition[] },
+): FloorPlan {
   const { db } = ctx;
   const { tenantId, positions } = params;
   return editFloor(ctx, params, (record, now) => {
@@ -186,7 +193,10 @@ function assertPlacement(placement: Placement): void {
     throw new RestaurantFloorInvalidError(fault, `x is 0..${GRID_COLS - 1} and y 0..${GRID_ROWS - 1}`);
   }
   if (fault === 'size') {
-    throw new RestaurantFloorInvalidError(fault, `w and h are 1..${TABLE_SPAN_MAX} and the table lies inside the grid`);
+    throw new RestaurantFloorInvalidError(
+      fault,
+      `w and h are 1..${TABLE_SPAN_MAX} and the table lies inside the grid`,
+    );
   }
 }
 
@@ -201,7 +211,8 @@ function nameWithin(value: unknown, most: number, reason: 'area_name' | 'label',
 // The course of a category
 
 const CATEGORY = 'SELECT 1 FROM category WHERE category_id = ? AND tenant_id = ?';
-const DELETE_CATEGORY_COURSE = 'DELETE FROM restaurant_category_course WHERE tenant_id = ? AND category_id = ?';
+const DELETE_CATEGORY_COURSE =
+  'DELETE FROM restaurant_category_course WHERE tenant_id = ? AND category_id = ?';
 
 export function setCategoryCourse(
   ctx: EngineContext,

@@ -57,12 +57,16 @@ const ARABIC_NAME_MAX = 100;
 const INSTANT = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d{1,6})?Z$/;
 
 const isId = (value: unknown) => isFilledText(value) && value.length <= FLOOR_ID_MAX;
-const isName = (value: unknown, most: number) => typeof value === 'string' && value.trim() !== '' && value.length <= most;
-const isInstantOrNull = (value: unknown) => value === null || (typeof value === 'string' && INSTANT.test(value));
+const isName = (value: unknown, most: number) =>
+  typeof value === 'string' && value.trim() !== '' && value.length <= most;
+const isInstantOrNull = (value: unknown) =>
+  value === null || (typeof value === 'string' && INSTANT.test(value));
 
 function isListOf(value: unknown, isSound: (entry: JsonRecord) => boolean): boolean {
   return (
-    Array.isArray(value) && value.length <= FLOOR_ROWS_MAX && value.every((entry) => isRecord(entry) && isSound(entry))
+    Array.isArray(value) &&
+    value.length <= FLOOR_ROWS_MAX &&
+    value.every((entry) => isRecord(entry) && isSound(entry))
   );
 }
 
@@ -109,7 +113,12 @@ const SET_FLOOR_VERSION = `INSERT INTO restaurant_setting (tenant_id, floor_vers
   ON CONFLICT (tenant_id) DO UPDATE SET floor_version = excluded.floor_version`;
 
 /** Makes this till's plan the hub's. False, with nothing changed, when what came is no sound plan. */
-export function applyFloorReplica(db: Db, tenantId: string, received: unknown, at: number = Date.now()): boolean {
+export function applyFloorReplica(
+  db: Db,
+  tenantId: string,
+  received: unknown,
+  at: number = Date.now(),
+): boolean {
   const floor = validFloor(received);
   if (!floor) return false;
   const now = new Date(at).toISOString();

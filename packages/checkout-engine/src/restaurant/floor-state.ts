@@ -72,7 +72,7 @@ interface CheckRow
   firedJson: string;
 }
 
-// Screens ask all day, so this reads the open checks by an index that holds no others.
+// Screens ask all day, so this reads only open orders, by their index.
 const OPEN_CHECKS = `SELECT o.order_id AS orderId, o.order_number AS orderNumber, o.order_prefix AS orderPrefix,
     o.table_id AS tableId, o.label, o.covers, o.server_staff_id AS serverStaffId, s.display_name AS serverName,
     o.seated_at AS seatedAt, o.current_revision AS currentRevision, o.bill_printed_revision AS billPrintedRevision,
@@ -88,7 +88,11 @@ const OPEN_CHECKS = `SELECT o.order_id AS orderId, o.order_number AS orderNumber
   ORDER BY coalesce(o.seated_at, o.created_at), o.created_at, o.order_id`;
 
 /** Every table of the plan with the checks that are open at it, whichever till holds them. */
-export function floorState(db: Db, tenantId: string, { now = Date.now() }: { now?: number } = {}): FloorState {
+export function floorState(
+  db: Db,
+  tenantId: string,
+  { now = Date.now() }: { now?: number } = {},
+): FloorState {
   const { floorVersion, longStayMinutes } = assertRestaurantEnabled(db, tenantId);
   const plan = activeTables(db, tenantId);
   const checksAt = new Map(plan.map(({ tableId }): [string, FloorCheck[]] => [tableId, []]));
@@ -100,11 +104,20 @@ export function floorState(db: Db, tenantId: string, { now = Date.now() }: { now
     else orphanChecks.push({ ...check, tableId: row.tableId, tableLabel: row.label ?? '' });
   }
 
-  const staysLong = (check: FloorCheck) => longStayMinutes > 0 && (check.minutesSeated ?? 0) >= longStayMinutes;
+  const staysLong = (check: FloorCheck) =>
+    longStayMinutes > 0 && (check.minutesSeated ?? 0) >= longStayMinutes;
   const tables = plan.map(({ tableId, label, areaId }) => {
     const checks = checksAt.get(tableId) ?? [];
     const status = tableStatus(checks.map((check) => check.status));
-    return { tableId, label, areaId, status, checkCount: checks.length, longStay: checks.some(staysLong), checks };
+    return {
+      tableId,
+      label,
+      areaId,
+      status,
+      checkCount: checks.length,
+      longStay: checks.some(staysLong),
+      checks,
+    };
   });
   return { floorVersion, longStayMinutes, ...(orphanChecks.length > 0 && { orphanChecks }), tables };
 }
@@ -124,18 +137,23 @@ function floorCheck(db: Db, tenantId: string, row: CheckRow, now: number): Floor
     serverStaffId: row.serverStaffId,
     serverName: row.serverName,
     seatedAt,
-    minutesSeated: seatedAt === null ? null : Math.max(0, Math.floor((now - Date.parse(seatedAt)) / MINUTE_MS)),
+    minutesSeated:
+      seatedAt === null ? null : Math.max(0, Math.floor((now - Date.parse(seatedAt)) / MINUTE_MS)),
     currentRevision,
     billPrintedRevision,
     holderPrefix: replicaOf === null ? null : holderPrefix(db, tenantId, replicaOf),
     orderNumber,
     heldHere: replicaOf === null,
     ...courseProgress(lines, fired),
-    ...(replicaOf === null && { payable: lines.length > 0 ? cafePayable(db, tenantId, orderId) : null }),
+    ...(replicaOf === null && { payable: cafePayable(db, tenantId, orderId) }),
   };
 }
 
-function checkStatus(lines: readonly RevisionLine[], billIsCurrent: boolean, fired: HeldCourse[]): CheckStatus {
+function checkStatus(
+  lines: readonly RevisionLine[],
+  billIsCurrent: boolean,
+  fired: HeldCourse[],
+): CheckStatus {
   if (lines.length === 0) return 'ouverte';
   if (billIsCurrent) return 'addition';
   return heldCourses(lines, fired).length > 0 ? 'suite' : 'en_cuisine';

@@ -32,7 +32,8 @@ export function parseItems(raw: unknown): Map<string, Fixed> {
     const { cafeLineId, quantity } = isRecord(item) ? item : {};
     if (!isFilledText(cafeLineId)) throw new RangeError('each item names a cafeLineId');
     if (items.has(cafeLineId)) throw new RangeError(`line ${cafeLineId} is listed twice`);
-    if (!isQuantityText(quantity)) throw new RangeError('each item gives a quantity (text, up to 3 decimals)');
+    if (!isQuantityText(quantity))
+      throw new RangeError('each item gives a quantity (text, up to 3 decimals)');
     if (quantityOf(quantity).isZero()) throw new RangeError('a moved quantity is more than 0');
     items.set(cafeLineId, quantityOf(quantity));
   }
@@ -80,7 +81,12 @@ export function splitLine(
   const cut = (cafeLineId: string, part: Fixed, off: Fixed): RevisionLine => ({
     ...line,
     // Cartons and units counted the whole line, and would contradict the quantity of a piece.
-    input: { ...input, cafeLineId, quantity: qtyText(part), ...(input.cartonBreakdown && { cartonBreakdown: null }) },
+    input: {
+      ...input,
+      cafeLineId,
+      quantity: qtyText(part),
+      ...(input.cartonBreakdown && { cartonBreakdown: null }),
+    },
     priced: {
       ...priced,
       promotion: priced.promotion && { ...priced.promotion, discount: off.toString() },
@@ -105,9 +111,18 @@ export function movedLine(from: RevisionLine, to: RevisionLine): MovedLine {
   return { cafeLineId, toCafeLineId: to.input.cafeLineId, productId, nameFr: from.nameFr, quantity };
 }
 
-export function transferRecord(moves: readonly MovedLine[], fromOrderId: string, toOrderId: string): LineTransfer {
+export function transferRecord(
+  moves: readonly MovedLine[],
+  fromOrderId: string,
+  toOrderId: string,
+): LineTransfer {
   return {
-    out: moves.map(({ cafeLineId, quantity, toCafeLineId }) => ({ cafeLineId, quantity, toOrderId, toCafeLineId })),
+    out: moves.map(({ cafeLineId, quantity, toCafeLineId }) => ({
+      cafeLineId,
+      quantity,
+      toOrderId,
+      toCafeLineId,
+    })),
     in: moves.map(({ cafeLineId, quantity, toCafeLineId }) => ({
       cafeLineId: toCafeLineId,
       quantity,
@@ -168,7 +183,8 @@ function assertCombosWhole(lines: readonly RevisionLine[], items: ReadonlyMap<st
   const listed = lines.filter(({ input }) => items.has(input.cafeLineId));
   const moving = new Set(listed.map(({ combo }) => combo?.instanceId));
   const torn = lines.some(
-    (line) => line.combo && moving.has(line.combo.instanceId) && !isWholeLine(line, items.get(line.input.cafeLineId)),
+    (line) =>
+      line.combo && moving.has(line.combo.instanceId) && !isWholeLine(line, items.get(line.input.cafeLineId)),
   );
   if (torn) throw new TransferRefusedError('combo_partial');
 }

@@ -66,9 +66,23 @@ export function stampCheckInTx(db: Db, { tenantId, orderId }: CafeOrder): void {
   db.run(STAMP_CHECK, nextChangeSeq(db, tenantId), orderId);
 }
 
-export function auditCheck(ctx: EngineContext, acting: Acting, action: string, check: CafeOrder, detail: object): void {
+export function auditCheck(
+  ctx: EngineContext,
+  acting: Acting,
+  action: string,
+  check: CafeOrder,
+  detail: object,
+): void {
   const { tenantId, deviceId, staffId } = acting;
-  ctx.audit({ tenantId, deviceId, staffId, action, subjectType: 'cafe_order', subjectId: check.orderId, detail });
+  ctx.audit({
+    tenantId,
+    deviceId,
+    staffId,
+    action,
+    subjectType: 'cafe_order',
+    subjectId: check.orderId,
+    detail,
+  });
 }
 
 /** What names a check in the audit trail. */

@@ -1,6 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { COVERS_MAX } from '@kavru/domain/table-service';
-import type { OrderWrite } from '../cafe-orders/order-detail.ts';
+import type { OrderWrite } from '../cafe-orders/order-write.ts';
 import type { EngineContext } from '../context-types.ts';
 import { dropNotify } from '../kitchen/counter/notices.ts';
 import { nextOrderNumber } from '../order-book/daily-numbers.ts';
@@ -99,7 +99,10 @@ export function mergeChecks(
 
 function auditMergedAway(ctx: EngineContext, op: Operation, check: Check, mergedInto: string): void {
   const { orderNumber } = check;
-  const { businessDate, revision, operation, total, reason } = revisionOf(op, check, { lines: [], reason: 'merged' });
+  const { businessDate, revision, operation, total, reason } = revisionOf(op, check, {
+    lines: [],
+    reason: 'merged',
+  });
   const detail = { orderNumber, businessDate, revision, operation, total, tickets: [], reason, mergedInto };
   auditCheck(ctx, op, 'cafe_order.cancelled', check, detail);
 }
@@ -205,7 +208,8 @@ function contentsOf(op: Operation, plan: MovePlan, toOrderId: string, target: Mo
   };
 }
 
-const INHERIT_TAKEOVER = 'UPDATE cafe_order SET taken_over_at = ? WHERE order_id = ? AND taken_over_at IS NULL';
+const INHERIT_TAKEOVER =
+  'UPDATE cafe_order SET taken_over_at = ? WHERE order_id = ? AND taken_over_at IS NULL';
 
 /** With the lines go the fires of their courses, and the doubt about prices that another till has made. */
 function carryOverInTx(db: Db, op: Operation, plan: MovePlan, from: Check, { orderId }: CafeOrder): void {

@@ -6,7 +6,7 @@ import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
 import type { ReturnAuthority } from '../approvals/approvals.ts';
 import type { EngineContext } from '../context-types.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
-import { type ReturnedDish, writeReturnWaste } from '../recipes/return-waste.ts';
+import { type ReturnedDish, writeReturnWaste } from '../recipes/losses/return-waste.ts';
 import { getSaleLineRecipe, restoreRecipeForReturnLine } from '../recipes/sale-recipes.ts';
 import { nextDocumentNumber } from '../sales/document-numbers.ts';
 import { enqueueSerialEvents, type SentSerialEvent } from '../serials/events.ts';

@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedPrice } from '@kavru/domain/money';
 import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
+import { calculationVersionFor } from '../basket/calculation-version.ts';
 import { expandOptionIds } from '../basket/option-keys.ts';
 import type { OrderMode } from '../basket/order-modes.ts';
 import type { SaleRequest, TenderRequest } from '../basket/requests.ts';
@@ -19,7 +20,6 @@ import {
 import { getLocaleSettings } from '../locale/settings.ts';
 import { checkLoyaltyTender, type Redemption } from '../loyalty/redemption.ts';
 import type { FrozenOrder } from '../order-book/order-records.ts';
-import { calculationVersionFor } from '../basket/calculation-version.ts';
 import { type BasketTotals, sumLines } from '../pricing/line-calculation.ts';
 import { type PricedBasket, priceBasket } from '../pricing/price-basket.ts';
 import { loadSaleRecipePlan, type SaleRecipePlan } from '../recipes/sale-recipes.ts';
@@ -124,7 +124,9 @@ export function planSale(ctx: EngineContext, posting: SalePosting): SalePlan {
       frozen: posting.paidOrder.frozen,
     }),
   });
-  const recipes = getCafeSetting(db, tenantId).enabled ? recipesOf(db, tenantId, basket) : null;
+  const recipes = getCafeSetting(db, tenantId).enabled
+    ? recipesOf(db, tenantId, basket, Boolean(posting.paidOrder?.frozen))
+    : null;
   const serials = planSaleSerials(db, request);
   const totals = sumLines(basket.lines, money.scale);
 
@@ -161,10 +163,10 @@ export function ticketPriceGroup(
   return group;
 }
 
-function recipesOf(db: Db, tenantId: string, { lines }: PricedBasket): SaleRecipePlan {
+function recipesOf(db: Db, tenantId: string, { lines }: PricedBasket, frozen: boolean): SaleRecipePlan {
   const productIds = lines.map((line) => line.productId);
   const optionIds = lines.flatMap((line) => expandOptionIds(line.modifiers));
-  return loadSaleRecipePlan(db, tenantId, productIds, optionIds);
+  return loadSaleRecipePlan(db, tenantId, productIds, optionIds, { frozen });
 }
 
 /** For each line the units that it sells, checked to be in stock; null for a product without serial numbers. */

@@ -25,15 +25,24 @@ const SPEED_INDEXES = [
   // The last credit note may lie behind months of receipts.
   'idx_print_queue_kind ON print_queue (document_kind, status, next_attempt_at)',
   'idx_print_queue_kind_at ON print_queue (document_kind, destination, status, next_attempt_at)',
-  // The orders of the last hours, whose numbers are not given again, and the lists of orders.
-  'idx_cafe_order_created ON cafe_order (tenant_id, register_id, created_at)',
+  // The lists of café orders.
   'idx_cafe_order_changed ON cafe_order (tenant_id, status, updated_at, created_at)',
   // What the kitchen's alert, the ready board and the notices to customers ask every few seconds.
   `idx_kitchen_ticket_paper_owed ON kitchen_ticket (tenant_id, delivery, delivered_via)
     WHERE fallback_at IS NOT NULL AND acknowledged_at IS NULL AND print_count = 0`,
   'idx_kitchen_ticket_ready ON kitchen_ticket (tenant_id, ready_at) WHERE ready_at IS NOT NULL',
+  'idx_cafe_order_recent ON cafe_order (tenant_id, created_at)',
   'idx_cafe_order_handed_over ON cafe_order (tenant_id, handed_over_at) WHERE handed_over_at IS NOT NULL',
   'idx_notification_recipient ON notification_outbox (tenant_id) WHERE recipient IS NOT NULL',
+  // Without it, the floor's state would read every check that a table ever had.
+  "idx_cafe_order_open_check ON cafe_order (tenant_id, status, table_id) WHERE status = 'open' AND table_id IS NOT NULL",
+  // The kitchen's feed, and the recent claims that every order write looks through.
+  'idx_course_fire_seq ON restaurant_course_fire (tenant_id, change_seq)',
+  'idx_course_fire_time ON restaurant_course_fire (tenant_id, fired_at)',
+  "idx_audit_course_fired ON audit_event (subject_id) WHERE action = 'restaurant.course_fired'",
+  // The stock that a new ingredient once came with, and the request that created one.
+  "idx_stock_movement_opening ON stock_movement (tenant_id, product_id, occurred_at) WHERE reason = 'opening'",
+  "idx_audit_ingredient_created ON audit_event (subject_id) WHERE action = 'cafe.ingredient_created'",
 ];
 
 export function ensureSpeedIndexes(db: Connection): void {

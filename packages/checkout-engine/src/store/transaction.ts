@@ -60,3 +60,8 @@ export function isDiskFull(error: unknown): boolean {
 function isPromise(value: unknown): value is PromiseLike<unknown> {
   return typeof value === 'object' && value !== null && 'then' in value && typeof value.then === 'function';
 }
+
+/** The database itself failed, as opposed to a refusal by one of the till's rules. */
+export function isDatabaseFailure(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && String(error.code).startsWith('SQLITE_');
+}

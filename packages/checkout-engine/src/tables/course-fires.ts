@@ -51,14 +51,9 @@ export function startCourseInTx(db: Db, fire: Fire, lines: readonly RevisionLine
   return true;
 }
 
-const LATEST_SCREEN_TICKET = `SELECT ticket_id AS ticketId, lines_json AS contentJson FROM kitchen_ticket
+const LATEST_SCREEN_TICKET = `SELECT ticket_id AS ticketId FROM kitchen_ticket
   WHERE order_id = ? AND station = ? AND route IN ('screen', 'both') AND delivery <> 'superseded'
   ORDER BY revision DESC, rowid DESC LIMIT 1`;
-
-/** The ticket that a station's card of this order shows. */
-export function latestScreenTicket(db: Db, orderId: string, station: string) {
-  return db.get<{ ticketId: string; contentJson: string }>(LATEST_SCREEN_TICKET, orderId, station);
-}
 
 const REOPEN_TICKET = `UPDATE kitchen_ticket SET ready_at = NULL, recall_count = recall_count + 1, change_seq = ?
   WHERE ticket_id = ?`;
@@ -68,7 +63,7 @@ const REOPEN_TICKET = `UPDATE kitchen_ticket SET ready_at = NULL, recall_count =
  * tills take the change over, and refuses a « Prêt » that was still on its way.
  */
 function reopenCard(db: Db, { tenantId, orderId }: Fire, station: string): void {
-  const ticket = latestScreenTicket(db, orderId, station);
+  const ticket = db.get<{ ticketId: string }>(LATEST_SCREEN_TICKET, orderId, station);
   if (ticket) db.run(REOPEN_TICKET, nextChangeSeq(db, tenantId), ticket.ticketId);
 }
 

@@ -4,7 +4,9 @@ import type { Db } from '../store/db.ts';
 import { CourseLockedError, RestaurantCourseInvalidError } from './errors.ts';
 
 /** The course of every line that a check ever had, by line id, from its revisions oldest first. */
-export function sentCourses(revisions: readonly { lines: readonly { input: SaleLineRequest }[] }[]): Map<string, Course> {
+export function sentCourses(
+  revisions: readonly { lines: readonly { input: SaleLineRequest }[] }[],
+): Map<string, Course> {
   const sent = new Map<string, Course>();
   for (const line of revisions.flatMap(({ lines }) => lines)) {
     if (line.input.cafeLineId) sent.set(line.input.cafeLineId, lineCourse(line));

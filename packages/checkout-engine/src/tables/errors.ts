@@ -59,7 +59,11 @@ export class RestaurantCoversInvalidError extends Error {
   readonly reason: 'required' | 'range';
 
   constructor(reason: 'required' | 'range') {
-    super(reason === 'required' ? 'the number of covers is required' : `covers is a whole number 1..${COVERS_MAX}`);
+    super(
+      reason === 'required'
+        ? 'the number of covers is required'
+        : `covers is a whole number 1..${COVERS_MAX}`,
+    );
     this.reason = reason;
   }
 }
@@ -90,4 +94,3 @@ export class VoidReasonRequiredError extends Error {
     this.cafeLineIds = cafeLineIds;
   }
 }
-

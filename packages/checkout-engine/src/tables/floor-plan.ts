@@ -135,6 +135,10 @@ export function writeTableInTx(db: Db, tenantId: string, table: Stored<DiningTab
 const WRITE_CATEGORY_COURSE = `INSERT INTO restaurant_category_course (tenant_id, category_id, course) VALUES (?, ?, ?)
   ON CONFLICT (tenant_id, category_id) DO UPDATE SET course = excluded.course`;
 
-export function writeCategoryCourseInTx(db: Db, tenantId: string, { categoryId, course }: CategoryCourse): void {
+export function writeCategoryCourseInTx(
+  db: Db,
+  tenantId: string,
+  { categoryId, course }: CategoryCourse,
+): void {
   db.run(WRITE_CATEGORY_COURSE, tenantId, categoryId, course);
 }

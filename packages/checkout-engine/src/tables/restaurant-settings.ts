@@ -75,7 +75,8 @@ export function assertCanJoinCafeHub(db: Db, tenantId: string): void {
   if (openChecks > 0) throw new RestaurantJoinOpenChecksError(openChecks);
 }
 
-const BUMP_FLOOR_VERSION = 'UPDATE restaurant_setting SET floor_version = floor_version + 1 WHERE tenant_id = ?';
+const BUMP_FLOOR_VERSION =
+  'UPDATE restaurant_setting SET floor_version = floor_version + 1 WHERE tenant_id = ?';
 
 /** In the transaction of the change, so that a hub never sends a version whose plan is incomplete. */
 export function bumpFloorVersion(db: Db, tenantId: string): void {
@@ -101,7 +102,9 @@ export function setRestaurantSetting(ctx: EngineContext, params: SetRestaurantSe
     const enabled = params.enabled ?? before.enabled;
     const switched = enabled !== before.enabled;
     if (switched) assertMaySwitch(db, tenantId, enabled);
-    const changedKeys = SERVICE_SETTINGS.filter((key) => params[key] !== undefined && params[key] !== before[key]);
+    const changedKeys = SERVICE_SETTINGS.filter(
+      (key) => params[key] !== undefined && params[key] !== before[key],
+    );
     if (!switched && changedKeys.length === 0) return before;
 
     const now = new Date().toISOString();
@@ -110,7 +113,8 @@ export function setRestaurantSetting(ctx: EngineContext, params: SetRestaurantSe
     const createdAreaId = switched && enabled ? createFirstArea(db, tenantId, now) : undefined;
 
     const subject = { tenantId, deviceId, staffId, subjectType: 'restaurant_setting', subjectId: tenantId };
-    if (switched) ctx.audit({ ...subject, action: 'restaurant.pack_set', detail: { enabled, createdAreaId } });
+    if (switched)
+      ctx.audit({ ...subject, action: 'restaurant.pack_set', detail: { enabled, createdAreaId } });
     if (changedKeys.length > 0) ctx.audit({ ...subject, action: 'restaurant.settings_set', detail: changed });
     return getRestaurantSetting(db, tenantId);
   });
@@ -119,7 +123,8 @@ export function setRestaurantSetting(ctx: EngineContext, params: SetRestaurantSe
 function validate(params: SetRestaurantSetting): void {
   const { coversPrompt, longStayMinutes } = params;
   const assertSwitch = (key: 'enabled' | 'ownTablesOnly' | 'logoutAfterSend') => {
-    if (params[key] !== undefined && typeof params[key] !== 'boolean') throw new RangeError(`${key} must be a boolean`);
+    if (params[key] !== undefined && typeof params[key] !== 'boolean')
+      throw new RangeError(`${key} must be a boolean`);
   };
   assertSwitch('enabled');
   if (coversPrompt !== undefined && !COVERS_PROMPTS.includes(coversPrompt)) {
@@ -145,7 +150,11 @@ const SAVE_CHOICES = `INSERT INTO restaurant_setting
     own_tables_only = @ownTablesOnly, logout_after_send = @logoutAfterSend, long_stay_minutes = @longStayMinutes,
     updated_at = @now, updated_by_staff_id = @staffId`;
 
-function saveChoices(db: Db, choices: Choices, stamp: { tenantId: string; staffId: string; now: string }): void {
+function saveChoices(
+  db: Db,
+  choices: Choices,
+  stamp: { tenantId: string; staffId: string; now: string },
+): void {
   db.run(SAVE_CHOICES, {
     ...stamp,
     enabled: Number(choices.enabled),

@@ -35,22 +35,3 @@ export function coversBy(prompt: CoversPrompt, given: unknown): number | null {
   if (!isCovers(given)) throw new RestaurantCoversInvalidError('range');
   return given;
 }
-
-interface Seating {
-  orderId: string;
-  tableId: string;
-  covers: number | null;
-  serverStaffId: string;
-  seatedAt: string;
-  /** The check from which this one was split. */
-  splitOf?: string;
-}
-
-const SEAT_CHECK = `UPDATE cafe_order SET table_id = ?, covers = ?, server_staff_id = ?, seated_at = ?, split_of = ?
-  WHERE order_id = ?`;
-
-/** Puts an order that was just inserted at its table. */
-export function seatCheckInTx(db: Db, seating: Seating): void {
-  const { tableId, covers, serverStaffId, seatedAt, splitOf = null, orderId } = seating;
-  db.run(SEAT_CHECK, tableId, covers, serverStaffId, seatedAt, splitOf, orderId);
-}

@@ -1,4 +1,4 @@
-import { KDS_FALLBACK_REASONS, type KdsFallbackReason } from '../kitchen-fallback.ts';
+import { KDS_FALLBACK_REASONS } from '../kitchen-fallback.ts';
 import { isStationIdShape, sortStationIds } from '../kitchen-stations.ts';
 
 /** Minutes from which a kitchen card needs attention, and from which it is late. */

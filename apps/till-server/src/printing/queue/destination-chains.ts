@@ -1,3 +1,5 @@
+const MAX_SETTLE_ROUNDS = 20;
+
 /**
  * One serial chain of passes for each destination: two sends to one printer never overlap, and a slow station
  * never holds the receipt printer up.
@@ -34,6 +36,15 @@ export class DestinationChains {
   /** Resolves when the destination has run what was scheduled so far. */
   whenIdle(destination: string): Promise<void> {
     return this.tails.get(destination) ?? Promise.resolve();
+  }
+
+  /** Also waits for the passes that are scheduled meanwhile, but not for ever on a printer that is never left alone. */
+  async whenSettled(destinations: readonly string[]): Promise<void> {
+    for (let round = 0; round < MAX_SETTLE_ROUNDS; round++) {
+      const tails = destinations.map((destination) => this.tails.get(destination));
+      await Promise.all(tails);
+      if (destinations.every((destination, index) => this.tails.get(destination) === tails[index])) return;
+    }
   }
 
   async whenAllIdle(): Promise<void> {

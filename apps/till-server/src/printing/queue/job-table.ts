@@ -51,6 +51,8 @@ const COLUMNS = `job_id, document_kind, document_id, copy, status, attempts, las
   printed_at, drawer, destination, fallback_of, cancel_reason, reached_printer, rowid AS place`;
 
 const JOB_BY_ID = `SELECT ${COLUMNS} FROM print_queue WHERE job_id = ? AND tenant_id = ?`;
+const JOBS_OF_DOCUMENT = `SELECT ${COLUMNS} FROM print_queue
+  WHERE document_kind = ? AND document_id = ? AND +tenant_id = ? ORDER BY created_at, rowid`;
 const PAYLOAD = 'SELECT payload_base64 FROM print_queue WHERE job_id = ?';
 const LIVE_ORIGINAL = `SELECT 1 FROM print_queue
   WHERE document_kind = ? AND document_id = ? AND copy = 'original' AND status <> 'cancelled'`;
@@ -121,6 +123,10 @@ export class JobTable {
   find(jobId: string): PrintJob | null {
     const row = this.db.get<JobRow>(JOB_BY_ID, jobId, this.tenantId);
     return row ? toPrintJob(row) : null;
+  }
+
+  ofDocument(kind: PrintJobKind, documentId: string): PrintJob[] {
+    return this.db.all<JobRow>(JOBS_OF_DOCUMENT, kind, documentId, this.tenantId).map(toPrintJob);
   }
 
   /** The bytes for the printer. */

@@ -169,6 +169,21 @@ export class PrintQueue {
     return this.chains.whenIdle(destination);
   }
 
+  /** Resolves when none of the destinations has anything left to run. */
+  whenSettled(destinations: readonly string[]): Promise<void> {
+    return this.chains.whenSettled(destinations);
+  }
+
+  /** All jobs of one document, oldest first. */
+  jobsOf(kind: PrintJobKind, documentId: string): PrintJob[] {
+    return this.jobs.ofDocument(kind, documentId);
+  }
+
+  /** Leaves a queued kitchen job to a person, because what it tells is older than the job itself. */
+  failAsStaleInTx(jobId: string): void {
+    this.settleInTx(jobId, { from: 'queued', to: 'failed', error: KITCHEN_STALE });
+  }
+
   get(jobId: string): PrintJob | null {
     return this.jobs.find(jobId);
   }

@@ -52,7 +52,7 @@ export async function print(
   }
 }
 
-function requireHost({ host }: Pick<PrinterSettings, 'host'>): string {
+export function requireHost({ host }: Pick<PrinterSettings, 'host'>): string {
   if (!host) throw new HttpError(409, 'printer_not_configured', 'no receipt printer configured');
   return host;
 }

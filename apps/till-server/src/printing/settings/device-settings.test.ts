@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { CafeStation } from '@kavru/checkout-engine/cafe-menu/stations';
 import { countryPack } from '@kavru/domain/country-packs';
 import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -17,7 +18,7 @@ import {
   savePrinterSettings,
 } from './printer-settings.ts';
 import { settingsPathFor } from './settings-file.ts';
-import { type CafeStation, stationLabelMaps, withEffectiveLabels } from './station-labels.ts';
+import { stationLabelMaps, withEffectiveLabels } from './station-labels.ts';
 
 let dbPath: string;
 

@@ -1,14 +1,5 @@
+import type { CafeStation } from '@kavru/checkout-engine/cafe-menu/stations';
 import { type KitchenSettings, newStationSettings, stationSettings } from './kitchen-settings.ts';
-
-/** A kitchen station as the café knows it; its own label may be missing. */
-export interface CafeStation {
-  stationId: string;
-  labelFr: string | null;
-  labelAr: string | null;
-  fallback: string;
-  archived: boolean;
-  implicit: boolean;
-}
 
 /** What the labels need of the engine. */
 export interface StationSource {

@@ -7,11 +7,8 @@ import { NO_QUANTITY, qtyText, quantityOf } from '../tickets/ticket-lines.ts';
 import { liveTicketsOf, type TicketLine, ticketFromRow } from '../tickets/ticket-record.ts';
 import { instantAt } from '../till-action.ts';
 
-const HOUR_MS = 60 * 60_000;
 /** An older order that nobody marked ready is taken as long served. */
-const TOTALS_HORIZON_MS = 18 * HOUR_MS;
-/** No business date lies further before the day in Greenwich. Only the date has an index. */
-const DATE_MARGIN_MS = 48 * HOUR_MS;
+const TOTALS_HORIZON_MS = 18 * 60 * 60_000;
 
 /** One dish with one choice of options, counted over all orders. */
 export interface WorkItem {
@@ -35,7 +32,7 @@ export interface StationWork {
 type Counted = Omit<WorkItem, 'quantity'> & { quantity: Fixed };
 
 const SELECT_IN_PROGRESS = `SELECT order_id FROM cafe_order
-  WHERE tenant_id = ? AND business_date >= ? AND +created_at > ? AND status <> 'cancelled' AND +handed_over_at IS NULL`;
+  WHERE tenant_id = ? AND created_at > ? AND status <> 'cancelled' AND +handed_over_at IS NULL`;
 
 /** What is left to make, by station. */
 export function kitchenTotals(
@@ -43,10 +40,8 @@ export function kitchenTotals(
   tenantId: string,
   { now = Date.now() }: { now?: number | undefined } = {},
 ): { stations: StationWork[] } {
-  const since = now - TOTALS_HORIZON_MS;
-  const firstDate = instantAt(since - DATE_MARGIN_MS).slice(0, 10);
   const orderIds = db
-    .all<{ order_id: string }>(SELECT_IN_PROGRESS, tenantId, firstDate, instantAt(since))
+    .all<{ order_id: string }>(SELECT_IN_PROGRESS, tenantId, instantAt(now - TOTALS_HORIZON_MS))
     .map((row) => row.order_id);
   const open = [...liveTicketsOf(db, tenantId, orderIds).values()]
     .flatMap((stations) => [...stations.values()].flatMap((tickets) => tickets.slice(-1)))

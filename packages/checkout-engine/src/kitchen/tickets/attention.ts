@@ -7,7 +7,7 @@ import { MAX_UNDELIVERED, UNDELIVERED_HERE } from './undelivered.ts';
 
 export const KITCHEN_AUTO_SEND_WINDOW_MIN = 10;
 /** The error of a ticket that waited for its printer until it was too late to print it unasked. */
-export const KITCHEN_STALE = 'kitchen_stale';
+const KITCHEN_STALE = 'kitchen_stale';
 
 export type AttentionReason =
   'failed' | 'stale' | 'blocked' | 'retrying' | 'job_cancelled' | 'print_failed_screen_shown';

@@ -1,0 +1,72 @@
+import { needsCafePack } from '../cafe/pack-check.ts';
+import { revisionOf } from '../cafe-orders/order-fields.ts';
+import type { Sent } from '../http/declared-fields.ts';
+import { offUnlessTrue } from '../http/fields.ts';
+import { HttpError } from '../http/http-error.ts';
+import { route } from '../http/route.ts';
+import type { Till } from '../http/route-context.ts';
+import { knownStation } from './ticket-routes.ts';
+
+/** The till's side of the kitchen: what is left to make, « Reçu », « Prêt », « Remis », and the customer's phone. */
+export const kitchenCounterRoutes = (till: Till) => {
+  const { engine, notices } = till;
+  const { tenantId, deviceEpoch } = till.config;
+  const first = needsCafePack(till);
+  const atStation = ({ params }: { params: { station: string } }): void => {
+    first();
+    knownStation(till, params.station);
+  };
+  const withTransport = (): void => {
+    first();
+    if (!notices)
+      throw new HttpError(409, 'notify_unavailable', 'no SMS transport is configured on this till');
+  };
+
+  return [
+    route('GET /api/cafe/kitchen', 'auth', { first }, () => {
+      const now = Date.now();
+      return {
+        totals: engine.kitchenTotals(tenantId, { now }).stations,
+        ready: engine.kitchenReadyOrders(tenantId, { now }),
+      };
+    }),
+
+    route(
+      'POST /api/cafe/orders/:orderId/stations/:station/ack',
+      'auth',
+      { first: atStation },
+      ({ actor, params }) => engine.tillAcknowledgeStation({ ...actor, deviceEpoch, ...params }),
+    ),
+
+    route(
+      'POST /api/cafe/orders/:orderId/stations/:station/ready',
+      'auth',
+      { first: atStation, body: { revision: revisionOf } },
+      ({ actor, params, body }) => {
+        const result = engine.tillMarkStationReady({ ...actor, deviceEpoch, ...params, ...body });
+        void notices?.pass();
+        return result;
+      },
+    ),
+
+    route('POST /api/cafe/orders/:orderId/handover', 'auth', { first }, ({ actor, params }) =>
+      engine.handOverCafeOrder({ ...actor, deviceEpoch, ...params }),
+    ),
+
+    route('GET /api/cafe/notify', 'auth', { first }, () => ({ transport: notices?.transportName ?? null })),
+
+    route(
+      'POST /api/cafe/orders/:orderId/notify-phone',
+      'auth',
+      { first: withTransport, body: { phone: phoneOrNull, consent: offUnlessTrue } },
+      ({ actor, params, body }) =>
+        engine.setCafeOrderNotifyPhone({ ...actor, deviceEpoch, ...params, ...body }),
+    ),
+  ];
+};
+
+/** Null withdraws the number; a forgotten field must not. */
+function phoneOrNull(value: Sent<string | null>): string | null {
+  if (value === null || typeof value === 'string') return value;
+  throw new HttpError(400, 'invalid_phone', 'phone must be a string or null');
+}

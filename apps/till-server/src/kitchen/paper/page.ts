@@ -1,0 +1,181 @@
+import type { CheckHeader, TicketLine } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
+import { COURSE_HEADER, lineCourse } from '@kavru/domain/table-service';
+import { formatLocalDateTime } from '@kavru/domain/time/local-time';
+import { hasArabic } from '../../printing/bytes/arabic/character-classes.ts';
+import { measureDots } from '../../printing/bytes/arabic/glyphs.ts';
+import { PRINTABLE_DOTS, RasterEscPos } from '../../printing/bytes/arabic/raster-builder.ts';
+import {
+  COLUMNS,
+  fitLines,
+  fitScale,
+  frQty,
+  type PaperWidth,
+  wrap,
+} from '../../printing/bytes/text-layout.ts';
+import { type KitchenSettings, stationSettings } from '../../printing/settings/kitchen-settings.ts';
+
+/** The width of a space, and of every letter that is not Arabic. */
+const CELL_DOTS = 12;
+const UNDER_ITEM = '    ';
+const UNDER_DETAIL = '      ';
+
+export interface ItemStyle {
+  prefix?: string;
+  quantity?: string;
+  /** To be made now: bold and twice as high. */
+  emphasis: boolean;
+}
+
+/** The blocks that kitchen tickets, course slips, order slips and bills share. Arabic prints on all of them. */
+export class KitchenPage {
+  readonly printer: RasterEscPos;
+  readonly width: number;
+
+  constructor(paperWidth: PaperWidth, { beep = false }: { beep?: boolean | undefined } = {}) {
+    this.printer = new RasterEscPos(paperWidth).init();
+    this.width = COLUMNS[paperWidth];
+    if (beep) this.printer.beep(2, 3);
+  }
+
+  rule(): void {
+    this.printer.line('-'.repeat(this.width));
+  }
+
+  /** On one line where it fits, else on as many as it needs. */
+  text(text: string): void {
+    for (const line of fitLines(text, this.width)) this.printer.line(line);
+  }
+
+  /** White on black. */
+  banner(text: string): void {
+    this.printer.invert(true);
+    this.text(text);
+    this.printer.invert(false);
+  }
+
+  /** As wide as one line allows, up to `maxScale`. */
+  fitted(text: string, maxScale: number, height: number): void {
+    this.printer.size(fitScale(text, this.width, maxScale), height);
+    this.text(text);
+    this.printer.size(1, 1);
+  }
+
+  indented(text: string, indent: string, continuation = indent): void {
+    const lines = wrap(text, this.width - Math.max(indent.length, continuation.length));
+    for (const [index, line] of lines.entries())
+      this.printer.line((index === 0 ? indent : continuation) + line);
+  }
+
+  /** The spaces that put `right` against the margin after `left`; none or fewer when they do not fit. */
+  gap(left: string, right: string): number {
+    if (!hasArabic(left + right)) return this.width - left.length - right.length;
+    const free = PRINTABLE_DOTS[this.printer.paperWidth] - measureDots(left) - measureDots(right);
+    return Math.floor(free / CELL_DOTS);
+  }
+
+  /** "====== CUISINE ======" */
+  stationTitle(label: string): void {
+    const title = ` ${label} `.slice(0, this.width);
+    const fill = Math.max(0, this.gap(title, ''));
+    const line = '='.repeat(Math.floor(fill / 2)) + title + '='.repeat(Math.ceil(fill / 2));
+    this.printer.bold(true).line(line).bold(false);
+  }
+
+  /** The number by which an order is called, to be read from across a kitchen. */
+  orderNumber({ orderRef, orderNumber }: { orderRef?: string; orderNumber: number }): void {
+    const scale = this.printer.paperWidth === 80 ? 3 : 2;
+    this.fitted(`N° ${orderRef ?? orderNumber}`, scale, scale);
+  }
+
+  /** A text with its tag at the right margin, or under it where there is no room. */
+  tagged(main: string, tag: string): void {
+    const gap = tag ? this.gap(main, tag) : 0;
+    if (gap >= 1) {
+      this.printer.line(main + ' '.repeat(gap) + tag);
+      return;
+    }
+    this.text(main);
+    if (tag) this.indented(tag, UNDER_ITEM);
+  }
+
+  /** An option, under the line that it belongs to. */
+  detail(text: string): void {
+    this.indented(text, UNDER_ITEM, UNDER_DETAIL);
+  }
+
+  /** A line as a cook reads it. */
+  item(line: TicketLine, { prefix = '', quantity = line.quantity, emphasis }: ItemStyle): void {
+    const tags = [line.optionsOnly && '[Options seulement]', comboTag(line.combo)];
+    if (emphasis) this.printer.bold(true).size(1, 2);
+    this.tagged(
+      `${prefix}${frQty(quantity)} x ${line.nameFr.toLocaleUpperCase('fr')}`,
+      tags.filter(Boolean).join(' '),
+    );
+    if (emphasis) this.printer.size(1, 1).bold(false);
+    for (const row of optionRows(line)) this.detail(`- ${row}`);
+    if (line.kitchenNote) this.indented(line.kitchenNote, `${UNDER_ITEM}! `, UNDER_DETAIL);
+  }
+
+  /** The items of a table, course by course. Where all are served directly, there is no heading. */
+  byCourse<Item>(
+    items: readonly Item[],
+    lineOf: (item: Item) => { course?: number | null | undefined },
+    held: readonly number[],
+    emit: (item: Item, isHeld: boolean) => void,
+  ): void {
+    const courses = [...new Set(items.map((item) => lineCourse(lineOf(item))))].sort();
+    for (const course of courses) {
+      const isHeld = course !== 0 && held.includes(course);
+      if (course !== 0 || courses.length > 1) {
+        this.printer.align('center').bold(true);
+        this.text(`— ${isHeld ? 'À SUIVRE : ' : ''}${COURSE_HEADER[course]} —`);
+        this.printer.bold(false).align('left');
+      }
+      for (const item of items) if (lineCourse(lineOf(item)) === course) emit(item, isHeld);
+    }
+  }
+
+  /** Feeds the last line past the cutter, cuts, and gives the document's bytes. */
+  end(): Uint8Array {
+    return this.printer.feed(4).cut().bytes();
+  }
+}
+
+export function clock(timeZone: string, instant: string): { date: string; time: string } {
+  const [date = '', time = ''] = formatLocalDateTime(timeZone, instant).split(' ');
+  return { date, time };
+}
+
+export function stationLabel(settings: KitchenSettings, station: string): string {
+  return stationSettings(settings, station)?.label || station.toUpperCase();
+}
+
+/** "TABLE 4 · 3 couv. · Salma" */
+export function checkHeader({
+  table,
+  covers,
+  server,
+}: Pick<CheckHeader, 'table' | 'covers' | 'server'>): string {
+  return [`TABLE ${table}`, covers && `${covers} couv.`, server].filter(Boolean).join(' · ');
+}
+
+/** "À EMPORTER — Yassine" */
+export function modeAndLabel({ modeLabel, label }: { modeLabel: string; label: string | null }): string {
+  return label ? `${modeLabel} — ${label}` : modeLabel;
+}
+
+export function comboTag(combo: { nameFr: string } | null): string {
+  return combo ? `[Formule ${combo.nameFr}]` : '';
+}
+
+export function optionName({ nameFr, quantity = 1 }: { nameFr: string; quantity?: number }): string {
+  return quantity > 1 ? `${nameFr} x${quantity}` : nameFr;
+}
+
+/** One row for each group of options: "Lait : Avoine, Mousse x2". */
+export function optionRows({ modifiers }: Pick<TicketLine, 'modifiers'>): string[] {
+  return [...new Set(modifiers.map(({ groupId }) => groupId))].map((groupId) => {
+    const options = modifiers.filter((option) => option.groupId === groupId);
+    return `${options[0]!.groupNameFr} : ${options.map(optionName).join(', ')}`;
+  });
+}

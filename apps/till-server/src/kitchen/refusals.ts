@@ -1,0 +1,23 @@
+import {
+  CafeOrderClosedError,
+  CustomerDisplayLanOffError,
+  InvalidPhoneError,
+  KdsDisabledError,
+  KitchenStationCancelledError,
+  KitchenStationChangedError,
+  KitchenStationNotFoundError,
+  KitchenStationOnScreenError,
+  KitchenTicketNotFoundError,
+  KitchenTicketStateError,
+  KitchenTicketUndeliveredError,
+} from '@kavru/checkout-engine/kitchen/errors';
+import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
+
+export const kitchenRefusals: readonly RefusalRow[] = [
+  row(409, 'kitchen_ticket_superseded', KitchenTicketStateError, 'ticketId', 'delivery'),
+  row(409, 'kitchen_station_changed', KitchenStationChangedError, 'revision'),
+  ...rows(400, InvalidPhoneError),
+  ...rows(404, KitchenTicketNotFoundError, KitchenStationNotFoundError),
+  ...rows(409, KitchenStationOnScreenError, KitchenStationCancelledError, KitchenTicketUndeliveredError),
+  ...rows(409, CafeOrderClosedError, KdsDisabledError, CustomerDisplayLanOffError),
+];

@@ -1,0 +1,66 @@
+import type { CourseFire, FireStation } from '@kavru/checkout-engine/restaurant/fire-views';
+import { COURSE_HEADER } from '@kavru/domain/table-service';
+import { DEFAULT_TIME_ZONE } from '@kavru/domain/time/local-time';
+import { clock, KitchenPage, stationLabel } from '../kitchen/paper/page.ts';
+import type { PaperWidth } from '../printing/bytes/text-layout.ts';
+import type { CopyKind } from '../printing/documents/receipt-record.ts';
+import type { KitchenSettings } from '../printing/settings/kitchen-settings.ts';
+
+/** The slip that tells one station to start a table's next course. */
+export type CourseFireTicketData = ReturnType<typeof buildCourseFireTicketData>;
+
+export function buildCourseFireTicketData(
+  fire: CourseFire,
+  { station, lines }: FireStation,
+  settings: KitchenSettings,
+  { copy, late = false, timeZone = DEFAULT_TIME_ZONE }: { copy: CopyKind; late?: boolean; timeZone?: string },
+) {
+  const { orderNumber, orderRef, covers, course } = fire;
+  const { time, date } = clock(timeZone, fire.firedAt);
+  return {
+    station,
+    stationLabel: stationLabel(settings, station),
+    copy,
+    orderNumber,
+    ...(orderRef && { orderRef }),
+    table: fire.tableLabel,
+    covers,
+    server: fire.serverName,
+    course,
+    time,
+    date,
+    late,
+    lines,
+  };
+}
+
+export function courseFireToEscPos(
+  data: CourseFireTicketData,
+  { paperWidth, beep }: { paperWidth: PaperWidth; beep?: boolean },
+): Uint8Array {
+  const page = new KitchenPage(paperWidth, { beep });
+  const { printer } = page;
+  printer.align('center');
+  page.stationTitle(data.stationLabel);
+  if (data.copy === 'duplicate') page.banner('*** REIMPRESSION ***');
+  if (data.late) page.banner(`*** EN RETARD — réclamé ${data.time} ***`);
+
+  printer.invert(true).bold(true);
+  page.fitted('>>> RÉCLAME <<<', 2, 2);
+  printer.invert(false);
+  const call = [`TABLE ${data.table}`, COURSE_HEADER[data.course], data.covers && `${data.covers} couv.`];
+  page.fitted(call.filter(Boolean).join(' — '), 2, 2);
+  printer.bold(false);
+  page.text(
+    [`N° ${data.orderRef ?? data.orderNumber}`, data.server, data.time, data.date].filter(Boolean).join('  '),
+  );
+
+  printer.align('left');
+  page.rule();
+  for (const line of data.lines) {
+    // Of a formule only this course is called, so it is not named.
+    page.item({ ...line, combo: null }, { emphasis: true });
+  }
+  page.rule();
+  return page.end();
+}

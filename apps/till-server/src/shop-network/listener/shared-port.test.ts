@@ -1,0 +1,74 @@
+import { connect, type Socket } from 'node:net';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { cash } from '@kavru/tests/support/selling-shop';
+import { openShopNetwork, type ShopNetwork } from '@kavru/tests/support/shop-network';
+import { expect, test, vi } from 'vitest';
+import { lanCertificatePem, newLanIdentity } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
+import { createSharedPort, KDS_MAX_CONNECTIONS } from './shared-port.ts';
+
+/** Sends the bytes and then nothing more. `ended` gives all that came back once the till has hung up. */
+function knock(port: number, bytes: string | Buffer = ''): { socket: Socket; ended: Promise<string> } {
+  const socket = connect({ host: '127.0.0.1', port, localAddress: '127.0.0.66' });
+  let received = '';
+  socket.on('error', () => {});
+  socket.on('data', (chunk) => {
+    received += chunk;
+  });
+  if (bytes.length > 0) socket.write(bytes);
+  return { socket, ended: new Promise((resolve) => socket.once('close', () => resolve(received))) };
+}
+
+async function sell({ till, shop }: ShopNetwork): Promise<number> {
+  const basket = { checkoutId: newId(), lines: [{ productId: 'water', quantity: 1 }], tenders: [cash('5')] };
+  return (await till.call(shop.cashier, 'POST /api/checkout', basket)).status;
+}
+
+const HELLO = 'GET /kds/api/hello HTTP/1.1\r\nhost: 127.0.0.1\r\n';
+const HALF_A_BODY =
+  'POST /kds/api/s HTTP/1.1\r\nhost: 127.0.0.1\r\ncontent-type: application/json\r\ncontent-length: 99\r\n\r\n{"sid"';
+
+test('the till sells through thousands of idle connections, and its screen is served again after them', async () => {
+  const network = await openShopNetwork();
+  const tablet = await network.addTablet();
+  const open = new Set<Socket>();
+  for (let wave = 0; wave < 30; wave++) {
+    for (let n = 0; n < 100; n++) {
+      const { socket, ended } = knock(network.port);
+      open.add(socket);
+      void ended.then(() => open.delete(socket));
+    }
+    expect(await sell(network)).toBe(200);
+    await vi.waitFor(() => expect(open.size).toBeLessThanOrEqual(KDS_MAX_CONNECTIONS), { interval: 5, timeout: 3000 });
+  }
+  await vi.waitFor(() => expect(open.size).toBe(0), { timeout: 8000 });
+  expect((await tablet.call('GET /kds/api/feed')).status).toBe(200);
+  expect(network.till.errors).toEqual([]);
+}, 60_000);
+
+test('whoever stops half-way is cut off, and leaves nothing in the error log', async () => {
+  const network = await openShopNetwork();
+  const { port } = network;
+  const hungUp = knock(port, HALF_A_BODY);
+  const stalled = [HELLO, HALF_A_BODY, Buffer.from([22, 3, 1])].map((bytes) => knock(port, bytes).ended);
+  expect(await sell(network)).toBe(200);
+  hungUp.socket.resetAndDestroy();
+
+  expect(await knock(port, `${HELLO}x: ${'x'.repeat(8192)}\r\n\r\n`).ended).toMatch(/^HTTP\/1.1 431/);
+  expect(await knock(port, '\x16not TLS at all').ended).not.toContain('HTTP');
+  expect(await knock(port, 'GET /kds/api/hello HTTP/1.1\r\nconnection: close\r\n\r\n').ended).toMatch(/^HTTP\/1.1 421/);
+  expect(await knock(port, `${HELLO}\r\n`.repeat(1000)).ended).toBe('');
+  const timedOut = expect.stringMatching(/^HTTP\/1.1 408/);
+  expect(await Promise.all(stalled)).toEqual([timedOut, timedOut, '']);
+  expect(network.till.errors).toEqual([]);
+});
+
+test('a peer from none of the till’s networks is cut off before it is read', async () => {
+  const { privateKeyPem: key, certDer } = newLanIdentity(Date.now());
+  const [handle, onError] = [vi.fn(), vi.fn()];
+  const tls = { key, cert: lanCertificatePem(certDer) };
+  const shared = createSharedPort({ tls, mayConnect: (address) => address !== '127.0.0.66', handle, onError });
+  const port = await shared.listen(0, '127.0.0.1');
+  expect(await knock(port, `${HELLO}\r\n`).ended).toBe('');
+  await shared.close();
+  expect([handle.mock.calls, onError.mock.calls, shared.connectionsSeen()]).toEqual([[], [], 0]);
+});

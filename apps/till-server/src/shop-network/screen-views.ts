@@ -1,0 +1,68 @@
+import type { KdsScreen } from '@kavru/checkout-engine/kitchen/screens/screen-record';
+import { lanLocalName } from '@kavru/domain/shop-network/addresses';
+import type { Till } from '../http/route-context.ts';
+import { screensOfStation } from './watchdog/presence.ts';
+
+// The shop network as the people at the till see it: on the management pages, beside the print jobs, in diagnostics.
+
+type ScreensOfTill = Pick<Till, 'engine' | 'config' | 'screens'>;
+
+const KDS_CONFLICT_SHOWN_MS = 24 * 3_600_000;
+
+export function screenView({ screens }: ScreensOfTill, screen: KdsScreen) {
+  const { screenId, kind, stations, label, status, till } = screen;
+  const { lastSeenAt, lastIp, conflictAt, verifyNumber, pairIp, pendingExpiresAt, pairedAt, confirmedAt } = screen;
+  return {
+    screenId,
+    kind,
+    stations,
+    label,
+    status,
+    online: screens.screenOnline(screenId),
+    lastSeenAt,
+    lastIp,
+    conflictAt,
+    verifyNumber,
+    pairIp,
+    pendingExpiresAt,
+    pairedAt,
+    confirmedAt,
+    ...(till && { till: { prefix: till.prefix, name: till.name } }),
+    secure: screen.transport !== undefined && !screen.upgradePending,
+  };
+}
+
+export function securityView({ engine, config, screens }: ScreensOfTill) {
+  const hubId = engine.lanIdentity(config.tenantId).fingerprint;
+  const { advertised, networkProfile } = screens;
+  return { hubId, localName: lanLocalName(hubId), advertised, networkProfile, ...engine.getKdsSecurity(config.tenantId) };
+}
+
+/** The stations at this very moment. */
+export function stationsView({ engine, config: { tenantId }, screens }: ScreensOfTill) {
+  const active = engine.listKdsScreens(tenantId).screens.filter(({ status }) => status === 'active');
+  return engine.listKdsStationRoutes(tenantId).map(({ station }) => ({
+    station,
+    route: engine.effectiveKitchenRoute(tenantId, station),
+    screens: screensOfStation(station, active).length,
+    online: screens.listening && screens.presence.isOnline(station, active),
+  }));
+}
+
+/** What the watchdog found at its last pass, and the credentials that were lately used from two places. */
+export function kitchenScreensView({ engine, config, screens }: ScreensOfTill, now = Date.now()) {
+  const { stations, failing } = screens.watchdog.report();
+  return {
+    stations: stations.map(({ fallbacks10m, unackedFallbacks10m, ...station }) => ({
+      ...station,
+      fallbackCount10m: fallbacks10m,
+      unackedFallbackCount10m: unackedFallbacks10m,
+    })),
+    conflicts: engine
+      .listKdsScreens(config.tenantId)
+      .screens.flatMap(({ screenId, label, conflictAt }) =>
+        conflictAt && now - Date.parse(conflictAt) <= KDS_CONFLICT_SHOWN_MS ? { screenId, label, conflictAt } : [],
+      ),
+    watchdogFailing: failing,
+  };
+}

@@ -1,0 +1,202 @@
+import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import { cafeTillRole } from '@kavru/checkout-engine/cafe/till-role';
+import { ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
+import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
+import type { KitchenDispatch } from '../../kitchen/dispatch.ts';
+import type { FallenTicket } from '../../kitchen/paper-fallback.ts';
+import type { Clocks } from '../clock.ts';
+import { Housekeeping, type HousekeepingResult, type Moment } from './housekeeping.ts';
+import { type Presence, screensOfStation } from './presence.ts';
+import { StationReport, type StationReportRow } from './station-report.ts';
+import { findUnattendedTickets, type KitchenWatch, stationOutage, type WatchedTicket } from './unattended-tickets.ts';
+
+export interface WatchdogOptions {
+  engine: CheckoutEngine;
+  config: { tenantId: string; deviceId: string };
+  kitchen: Pick<KitchenDispatch, 'fallbackTickets' | 'fallbackCourseFires' | 'paperReachable'>;
+  presence: Presence;
+  clocks: Clocks;
+  /** When the listener last tried to start, on the monotonic clock, and whether that failed. */
+  listenerState(): { startedAt: number | null; unbound: boolean };
+  log(where: string, error: unknown): void;
+}
+
+export interface WatchdogPass extends HousekeepingResult {
+  fallen: (FallenTicket & { reason: KdsFallbackReason })[];
+  fires: ReturnType<KitchenDispatch['fallbackCourseFires']>;
+  /** Tickets that are overdue and stay on the screen. */
+  unackedActive: string[];
+}
+
+const KDS_WATCHDOG_INTERVAL_MS = 2000;
+const KDS_PASS_FAILURES_SHOWN = 3;
+
+/** Sees to it that an order reaches the kitchen on paper when no screen shows it, or nobody looks. */
+export class KdsWatchdog {
+  readonly #options: WatchdogOptions;
+  readonly #housekeeping: Housekeeping;
+  readonly #report = new StationReport();
+  // On the monotonic clock.
+  readonly #createdAt: number;
+  readonly #servedAt = new Map<string, number>();
+  readonly #seenAt = new Map<string, number>();
+  readonly #activityAt = new Map<string, number>();
+  /** When a screen last showed each station, on the wall clock, which the course fires go by. */
+  readonly #lastUpAt = new Map<string, number>();
+  #lastEventRead: number | null = null;
+  #failures = 0;
+  #timer: NodeJS.Timeout | undefined;
+
+  constructor(options: WatchdogOptions) {
+    this.#options = options;
+    this.#createdAt = options.clocks.mono();
+    this.#housekeeping = new Housekeeping(options.engine, options.config, options.presence, this.#createdAt);
+  }
+
+  get running(): boolean {
+    return this.#timer !== undefined;
+  }
+
+  start(): void {
+    this.#timer ??= setInterval(() => this.#tick(), KDS_WATCHDOG_INTERVAL_MS).unref();
+  }
+
+  stop(): void {
+    clearInterval(this.#timer);
+    this.#timer = undefined;
+  }
+
+  noteServed(ticketIds: readonly string[]): void {
+    this.#noteFirst(this.#servedAt, ticketIds);
+  }
+
+  noteSeen(ticketIds: readonly string[]): void {
+    this.#noteFirst(this.#servedAt, ticketIds);
+    this.#noteFirst(this.#seenAt, ticketIds);
+  }
+
+  /** For a shop in which no pass does it: one without the café pack. */
+  expirePending(): void {
+    this.#housekeeping.expirePending(this.#options.clocks.wall());
+  }
+
+  report(): { stations: StationReportRow[]; failing: boolean } {
+    const stations = this.#report.rows(this.#options.clocks.mono());
+    return { stations, failing: this.#failures >= KDS_PASS_FAILURES_SHOWN };
+  }
+
+  pass(): WatchdogPass {
+    try {
+      const { mono, wall } = this.#options.clocks;
+      const result = this.#run({ now: mono(), wall: wall() });
+      this.#failures = 0;
+      return result;
+    } catch (error) {
+      this.#failures += 1;
+      throw error;
+    }
+  }
+
+  #tick(): void {
+    const { engine, config, log } = this.#options;
+    try {
+      if (engine.getCafeSetting(config.tenantId).enabled) this.pass();
+    } catch (error) {
+      log('[kds-watchdog] pass failed', error);
+    }
+  }
+
+  #run(moment: Moment): WatchdogPass {
+    const { engine, config } = this.#options;
+    const cafeOn = engine.getCafeSetting(config.tenantId).enabled;
+    const tidied = this.#housekeeping.run(moment, cafeOn);
+    this.#readActivity(moment.now);
+
+    // The screens of a secondary till are its hub's, and its link to the hub knows when to print.
+    const secondary = cafeTillRole(engine.db, config.tenantId) === 'secondary';
+    const candidates = secondary ? [] : engine.listScreenFallbackCandidates(config.tenantId);
+    this.#keepNotesOf(candidates);
+
+    const watch = this.#watchKitchen(moment.now, cafeOn);
+    const { toPaper, keptOnScreen } = findUnattendedTickets(candidates, watch);
+    const fallen = [...toPaper].flatMap(([reason, ticketIds]) => this.#printTickets(ticketIds, reason, moment));
+    const fires = secondary ? [] : this.#printCourseFires(watch, moment);
+    this.#noteStations(watch, keptOnScreen, moment);
+    return { fallen, fires, unackedActive: keptOnScreen.map(({ ticketId }) => ticketId), ...tidied };
+  }
+
+  #readActivity(now: number): void {
+    const { engine, config } = this.#options;
+    const activity = engine.kdsStationActivity({ tenantId: config.tenantId, afterRowid: this.#lastEventRead });
+    for (const station of activity.stations) this.#activityAt.set(station, now);
+    this.#lastEventRead = activity.maxRowid;
+  }
+
+  #watchKitchen(now: number, cafeOn: boolean): KitchenWatch {
+    const { engine, config, kitchen, presence } = this.#options;
+    const { startedAt, unbound } = this.#options.listenerState();
+    const setting = engine.getKdsSetting(config.tenantId);
+    const displayOn = cafeOn && setting.enabled;
+    const paired = displayOn ? engine.listKdsScreens(config.tenantId).screens : [];
+    const screens = paired.filter(({ status }) => status === 'active');
+    const hasPaper = new Map<string, boolean>();
+    return {
+      now,
+      graceBase: startedAt ?? this.#createdAt,
+      displayOn,
+      ackTimeoutMs: setting.ackTimeoutS * 1000,
+      screensAt: (station) => screensOfStation(station, screens).length,
+      isOnline: (station) => !unbound && presence.isOnline(station, screens),
+      onlineSince: (station) => presence.onlineSince(station),
+      lastActivityAt: (station) => this.#activityAt.get(station),
+      servedAt: (ticketId) => this.#servedAt.get(ticketId),
+      seenAt: (ticketId) => this.#seenAt.get(ticketId),
+      // It reads the printers' settings from the disk.
+      paperReachable(station) {
+        if (!hasPaper.has(station)) hasPaper.set(station, kitchen.paperReachable()(station));
+        return hasPaper.get(station)!;
+      },
+    };
+  }
+
+  #printTickets(ticketIds: string[], reason: KdsFallbackReason, { now, wall }: Moment): WatchdogPass['fallen'] {
+    const { fallen } = this.#options.kitchen.fallbackTickets(ticketIds, reason, { now: wall });
+    for (const { station } of fallen) this.#report.noteFallback(now, station, reason);
+    return fallen.map((ticket) => ({ ...ticket, reason }));
+  }
+
+  /** A course is called on paper when no screen showed the call, or when the cook has the order on paper. */
+  #printCourseFires(watch: KitchenWatch, { wall }: Moment): WatchdogPass['fires'] {
+    const { engine, kitchen } = this.#options;
+    const decide = (station: string, orderId: string): { reason: KdsFallbackReason; since: number } | null => {
+      const outage = stationOutage(station, watch);
+      if (outage === 'starting') return null;
+      if (outage) return { reason: outage, since: this.#lastUpAt.get(station) ?? 0 };
+      const onPaper = ticketsOfOrder(engine.db, orderId).find((t) => t.station === station && t.fallbackAt !== null);
+      return onPaper ? { reason: onPaper.fallbackReason ?? 'manual', since: 0 } : null;
+    };
+    return kitchen.fallbackCourseFires(decide, { now: wall });
+  }
+
+  #noteStations(watch: KitchenWatch, keptOnScreen: readonly WatchedTicket[], { wall }: Moment): void {
+    const { engine, config } = this.#options;
+    const routes = engine.listKdsStationRoutes(config.tenantId).map(({ station }) => ({
+      station,
+      route: engine.effectiveKitchenRoute(config.tenantId, station, wall),
+    }));
+    for (const { station } of routes) if (watch.isOnline(station)) this.#lastUpAt.set(station, wall);
+    this.#report.update(routes, watch, keptOnScreen);
+  }
+
+  #noteFirst(notes: Map<string, number>, ticketIds: readonly string[]): void {
+    const now = this.#options.clocks.mono();
+    for (const ticketId of ticketIds) if (!notes.has(ticketId)) notes.set(ticketId, now);
+  }
+
+  #keepNotesOf(candidates: readonly WatchedTicket[]): void {
+    const watched = new Set(candidates.map(({ ticketId }) => ticketId));
+    for (const notes of [this.#servedAt, this.#seenAt]) {
+      for (const ticketId of notes.keys()) if (!watched.has(ticketId)) notes.delete(ticketId);
+    }
+  }
+}

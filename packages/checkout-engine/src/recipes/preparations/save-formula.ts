@@ -1,0 +1,113 @@
+import { payloadHash } from '@kavru/domain/ids-and-hashes';
+import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import { getDevice } from '../../devices/identity.ts';
+import { withTransaction } from '../../store/transaction.ts';
+import { PreparationInvalidError, PreparationVersionConflictError } from '../errors.ts';
+import { manager, type Signature } from '../gates.ts';
+import { asReceived, isId, repeatsLastRequest } from '../request-rules.ts';
+import { type Formula, formulaOf } from './formula-records.ts';
+import { type FormulaInput, validateFormula } from './formula-rules.ts';
+import { getPreparation, type PreparationView } from './preparation-view.ts';
+
+export interface ChangePreparation extends StaffRequest {
+  requestId: string;
+  productId: string;
+  /** The version that the manager has seen; 0 for an ingredient that never had a formula. */
+  baseVersion: number;
+}
+
+const WRITE_FORMULA = `INSERT INTO cafe_preparation (product_id, tenant_id, version, active, unit, yield_quantity,
+    shelf_life_days, last_request_id, last_request_hash, updated_at, updated_by_staff_id)
+  VALUES (@productId, @tenantId, @version, 1, @unit, @yieldQuantity, @shelfLifeDays, @requestId, @hash, @at, @staffId)
+  ON CONFLICT (product_id) DO UPDATE SET version = excluded.version, active = 1, unit = excluded.unit,
+    yield_quantity = excluded.yield_quantity, shelf_life_days = excluded.shelf_life_days,
+    last_request_id = excluded.last_request_id, last_request_hash = excluded.last_request_hash,
+    updated_at = excluded.updated_at, updated_by_staff_id = excluded.updated_by_staff_id`;
+const DELETE_LINES = 'DELETE FROM cafe_preparation_line WHERE product_id = ?';
+const INSERT_LINE = `INSERT INTO cafe_preparation_line (product_id, seq, ingredient_id, quantity, unit)
+  VALUES (@productId, @seq, @ingredientId, @quantity, @unit)`;
+
+export function savePreparation(ctx: EngineContext, p: ChangePreparation & FormulaInput): PreparationView {
+  const { db } = ctx;
+  const { productId } = p;
+  const request = {
+    op: 'save',
+    yieldQuantity: p.yieldQuantity ?? null,
+    shelfLifeDays: p.shelfLifeDays ?? null,
+    lines: asReceived(p.lines, 'ingredientId', 'quantity'),
+  };
+  return changeFormula(ctx, p, 'save a préparation formula', request, (current, by, stamp) => {
+    const version = nextVersion(p, current);
+    const { lines, ...formula } = validateFormula(db, p.tenantId, p);
+    db.run(WRITE_FORMULA, { ...by, ...stamp, ...formula, productId, version });
+    db.run(DELETE_LINES, productId);
+    for (const [seq, line] of lines.entries()) db.run(INSERT_LINE, { ...line, productId, seq });
+    ctx.audit({
+      ...by,
+      action: 'cafe.preparation_saved',
+      subjectType: 'product',
+      subjectId: productId,
+      detail: {
+        version,
+        yield: formula.yieldQuantity,
+        shelfLifeDays: formula.shelfLifeDays,
+        lines: lines.map((line) => [line.ingredientId, line.quantity]),
+      },
+    });
+  });
+}
+
+const REMOVE_FORMULA = `UPDATE cafe_preparation SET active = 0, version = @version, last_request_id = @requestId,
+    last_request_hash = @hash, updated_at = @at, updated_by_staff_id = @staffId
+  WHERE product_id = @productId`;
+
+/** The ingredient and its stock stay: from now on it is bought. */
+export function removePreparation(ctx: EngineContext, p: ChangePreparation): PreparationView {
+  const { productId } = p;
+  return changeFormula(ctx, p, 'remove a préparation formula', { op: 'remove' }, (current, by, stamp) => {
+    if (!current?.active) throw new PreparationInvalidError('no_formula', { productId });
+    const version = nextVersion(p, current);
+    ctx.db.run(REMOVE_FORMULA, { ...by, ...stamp, productId, version });
+    ctx.audit({
+      ...by,
+      action: 'cafe.preparation_removed',
+      subjectType: 'product',
+      subjectId: productId,
+      detail: { version },
+    });
+  });
+}
+
+/** Gate, transaction and answer around a change. `write` is left out for a request that comes a second time. */
+function changeFormula(
+  ctx: EngineContext,
+  p: ChangePreparation,
+  action: string,
+  request: object,
+  write: (
+    current: Formula | undefined,
+    by: Signature,
+    stamp: { requestId: string; hash: string; at: string },
+  ) => void,
+): PreparationView {
+  const { db } = ctx;
+  const { tenantId, productId, requestId } = p;
+  const by = manager(ctx, p, action);
+  const { outletId } = getDevice(db, p.deviceId, tenantId);
+  if (!isId(requestId)) throw new PreparationInvalidError('request_id');
+  const hash = payloadHash({ productId: productId ?? null, ...request });
+
+  return withTransaction(db, () => {
+    const current = formulaOf(db, tenantId, productId);
+    if (!repeatsLastRequest(current, requestId, hash)) {
+      write(current, by, { requestId, hash, at: new Date().toISOString() });
+    }
+    return getPreparation(db, tenantId, outletId, productId)!;
+  });
+}
+
+function nextVersion({ productId, baseVersion }: ChangePreparation, current: Formula | undefined): number {
+  const version = current?.version ?? 0;
+  if (baseVersion !== version) throw new PreparationVersionConflictError(productId, version);
+  return version + 1;
+}
