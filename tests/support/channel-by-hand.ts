@@ -17,7 +17,8 @@ export type Bytes = Uint8Array | string;
 export const text = (bytes: Uint8Array): string => Buffer.from(bytes).toString('base64url');
 export const bytesOf = (text: string): Buffer => Buffer.from(text, 'base64url');
 
-export const step = (word: string, ...parts: (string | number)[]): string => `kavru-kds/2 ${[word, ...parts].join('|')}`;
+export const step = (word: string, ...parts: (string | number)[]): string =>
+  `kavru-kds/2 ${[word, ...parts].join('|')}`;
 
 export const proof = (key: Bytes, message: string): string =>
   createHmac('sha256', key).update(message).digest('base64url');

@@ -79,7 +79,9 @@ export function screenAt(port: number): Screen {
 export function clientAt(port: number): TillClient {
   const send: TillClient['send'] = (method, path, headers = {}, body = '') =>
     new Promise((resolve, reject) => {
-      const sent = request({ host: '127.0.0.1', port, method, path, headers }, (got) => resolve(answerOf(got)));
+      const sent = request({ host: '127.0.0.1', port, method, path, headers }, (got) =>
+        resolve(answerOf(got)),
+      );
       sent.on('error', reject).end(body);
     });
 
@@ -101,5 +103,9 @@ export async function answerOf(response: IncomingMessage): Promise<Answer> {
   for await (const chunk of response) chunks.push(chunk);
   const text = Buffer.concat(chunks).toString('utf8');
   const isJson = response.headers['content-type']?.startsWith('application/json') && text !== '';
-  return { status: response.statusCode ?? 0, headers: response.headers, body: isJson ? JSON.parse(text) : text };
+  return {
+    status: response.statusCode ?? 0,
+    headers: response.headers,
+    body: isJson ? JSON.parse(text) : text,
+  };
 }

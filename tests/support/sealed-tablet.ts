@@ -68,14 +68,22 @@ export class Tablet {
     const { sid, e, mac } = answer.body;
     const exchanged = [this.pairing.hubId, this.screenId, body.e, e];
     expect(mac).toBe(proof(this.#authKey, step('hs2', ...exchanged, sid)));
-    this.#session = { sid, keys: derive(agree(e), this.#authKey, step('session', ...exchanged), 64), counter: 0 };
+    this.#session = {
+      sid,
+      keys: derive(agree(e), this.#authKey, step('session', ...exchanged), 64),
+      counter: 0,
+    };
     return answer;
   }
 
   seal(route: string, b?: object, n = ++this.#session!.counter): Envelope {
     const { sid, keys } = this.#session!;
     const [m, p] = route.split(' ');
-    return { sid, n, c: sealRequest(keys.subarray(0, 32), n, step('req', sid, n), JSON.stringify({ m, p, b })) };
+    return {
+      sid,
+      n,
+      c: sealRequest(keys.subarray(0, 32), n, step('req', sid, n), JSON.stringify({ m, p, b })),
+    };
   }
 
   /** The answer inside the envelope, or the plain refusal of one that was not opened. */

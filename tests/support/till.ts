@@ -61,6 +61,7 @@ export async function openTill(
     brand: BRANDS.kavru,
     sync: { lastAttemptAt: null, lastSuccessAt: null, connection: 'idle', rejectedReason: null, nudge },
     cloudUrl: '',
+    bindHost: '127.0.0.1',
     routes: [...new Set([sessionRoutes, ...routes])],
     recordError: (where, error) => errors.push({ where, error }),
     ...options,

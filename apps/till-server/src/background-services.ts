@@ -21,11 +21,13 @@ export function backgroundServices({
   printQueue,
   kitchen,
   notices,
+  screens,
 }: Till): BackgroundService[] {
   let stopRetentionJob = (): void => {};
   return [
     { name: 'print queue', start: () => printQueue.start(), stop: () => printQueue.stop() },
     { name: 'kitchen reconciliation', start: () => kitchen.reconcile({ slips: true }), stop: () => {} },
+    { name: 'shop network', start: () => screens.apply(), stop: () => screens.stop() },
     { name: 'notify dispatcher', start: () => notices?.start(), stop: () => notices?.stop() },
     {
       name: 'retention job',

@@ -2,11 +2,13 @@ import { approvalRefusals } from './approvals/refusals.ts';
 import { cafeRefusals } from './cafe/refusals.ts';
 import { cafeMenuRefusals } from './cafe-menu/refusals.ts';
 import { cafeSetupRefusals } from './cafe-setup/refusals.ts';
+import { cafeTillRefusals } from './cafe-tills/refusals.ts';
 import { catalogueRefusals } from './catalogue/refusals.ts';
 import { customerRefusals } from './customers/refusals.ts';
 import { deviceRefusals } from './devices/refusals.ts';
 import type { ErrorAnswer } from './http/refusal-rows.ts';
 import { generalRefusals } from './http/refusals.ts';
+import { importRefusals } from './imports/refusals.ts';
 import { kitchenRefusals } from './kitchen/refusals.ts';
 import { localeRefusals } from './locale/refusals.ts';
 import { loyaltyRefusals } from './loyalty/refusals.ts';
@@ -35,10 +37,12 @@ export const ERROR_ANSWERS: ReadonlyMap<unknown, ErrorAnswer> = new Map([
   ...cafeMenuRefusals,
   ...cafeRefusals,
   ...cafeSetupRefusals,
+  ...cafeTillRefusals,
   ...catalogueRefusals,
   ...customerRefusals,
   ...deviceRefusals,
   ...generalRefusals,
+  ...importRefusals,
   ...kitchenRefusals,
   ...localeRefusals,
   ...loyaltyRefusals,

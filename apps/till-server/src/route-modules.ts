@@ -6,8 +6,10 @@ import { cafeSetupRoutes } from './cafe-setup/setup-routes.ts';
 import { catalogueRoutes } from './catalogue/catalogue-routes.ts';
 import { productRoutes } from './catalogue/product-routes.ts';
 import { checkoutRoutes } from './checkout/checkout-routes.ts';
+import { customerDisplayRoutes } from './customer-display/display-routes.ts';
 import { customerRoutes } from './customers/customer-routes.ts';
 import type { RouteModule } from './http/route.ts';
+import { migrationRoutes, salesImportRoutes } from './imports/import-routes.ts';
 import { kitchenCounterRoutes } from './kitchen/counter-routes.ts';
 import { kitchenSettingsRoutes } from './kitchen/settings-routes.ts';
 import { kitchenTicketRoutes } from './kitchen/ticket-routes.ts';
@@ -20,6 +22,7 @@ import { promotionRoutes } from './promotions/promotion-routes.ts';
 import { ingredientStockRoutes } from './recipes/ingredient-stock-routes.ts';
 import { recipeRoutes } from './recipes/recipe-routes.ts';
 import { auditRoutes } from './reports/audit-routes.ts';
+import { marginRoutes } from './reports/margin-routes.ts';
 import { reportRoutes } from './reports/report-routes.ts';
 import { checkRoutes } from './restaurant/check-routes.ts';
 import { floorRoutes } from './restaurant/floor-routes.ts';
@@ -30,6 +33,7 @@ import { tipRoutes } from './sales/tip-routes.ts';
 import { serialRoutes } from './serials/serial-routes.ts';
 import { outletRoutes } from './shared-tills/outlet-routes.ts';
 import { shiftRoutes } from './shifts/shift-routes.ts';
+import { kitchenScreenRoutes } from './shop-network/screen-routes.ts';
 import { ownerCodeRoutes } from './staff/owner-code-routes.ts';
 import { sessionRoutes } from './staff/session-routes.ts';
 import { staffRoutes } from './staff/staff-routes.ts';
@@ -71,8 +75,13 @@ export const ROUTE_MODULES = [
   checkRoutes,
   recipeRoutes,
   ingredientStockRoutes,
+  kitchenScreenRoutes,
+  customerDisplayRoutes,
   ownerCodeRoutes,
   reportRoutes,
+  marginRoutes,
+  migrationRoutes,
+  salesImportRoutes,
   auditRoutes,
   backupRoutes,
   syncRoutes,

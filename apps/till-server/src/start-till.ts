@@ -62,6 +62,7 @@ export async function startTill(options: StartTillOptions): Promise<TillHandle> 
     cloudUrl,
     // An empty path would be the folder in which the process was started.
     staticDir: existsSync(staticDir) ? staticDir : undefined,
+    kdsStaticDir: options.kdsStaticDir,
     routes: ROUTE_MODULES,
     recordError,
   });

@@ -7,3 +7,4 @@ import type { ROUTE_MODULES } from './route-modules.ts';
 export type TillApi = ApiOf<(typeof ROUTE_MODULES)[number]>;
 
 export type { FileAnswer } from './http/route.ts';
+export type { ScreenAnswers } from './shop-network/requests/screen-requests.ts';

@@ -5,6 +5,7 @@ import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { integrityCheck } from '@kavru/checkout-engine/store/integrity-check';
 import type { Brand } from '@kavru/domain/brands';
 import { backgroundServices, createPrintQueue, runWhileOpen } from './background-services.ts';
+import { createCustomerDisplayHub } from './customer-display/display-hub.ts';
 import { requestGate } from './http/request-gate.ts';
 import type { RouteModule } from './http/route.ts';
 import type { Till } from './http/route-context.ts';
@@ -14,9 +15,10 @@ import { hasPrinter, stationIdsOf } from './kitchen/kitchen-till.ts';
 import { NotifyDispatcher } from './notifications/dispatcher.ts';
 import { notifyTransportFromEnv } from './notifications/transports.ts';
 import { sharedTillHooks } from './shared-tills/checkout-hooks.ts';
+import { createTillScreens, type ShopNetworkOptions } from './shop-network/till-screens.ts';
 import type { SyncStatus } from './sync/sync-status.ts';
 
-export interface TillServerOptions {
+export interface TillServerOptions extends ShopNetworkOptions {
   engine: CheckoutEngine;
   config: DeviceConfig;
   storeName: string;
@@ -66,6 +68,8 @@ function buildTill(options: TillServerOptions): Till {
   const { engine, config, storeName, brand, sync, cloudUrl, recordError } = options;
   const { tenantId, legalEntityId, outletId, registerId, dbPath } = config;
   const printQueue = createPrintQueue(options);
+  const kitchen = createKitchen({ engine, config, storeName, printQueue });
+  const customerDisplay = createCustomerDisplayHub(engine, tenantId);
   const transport = notifyTransportFromEnv();
   engine.setKitchenPrinterProbe(
     (_tenantId, station) => stationIdsOf(options).includes(station) && hasPrinter(options, station),
@@ -85,7 +89,9 @@ function buildTill(options: TillServerOptions): Till {
     backupsFolder: join(dirname(dbPath), 'backups'),
     storageHealth: storageHealthOf(dbPath, recordError),
     printQueue,
-    kitchen: createKitchen({ engine, config, storeName, printQueue }),
+    kitchen,
+    screens: createTillScreens({ ...options, kitchen, customerDisplay }, options),
+    customerDisplay,
     notices: transport && new NotifyDispatcher({ engine, tenantId, transport, recordError }),
     sharedTills: sharedTillHooks(options),
   };

@@ -3,13 +3,17 @@ import { cafeMethods } from './cafe/engine-methods.ts';
 import { cafeMenuMethods } from './cafe-menu/engine-methods.ts';
 import { cafeOrderMethods } from './cafe-orders/engine-methods.ts';
 import { cafeSetupMethods } from './cafe-setup/engine-methods.ts';
+import { cafeTillMethods } from './cafe-tills/engine-methods.ts';
 import { catalogueMethods } from './catalogue/engine-methods.ts';
 import { checkoutMethods } from './checkout/engine-methods.ts';
 import type { KitchenPrinterProbe } from './context-types.ts';
 import { customerMethods } from './customers/engine-methods.ts';
 import { deviceMethods } from './devices/engine-methods.ts';
 import { recordMethods } from './engine-methods.ts';
+import { importMethods } from './imports/engine-methods.ts';
+import { kitchenCardMethods } from './kitchen/cards/engine-methods.ts';
 import { kitchenMethods } from './kitchen/engine-methods.ts';
+import { kitchenScreenMethods } from './kitchen/screens/engine-methods.ts';
 import { localeMethods } from './locale/engine-methods.ts';
 import { loyaltyMethods } from './loyalty/engine-methods.ts';
 import { pricingMethods } from './pricing/engine-methods.ts';
@@ -36,11 +40,15 @@ export const areas = {
   cafeMethods,
   cafeOrderMethods,
   cafeSetupMethods,
+  cafeTillMethods,
   catalogueMethods,
   checkoutMethods,
   customerMethods,
   deviceMethods,
+  importMethods,
+  kitchenCardMethods,
   kitchenMethods,
+  kitchenScreenMethods,
   localeMethods,
   loyaltyMethods,
   pricingMethods,

@@ -2,6 +2,7 @@ import { insertAuditEvent } from './audit-log.ts';
 import type { CheckoutEngine } from './checkout-engine.ts';
 import type { EngineContext } from './context-types.ts';
 import { enqueueOutboxEvent } from './outbox.ts';
+import { type Sliced, withPauses } from './slices.ts';
 import { requirePermission } from './staff/permissions.ts';
 import { resolveSessionWithRole } from './staff/sessions.ts';
 import type { Db } from './store/db.ts';
@@ -14,6 +15,15 @@ export function reads<Args extends unknown[], Result>(
 ): Method<Args, Result> {
   return function (...args) {
     return operation(this.db, ...args);
+  };
+}
+
+/** The engine method of a read that takes long, such as a report: the till goes on selling until the promise settles. */
+export function readsWithPauses<Args extends unknown[], Result>(
+  operation: (db: Db, ...args: Args) => Sliced<Result>,
+): Method<Args, Promise<Result>> {
+  return function (...args) {
+    return withPauses(operation(this.db, ...args));
   };
 }
 

@@ -262,7 +262,7 @@ function groupByKey<T>(items: readonly T[], referenceOf: (item: T) => string): M
 }
 
 /** "tx-12 34" and "TX1234" are the same payment: people type references by hand. */
-function referenceKey(reference: string): string {
+export function referenceKey(reference: string): string {
   return reference.toUpperCase().replace(/[\s\-\u2010-\u2015]/g, '');
 }
 

@@ -31,12 +31,19 @@ export const cafeSetupRoutes = (till: Till) => {
   return [
     route('GET /api/cafe', 'auth', () => engine.getCafeSetting(tenantId)),
 
-    route('POST /api/cafe', 'manager', { body: { enabled: requiredFlag } }, ({ actor, body }) =>
-      engine.setCafeSetting({ ...actor, ...body }),
-    ),
+    route('POST /api/cafe', 'manager', { body: { enabled: requiredFlag } }, async ({ actor, body }) => {
+      const setting = engine.setCafeSetting({ ...actor, ...body });
+      await till.screens.apply();
+      return setting;
+    }),
 
     route('GET /api/cafe/menu', 'auth', () =>
-      engine.getCafeMenu({ tenantId, businessDate: till.businessDate(), defaultStation: defaultStation() }),
+      engine.getCafeMenu({
+        tenantId,
+        outletId: till.config.outletId,
+        businessDate: till.businessDate(),
+        defaultStation: defaultStation(),
+      }),
     ),
 
     route('GET /api/cafe/stations', 'auth', () => stationsView(till)),

@@ -18,14 +18,22 @@ async function openCounter() {
 
 test('the tablet shows what the cashier publishes, and gets only the pictures that are on it', async () => {
   const { shop, manage, publish, tablet } = await openCounter();
-  const picture = { tenant_id: shop.tenantId, image_hash: 'h', content_type: 'image/png', bytes: Buffer.from('png') };
+  const picture = {
+    tenant_id: shop.tenantId,
+    image_hash: 'h',
+    content_type: 'image/png',
+    bytes: Buffer.from('png'),
+  };
   insertRow(shop.db, 'product_image', picture);
   shop.db.run("UPDATE product SET image_hash = 'h'");
   await manage(`${API}/screens/${tablet.screenId}/confirm`);
   const read = async (path: string) => (await tablet.call(`GET /kds/api/customer${path}`)).body;
   expect(await read('')).toEqual({ rev: 0, state: null, context: null });
 
-  const shown = { state: { phase: 'idle' }, context: { featured: [{ image: '/api/products/tea/image?v=h' }] } };
+  const shown = {
+    state: { phase: 'idle' },
+    context: { featured: [{ image: '/api/products/tea/image?v=h' }] },
+  };
   expect((await publish(shown)).body).toEqual({ rev: 1 });
   expect(await read('?rev=0')).toEqual({ rev: 1, ...shown });
   expect(await read('?rev=1')).toEqual({ rev: 1, unchanged: true });
@@ -44,7 +52,8 @@ test('a state without a phase, or one byte too large, is not published', async (
   const { publish } = await openCounter();
   const ofBytes = (bytes: number) => ({ state: { phase: 'idle', x: 'x'.repeat(bytes - 33) } });
   const statuses = [];
-  for (const body of [{}, { state: { phase: 'closed' } }, ofBytes(65_537)]) statuses.push((await publish(body)).status);
+  for (const body of [{}, { state: { phase: 'closed' } }, ofBytes(65_537)])
+    statuses.push((await publish(body)).status);
   expect(statuses).toEqual([400, 400, 413]);
   expect((await publish(ofBytes(65_536))).body).toEqual({ rev: 1 });
 });

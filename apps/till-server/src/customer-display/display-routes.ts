@@ -63,20 +63,35 @@ export const customerDisplayRoutes = (till: Till) => {
 
     route('DELETE /api/customer-display/pairing-codes/live', 'manager', ({ actor }) => cancelCode(actor)),
 
-    route('POST /api/customer-display/screens/:screenId/confirm', 'manager', { first }, ({ actor, params }) => {
-      confirm(actor, params.screenId);
-      return managementView(till);
-    }),
+    route(
+      'POST /api/customer-display/screens/:screenId/confirm',
+      'manager',
+      { first },
+      ({ actor, params }) => {
+        confirm(actor, params.screenId);
+        return managementView(till);
+      },
+    ),
 
-    route('POST /api/customer-display/screens/:screenId/refuse', 'manager', { first }, ({ actor, params }) => {
-      refuse(actor, params.screenId);
-      return managementView(till);
-    }),
+    route(
+      'POST /api/customer-display/screens/:screenId/refuse',
+      'manager',
+      { first },
+      ({ actor, params }) => {
+        refuse(actor, params.screenId);
+        return managementView(till);
+      },
+    ),
 
-    route('POST /api/customer-display/screens/:screenId/revoke', 'manager', { first }, ({ actor, params }) => {
-      revoke(actor, params.screenId);
-      return managementView(till);
-    }),
+    route(
+      'POST /api/customer-display/screens/:screenId/revoke',
+      'manager',
+      { first },
+      ({ actor, params }) => {
+        revoke(actor, params.screenId);
+        return managementView(till);
+      },
+    ),
   ];
 };
 
@@ -88,7 +103,9 @@ function managementView(till: Till) {
   const { engine, config, screens } = till;
   // Outside a café no watchdog runs, and a tablet past its time can be neither confirmed nor refused.
   const now = new Date().toISOString();
-  const anyLapsed = tabletsOf(till).some(({ pendingExpiresAt }) => pendingExpiresAt !== null && pendingExpiresAt <= now);
+  const anyLapsed = tabletsOf(till).some(
+    ({ pendingExpiresAt }) => pendingExpiresAt !== null && pendingExpiresAt <= now,
+  );
   if (anyLapsed) screens.watchdog.expirePending();
 
   const { listening, addresses, port, error } = screens.status();

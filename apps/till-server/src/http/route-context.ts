@@ -5,10 +5,12 @@ import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { DeviceScope, PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import type { SessionDescription } from '@kavru/checkout-engine/staff/sessions';
 import type { Brand } from '@kavru/domain/brands';
+import type { CustomerDisplayHub } from '../customer-display/display-hub.ts';
 import type { KitchenDispatch } from '../kitchen/dispatch.ts';
 import type { NotifyDispatcher } from '../notifications/dispatcher.ts';
 import type { PrintQueue } from '../printing/queue/print-queue.ts';
 import type { SharedTillHooks } from '../shared-tills/shared-till-hooks.ts';
+import type { KdsController } from '../shop-network/controller.ts';
 import type { SyncStatus } from '../sync/sync-status.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'DELETE';
@@ -72,5 +74,8 @@ export interface Till {
   kitchen: KitchenDispatch;
   /** Null on a till that has no way to a customer's phone. */
   notices: NotifyDispatcher | null;
+  /** The listener for the devices of the shop network, and the watchdog of the kitchen screens. */
+  screens: KdsController;
+  customerDisplay: CustomerDisplayHub;
   sharedTills: SharedTillHooks;
 }

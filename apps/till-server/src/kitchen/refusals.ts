@@ -11,6 +11,17 @@ import {
   KitchenTicketStateError,
   KitchenTicketUndeliveredError,
 } from '@kavru/checkout-engine/kitchen/errors';
+import {
+  KdsCardCancelledError,
+  KdsCardChangedError,
+  KdsCardNotReadyError,
+  KdsPairingCodeInvalidError,
+  KdsPairingKindError,
+  KdsScreenNotFoundError,
+  KdsScreenNotPendingError,
+  KdsSecureRefusedError,
+  KdsTicketNotFoundError,
+} from '@kavru/checkout-engine/kitchen/screens/errors';
 import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
 
 export const kitchenRefusals: readonly RefusalRow[] = [
@@ -20,4 +31,8 @@ export const kitchenRefusals: readonly RefusalRow[] = [
   ...rows(404, KitchenTicketNotFoundError, KitchenStationNotFoundError),
   ...rows(409, KitchenStationOnScreenError, KitchenStationCancelledError, KitchenTicketUndeliveredError),
   ...rows(409, CafeOrderClosedError, KdsDisabledError, CustomerDisplayLanOffError),
+  row(403, 'pairing_code_invalid', KdsPairingCodeInvalidError),
+  ...rows(404, KdsScreenNotFoundError, KdsTicketNotFoundError),
+  ...rows(409, KdsScreenNotPendingError, KdsPairingKindError, KdsSecureRefusedError),
+  ...rows(409, KdsCardCancelledError, KdsCardNotReadyError, KdsCardChangedError),
 ];

@@ -5,6 +5,7 @@ import type { Till } from '../http/route-context.ts';
 import { kitchenAlert } from '../kitchen/kitchen-alert.ts';
 import { retryTicket } from '../kitchen/ticket-actions.ts';
 import { retryCourseFire } from '../restaurant/course-slips.ts';
+import { kitchenScreensView } from '../shop-network/screen-views.ts';
 import type { PrintJob } from './queue/print-job.ts';
 
 const LISTED_JOBS = 20;
@@ -16,7 +17,13 @@ export const printJobRoutes = (till: Till) => {
       'GET /api/print-jobs',
       'auth',
       { query: { kind: optionalText, destination: optionalText } },
-      ({ query }) => ({ jobs: printQueue.list(LISTED_JOBS, query), ...kitchenAlert(till) }),
+      ({ query }) => ({
+        jobs: printQueue.list(LISTED_JOBS, query),
+        ...kitchenAlert(till),
+        ...(till.engine.getCafeSetting(till.config.tenantId).enabled && {
+          kitchenScreens: kitchenScreensView(till),
+        }),
+      }),
     ),
 
     route('POST /api/print-jobs/:jobId/retry', 'auth', async ({ params, session }) => {

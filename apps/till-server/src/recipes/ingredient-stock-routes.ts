@@ -1,6 +1,6 @@
-import { assertCafeEnabled } from '@kavru/checkout-engine/cafe/pack-switch';
 import { COUNTS_MAX, COUNTS_USUAL } from '@kavru/checkout-engine/recipes/counts/count-views';
 import { isWholeNumber } from '@kavru/domain/json-values';
+import { needsCafePack } from '../cafe/pack-check.ts';
 import { type Read, readFields, type Sent, unread } from '../http/declared-fields.ts';
 import { badField, numberOr, textAsSent } from '../http/fields.ts';
 import { route } from '../http/route.ts';
@@ -24,9 +24,10 @@ const COUNT = {
 const PRODUCTION = { requestId, productId: text, batches: decimal, produced: decimal };
 
 /** What moves ingredients beside sales: waste, counts, and what the shop prepares itself. */
-export const ingredientStockRoutes = ({ engine, config, businessDate }: Till) => {
+export const ingredientStockRoutes = (till: Till) => {
+  const { engine, config, businessDate } = till;
   const { tenantId, outletId, deviceEpoch } = config;
-  const first = () => assertCafeEnabled(engine.db, tenantId);
+  const first = needsCafePack(till);
   const periodOrToday = (query: Read<typeof PERIOD>) =>
     periodOf(query) ?? { from: businessDate(), to: businessDate() };
 

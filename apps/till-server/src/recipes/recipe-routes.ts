@@ -1,4 +1,4 @@
-import { assertCafeEnabled } from '@kavru/checkout-engine/cafe/pack-switch';
+import { needsCafePack } from '../cafe/pack-check.ts';
 import { unread } from '../http/declared-fields.ts';
 import { requiredFlag } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
@@ -16,9 +16,10 @@ import {
 import { whenSent } from './strict-fields.ts';
 
 /** What a café's dishes are made of: ingredients and their packs, recipes, and what options change in them. */
-export const recipeRoutes = ({ engine, config, businessDate }: Till) => {
+export const recipeRoutes = (till: Till) => {
+  const { engine, config, businessDate } = till;
   const { tenantId, outletId, deviceEpoch } = config;
-  const first = () => assertCafeEnabled(engine.db, tenantId);
+  const first = needsCafePack(till);
 
   return [
     route('GET /api/cafe/ingredients', 'manager', () => engine.listIngredients(tenantId, outletId)),

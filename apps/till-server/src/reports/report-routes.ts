@@ -1,47 +1,52 @@
-import { sumOfStored } from '@kavru/checkout-engine/amounts';
 import {
   type MobileMoneyMovement,
-  mobileMoneyCsv,
+  type MobileMoneyRange,
+  mobileMoneyColumns,
 } from '@kavru/checkout-engine/reports/mobile-money-payments';
-import type { Fixed } from '@kavru/decimal/fixed';
-import { parseCsvDelimiter } from '@kavru/domain/csv';
-import { matchStatement, parseStatementCsv } from '@kavru/domain/mobile-money-statement';
-import type { MobileMoneyProvider } from '@kavru/domain/payment-methods';
-import { MOBILE_MONEY_PROVIDERS } from '@kavru/domain/payment-methods';
-import { attachment } from '../exports/attachment.ts';
+import { partsOf, withPauses } from '@kavru/checkout-engine/slices';
+import { parseStatementCsv } from '@kavru/domain/mobile-money-statement';
 import type { Read, Sent } from '../http/declared-fields.ts';
-import { badField, optionalText, requiredText, textAsSent, textOrNull } from '../http/fields.ts';
+import { badField, optionalText, requiredText, textAsSent } from '../http/fields.ts';
+import { longAnswer } from '../http/long-answer.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
+import { csvDownload, DELIMITER_FIELD } from './csv-download.ts';
+import { matchMovements, providerTotals } from './mobile-money-figures.ts';
+import { reportFlight } from './one-at-a-time.ts';
 
 const RANGE = { from: rangeFieldOf, to: rangeFieldOf, provider: rangeFieldOf };
 
 export const reportRoutes = ({ engine, config, businessDate }: Till) => {
   const { tenantId } = config;
+  const movementsOf = (range: MobileMoneyRange): Promise<MobileMoneyMovement[]> =>
+    reportFlight(engine, ['mobile-money', range.from, range.to, range.provider], () =>
+      engine.mobileMoneyPayments(tenantId, range),
+    );
 
   return [
+    // One day is one slice, and whoever closes the drawer must not wait in line behind a year's export.
     route('GET /api/reports/daily', 'manager', { query: { date: textAsSent } }, ({ query }) =>
       engine.dailyReport(tenantId, query.date ?? businessDate()),
     ),
 
     // Mobile money, to compare with the statements of the providers
 
-    route('GET /api/reports/mobile-money', 'manager', { query: RANGE }, ({ query }) => {
+    route('GET /api/reports/mobile-money', 'manager', { query: RANGE }, async ({ query }) => {
       const range = mobileMoneyRange(query, businessDate());
-      const rows = engine.mobileMoneyPayments(tenantId, range);
-      return { ...range, rows, totals: providerTotals(rows, engine.moneyScaleOf(tenantId)) };
+      const rows = await movementsOf(range);
+      const totals = await withPauses(providerTotals(rows, engine.moneyScaleOf(tenantId)));
+      return longAnswer({ ...range, totals }, 'rows', partsOf(rows));
     }),
 
     route(
       'GET /api/reports/mobile-money.csv',
       'manager',
-      { query: { ...RANGE, delimiter: textOrNull } },
-      ({ query }) => {
+      { query: { ...RANGE, ...DELIMITER_FIELD } },
+      async ({ query }) => {
         const range = mobileMoneyRange(query, businessDate());
-        const rows = engine.mobileMoneyPayments(tenantId, range);
-        const { timeZone } = engine.getLocaleSettings(tenantId);
-        const csv = mobileMoneyCsv(rows, parseCsvDelimiter(query.delimiter), timeZone);
-        return attachment(csv, `kavru-mobile-money_${range.from}_${range.to}.csv`, 'text/csv; charset=utf-8');
+        const columns = mobileMoneyColumns(engine.getLocaleSettings(tenantId).timeZone);
+        const name = `kavru-mobile-money_${range.from}_${range.to}.csv`;
+        return csvDownload(name, columns, await movementsOf(range), query.delimiter);
       },
     ),
 
@@ -49,12 +54,13 @@ export const reportRoutes = ({ engine, config, businessDate }: Till) => {
       'POST /api/reports/mobile-money/match',
       'manager',
       { body: { csvText: statementTextOf, ...RANGE } },
-      ({ body }) => {
+      async ({ body }) => {
         const range = mobileMoneyRange(body, businessDate());
         const scale = engine.moneyScaleOf(tenantId);
-        const movements = engine.mobileMoneyPayments(tenantId, range);
+        const movements = await movementsOf(range);
         const { rows, columns, errors } = parseStatementCsv(body.csvText, scale);
-        return { ...range, columns, errors, ...matchStatement(movements, rows, { scale }) };
+        const { extra, ...found } = await withPauses(matchMovements(movements, rows, scale));
+        return longAnswer({ ...range, columns, errors, ...found }, 'extra', partsOf(extra));
       },
     ),
   ];
@@ -73,34 +79,4 @@ function statementTextOf(value: Sent<string>): string {
 function mobileMoneyRange(asked: Read<typeof RANGE>, today: string) {
   const from = asked.from ?? today;
   return { from, to: asked.to ?? from, provider: asked.provider ?? null };
-}
-
-interface ProviderTotal {
-  provider: MobileMoneyProvider;
-  in: string;
-  out: string;
-  net: string;
-  count: number;
-}
-
-/** In the order in which the till offers the providers, without those that had no movement. */
-function providerTotals(movements: readonly MobileMoneyMovement[], scale: number): ProviderTotal[] {
-  return MOBILE_MONEY_PROVIDERS.flatMap((provider) => {
-    const own = movements.filter((movement) => movement.provider === provider);
-    if (own.length === 0) return [];
-    const moved = (direction: MobileMoneyMovement['direction']): Fixed =>
-      sumOfStored(
-        own.filter((movement) => movement.direction === direction),
-        'amount',
-        scale,
-      );
-    const [paidIn, paidOut] = [moved('in'), moved('out')];
-    return {
-      provider,
-      in: paidIn.toString(),
-      out: paidOut.toString(),
-      net: paidIn.sub(paidOut).toString(),
-      count: own.length,
-    };
-  });
 }

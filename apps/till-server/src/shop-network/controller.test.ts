@@ -36,7 +36,11 @@ test('an order comes out on paper when the only screen is in the background', as
   expect([reasonsAfter(19_999), reasonsAfter(1), reasonsAfter(2000)]).toEqual([[], ['screen_offline'], []]);
   const [paper] = await printer.waitForTickets(1);
   expect(printedLines(paper!).join('\n')).toMatch(/tajine/i);
-  expect(await cuisine()).toMatchObject({ online: false, conditions: ['screen_offline'], fallbackCount10m: 1 });
+  expect(await cuisine()).toMatchObject({
+    online: false,
+    conditions: ['screen_offline'],
+    fallbackCount10m: 1,
+  });
 });
 
 test('a card that a screen fetched and never showed goes to paper', async () => {
@@ -83,7 +87,10 @@ test('with a damaged identity the till says so, and the kitchen still gets its p
   const { shop, till, manage, screens, reasonsAfter } = await openKitchen();
   shop.db.run("UPDATE lan_identity SET private_key_pem = 'damaged'");
   const { body } = await manage('POST /api/kds/settings', { port: await freePort() });
-  expect([body.status, screens.watchdog.running]).toMatchObject([{ listening: false, error: 'bind_failed' }, true]);
+  expect([body.status, screens.watchdog.running]).toMatchObject([
+    { listening: false, error: 'bind_failed' },
+    true,
+  ]);
   expect(till.errors.map(({ where }) => where)).toEqual(['kds listener bind failed']);
   shop.send();
   expect(reasonsAfter(20_000)).toEqual(['screen_offline']);
@@ -98,7 +105,11 @@ test('the listener follows its port: kept for the same, down while it is taken, 
   expect((await tablet.call('GET /kds/api/me')).status).toBe(200);
 
   const taken = await occupyPort();
-  expect(await save({ port: taken.port })).toMatchObject({ listening: false, port: taken.port, error: 'port_in_use' });
+  expect(await save({ port: taken.port })).toMatchObject({
+    listening: false,
+    port: taken.port,
+    error: 'port_in_use',
+  });
   expect((await manage('GET /api/kds/screens')).body.screens).toMatchObject([{ online: false }]);
   await once(taken.server.close(), 'close');
   expect(await save({})).toMatchObject({ listening: true, port: taken.port });

@@ -1,5 +1,3 @@
-import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
-import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { createKdsServer, type KdsServer, type KdsServerOptions } from './listener/listener.ts';
 import type { Advert, LanMdns } from './network/mdns.ts';
 import { createNetProfileWatch, type NetworkProfile } from './network/network-profile.ts';
@@ -8,8 +6,6 @@ import { Presence } from './watchdog/presence.ts';
 import { KdsWatchdog, type WatchdogOptions } from './watchdog/watchdog.ts';
 
 export interface KdsControllerOptions extends Omit<KdsServerOptions, 'presence' | 'watchdog'> {
-  engine: CheckoutEngine;
-  config: DeviceConfig;
   kitchen: WatchdogOptions['kitchen'];
   mdns: LanMdns | null;
 }
@@ -63,6 +59,11 @@ export class KdsController {
     });
   }
 
+  /** A till has one responder: whoever looks for other tills uses this one. */
+  get mdns(): LanMdns | null {
+    return this.#options.mdns;
+  }
+
   get listening(): boolean {
     return this.#running !== null;
   }
@@ -77,7 +78,9 @@ export class KdsController {
 
   /** Opens, moves or closes the listener after the settings may have changed. Nothing else retries a failed bind. */
   async apply(): Promise<KdsStatus> {
-    this.#queue = this.#queue.then(() => this.#run()).catch((error) => this.#options.log('kds apply failed', error));
+    this.#queue = this.#queue
+      .then(() => this.#run())
+      .catch((error) => this.#options.log('kds apply failed', error));
     await this.#queue;
     return this.status();
   }
@@ -88,7 +91,7 @@ export class KdsController {
     this.watchdog.stop();
     this.#queue = this.#queue.then(() => this.#closeListener());
     await this.#queue;
-    await this.#options.mdns?.destroy();
+    await this.mdns?.destroy();
   }
 
   status(): KdsStatus {

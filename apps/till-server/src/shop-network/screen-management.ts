@@ -8,7 +8,10 @@ export function screenManagement({ engine, config, screens }: Till) {
   const { deviceEpoch } = config;
 
   /** Runs a manager's action in the name of this till. The pages of the screens expect a bad value as 400. */
-  const asManager = <Result>(actor: StaffRequest, act: (manager: StaffRequest & { deviceEpoch: string }) => Result) => {
+  const asManager = <Result>(
+    actor: StaffRequest,
+    act: (manager: StaffRequest & { deviceEpoch: string }) => Result,
+  ) => {
     try {
       return act({ ...actor, deviceEpoch });
     } catch (error) {

@@ -30,14 +30,24 @@ test('without the café pack the listener closes, and the routes say so after th
 
 test('a code is shown once, and a refused tablet is gone', async () => {
   const { manage, peer, port, hubId } = await openShopNetwork();
-  const { body: issued } = await manage('POST /api/kds/pairing-codes', { kind: 'ready_display', label: 'Salle' });
+  const { body: issued } = await manage('POST /api/kds/pairing-codes', {
+    kind: 'ready_display',
+    label: 'Salle',
+  });
   expect(issued).toMatchObject({ addresses: ['127.0.0.1'], port });
   const { screenId } = await pairTablet(peer(21), issued.code);
-  expect((await manage('DELETE /api/kds/pairing-codes/live')).body).toEqual({ cancelled: false, codeId: null });
+  expect((await manage('DELETE /api/kds/pairing-codes/live')).body).toEqual({
+    cancelled: false,
+    codeId: null,
+  });
   expect((await manage(`POST /api/kds/screens/${screenId}/refuse`)).body).toEqual({ ok: true });
 
   const { body: listed } = await manage('GET /api/kds/screens');
   expect(listed).toMatchObject({ screens: [], code: { codeId: issued.codeId, usedByScreenId: screenId } });
   expect(JSON.stringify(listed)).not.toContain(issued.code);
-  expect((await manage('GET /api/kds/security')).body).toMatchObject({ hubId, advertised: false, legacyDevices: 0 });
+  expect((await manage('GET /api/kds/security')).body).toMatchObject({
+    hubId,
+    advertised: false,
+    legacyDevices: 0,
+  });
 });

@@ -47,10 +47,15 @@ export const kitchenScreenRoutes = (till: Till) => {
 
     route('GET /api/kds/security', 'manager', { first }, () => securityView(till)),
 
-    route('POST /api/kds/security', 'manager', { first, body: { requireSecure: flag } }, ({ actor, body }) => {
-      asManager(actor, (manager) => engine.setKdsRequireSecure({ ...manager, ...body }));
-      return securityView(till);
-    }),
+    route(
+      'POST /api/kds/security',
+      'manager',
+      { first, body: { requireSecure: flag } },
+      ({ actor, body }) => {
+        asManager(actor, (manager) => engine.setKdsRequireSecure({ ...manager, ...body }));
+        return securityView(till);
+      },
+    ),
 
     route('POST /api/kds/routes', 'manager', { first, body: routeFields }, ({ actor, body }) => {
       asManager(actor, (manager) => engine.setKdsStationRoute({ ...manager, ...body }));
@@ -73,7 +78,9 @@ export const kitchenScreenRoutes = (till: Till) => {
       'manager',
       { first, body: { stations: stationList } },
       ({ actor, params, body }) => {
-        const screen = asManager(actor, (manager) => engine.setKdsScreenStations({ ...manager, ...params, ...body }));
+        const screen = asManager(actor, (manager) =>
+          engine.setKdsScreenStations({ ...manager, ...params, ...body }),
+        );
         return { screen: screenView(till, screen) };
       },
     ),

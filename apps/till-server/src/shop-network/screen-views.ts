@@ -11,7 +11,8 @@ const KDS_CONFLICT_SHOWN_MS = 24 * 3_600_000;
 
 export function screenView({ screens }: ScreensOfTill, screen: KdsScreen) {
   const { screenId, kind, stations, label, status, till } = screen;
-  const { lastSeenAt, lastIp, conflictAt, verifyNumber, pairIp, pendingExpiresAt, pairedAt, confirmedAt } = screen;
+  const { lastSeenAt, lastIp, conflictAt, verifyNumber, pairIp, pendingExpiresAt, pairedAt, confirmedAt } =
+    screen;
   return {
     screenId,
     kind,
@@ -35,7 +36,13 @@ export function screenView({ screens }: ScreensOfTill, screen: KdsScreen) {
 export function securityView({ engine, config, screens }: ScreensOfTill) {
   const hubId = engine.lanIdentity(config.tenantId).fingerprint;
   const { advertised, networkProfile } = screens;
-  return { hubId, localName: lanLocalName(hubId), advertised, networkProfile, ...engine.getKdsSecurity(config.tenantId) };
+  return {
+    hubId,
+    localName: lanLocalName(hubId),
+    advertised,
+    networkProfile,
+    ...engine.getKdsSecurity(config.tenantId),
+  };
 }
 
 /** The stations at this very moment. */
@@ -61,7 +68,9 @@ export function kitchenScreensView({ engine, config, screens }: ScreensOfTill, n
     conflicts: engine
       .listKdsScreens(config.tenantId)
       .screens.flatMap(({ screenId, label, conflictAt }) =>
-        conflictAt && now - Date.parse(conflictAt) <= KDS_CONFLICT_SHOWN_MS ? { screenId, label, conflictAt } : [],
+        conflictAt && now - Date.parse(conflictAt) <= KDS_CONFLICT_SHOWN_MS
+          ? { screenId, label, conflictAt }
+          : [],
       ),
     watchdogFailing: failing,
   };

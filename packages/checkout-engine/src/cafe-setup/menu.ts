@@ -1,5 +1,6 @@
+import { cafeOn } from '../cafe/pack-switch.ts';
 import { type Combo, type Component, listCombos, productsOf, readComponents } from '../cafe-menu/combos.ts';
-import { listGroups, type ModifierGroup } from '../cafe-menu/option-groups.ts';
+import { listGroups, type ModifierGroup, type ModifierOption } from '../cafe-menu/option-groups.ts';
 import {
   type CafeProductSettings,
   type CategoryStation,
@@ -7,12 +8,13 @@ import {
   listProductSettings,
 } from '../cafe-menu/product-settings.ts';
 import { assertDefaultStationShape } from '../cafe-menu/stations.ts';
+import { type CafeMenuRecipeState, cafeMenuRecipeState } from '../recipes/depletion.ts';
 import type { Db } from '../store/db.ts';
 
 /** All that the till needs to draw its café screen. Inactive groups, options and formules are in it too. */
-export interface CafeMenu {
+export interface CafeMenu extends Partial<Omit<CafeMenuRecipeState, 'soldOutOptionIds'>> {
   defaultStation: string;
-  groups: ModifierGroup[];
+  groups: (Omit<ModifierGroup, 'options'> & { options: (ModifierOption & { soldOut?: boolean })[] })[];
   combos: Combo[];
   products: CafeProductSettings[];
   categoryStations: CategoryStation[];
@@ -38,6 +40,8 @@ export interface CafeMenuQuery {
   /** Whose sold-out marks count. */
   businessDate: string;
   defaultStation: string;
+  /** With it, the menu of a café also tells what has run out there. */
+  outletId?: string | undefined;
 }
 
 const UNROUTED_CATEGORIES = `SELECT c.category_id AS categoryId, c.name_fr AS name, COUNT(*) AS productCount
@@ -50,10 +54,13 @@ const UNROUTED_CATEGORIES = `SELECT c.category_id AS categoryId, c.name_fr AS na
   GROUP BY c.category_id ORDER BY c.sort_order, c.name_fr`;
 
 /** Takes the same few statements however long the menu is. */
-export function getCafeMenu(db: Db, { tenantId, businessDate, defaultStation }: CafeMenuQuery): CafeMenu {
+export function getCafeMenu(
+  db: Db,
+  { tenantId, businessDate, defaultStation, outletId }: CafeMenuQuery,
+): CafeMenu {
   assertDefaultStationShape(defaultStation);
   const combos = listCombos(db, tenantId);
-  return {
+  const menu = {
     defaultStation,
     groups: listGroups(db, tenantId),
     combos,
@@ -64,6 +71,15 @@ export function getCafeMenu(db: Db, { tenantId, businessDate, defaultStation }: 
       ...comboWarnings(db, tenantId, combos),
     },
   };
+  if (outletId === undefined || !cafeOn(db, tenantId)) return menu;
+
+  const optionIds = menu.groups.flatMap((group) => group.options.map((option) => option.optionId));
+  const { soldOutOptionIds, ...stock } = cafeMenuRecipeState(db, tenantId, outletId, businessDate, optionIds);
+  const groups = menu.groups.map((group) => ({
+    ...group,
+    options: group.options.map((option) => ({ ...option, soldOut: soldOutOptionIds.has(option.optionId) })),
+  }));
+  return { ...menu, groups, ...stock };
 }
 
 function comboWarnings(

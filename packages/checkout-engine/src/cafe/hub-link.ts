@@ -8,7 +8,8 @@ export interface HubState {
   /** The kitchen route of each station. */
   routes?: Record<string, string>;
   tills?: { deviceId: string; prefix: string | null; name: string | null }[];
-  menuKeyFingerprint?: string | null;
+  /** The fingerprint of the key that signs its menu files. */
+  menuKey?: string | null;
   cloudMenu?: { version: number; source: string } | null;
 }
 

@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { reads, readsWithPauses, writes } from '../contexts.ts';
 import { getCountSheet, listIngredientCounts } from './counts/count-views.ts';
 import { assertNotIngredientCount, postIngredientCount } from './counts/ingredient-count.ts';
 import { getVariance } from './counts/variance.ts';
@@ -48,7 +48,7 @@ export const recipeMethods = {
   listIngredientCounts: reads(listIngredientCounts),
   postIngredientCount: writes(postIngredientCount),
   assertNotIngredientCount: reads(assertNotIngredientCount),
-  getVariance: reads(getVariance),
+  getVariance: readsWithPauses(getVariance),
 
   listPreparations: reads(listPreparations),
   getPreparation: reads(getPreparation),

@@ -1,14 +1,25 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { reads } from '../contexts.ts';
+import { reads, readsWithPauses } from '../contexts.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
+import { customerActivityReport } from './customer-activity.ts';
 import { dailyReport } from './daily-report.ts';
+import { discountSummaryReport } from './discounts.ts';
+import { marginReport } from './gross-margin.ts';
 import { mobileMoneyPayments } from './mobile-money-payments.ts';
-import { type MarginPeriod, type PeriodMargin, periodGrossMargin } from './period-margin.ts';
+import { type PeriodMargin, periodGrossMargin } from './period-margin.ts';
+import { salesHistoryReport } from './sales-history.ts';
+import type { MarginPeriod } from './sold-lines.ts';
+import { inventoryValuationReport } from './stock-value.ts';
 
 export const reportMethods = {
   dailyReport: reads(dailyReport),
   periodGrossMargin(this: CheckoutEngine, period: MarginPeriod): PeriodMargin {
     return periodGrossMargin(this.db, period, dishCosts(this.db, period.tenantId));
   },
-  mobileMoneyPayments: reads(mobileMoneyPayments),
+  mobileMoneyPayments: readsWithPauses(mobileMoneyPayments),
+  marginReport: readsWithPauses(marginReport),
+  salesHistoryReport: readsWithPauses(salesHistoryReport),
+  inventoryValuationReport: readsWithPauses(inventoryValuationReport),
+  customerActivityReport: readsWithPauses(customerActivityReport),
+  discountSummaryReport: readsWithPauses(discountSummaryReport),
 };

@@ -1,8 +1,10 @@
+import { toCsv } from '@kavru/domain/csv';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeAll, expect, it, test } from 'vitest';
+import { atOnce } from '../slices.ts';
 import type { SqlValue } from '../store/db.ts';
-import { mobileMoneyCsv } from './mobile-money-payments.ts';
+import { mobileMoneyColumns, mobileMoneyPayments } from './mobile-money-payments.ts';
 
 /** In Casablanca, which is one hour ahead of UTC. */
 const JANUARY = { from: '2026-01-01', to: '2026-01-31' };
@@ -51,7 +53,7 @@ beforeAll(() => {
 });
 
 const payments = (range: object = {}) =>
-  shop.engine.mobileMoneyPayments(shop.tenantId, { ...JANUARY, ...range });
+  atOnce(mobileMoneyPayments(shop.db, shop.tenantId, { ...JANUARY, ...range }));
 
 it('finds every payment that went through a wallet, on the day of the shop', () => {
   expect(payments().map((row) => [row.kind, row.provider, row.reference, row.amount, row.direction])).toEqual(
@@ -68,7 +70,11 @@ it('finds every payment that went through a wallet, on the day of the shop', () 
 });
 
 it('writes them as a file that a spreadsheet program opens', () => {
-  expect(mobileMoneyCsv(payments({ provider: 'wave' }), ';', 'Africa/Casablanca')).toBe(
+  const columns = mobileMoneyColumns('Africa/Casablanca');
+  const rows = payments({ provider: 'wave' }).map((movement) =>
+    Object.values(columns).map((cell) => cell(movement)),
+  );
+  expect(toCsv(Object.keys(columns), rows)).toBe(
     [
       '\ufeffdate;heure;type;numero;operateur;reference;montant;sens',
       '2026-01-31;11:00;vente;T-000001;Wave;TX 1;10.00;entree',

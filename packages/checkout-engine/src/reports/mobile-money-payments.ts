@@ -1,4 +1,4 @@
-import { toCsv } from '@kavru/domain/csv';
+import type { CsvValue } from '@kavru/domain/csv';
 import { MOBILE_MONEY_LABEL } from '@kavru/domain/mobile-money-statement';
 import { storedAmount } from '@kavru/domain/money';
 import {
@@ -13,8 +13,10 @@ import {
   localDateTimeIn,
 } from '@kavru/domain/time/local-time';
 import { getLocaleSettings } from '../locale/settings.ts';
+import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
+import { tradingDays } from './active-days.ts';
 
 // Everything that went through a wallet, for the owner to compare with the provider's statement.
 
@@ -50,26 +52,35 @@ type StoredMovement = Omit<MobileMoneyMovement, 'provider' | 'reference'> & {
 };
 
 /** Oldest first; at the same instant sales come before returns, and returns before repayments. */
-export function mobileMoneyPayments(
+export function* mobileMoneyPayments(
   db: Db,
   tenantId: string,
   range: MobileMoneyRange,
-): MobileMoneyMovement[] {
+): Sliced<MobileMoneyMovement[]> {
   const { from, to, provider: wanted } = range;
   assertRange(range);
   const scale = moneyScaleIn(db, tenantId);
-  return [
-    ...db.all<StoredMovement>(SALES, tenantId, from, to),
-    ...db.all<StoredMovement>(RETURNS, tenantId, from, to),
-    ...repayments(db, tenantId, range),
-  ]
-    .flatMap(({ provider, ...movement }): MobileMoneyMovement[] => {
-      if (!isMobileMoneyProvider(provider) || (wanted != null && provider !== wanted)) return [];
+  const movements: MobileMoneyMovement[] = [];
+  const keep = (stored: readonly StoredMovement[]): void => {
+    for (const { provider, ...movement } of stored) {
+      if (!isMobileMoneyProvider(provider) || (wanted != null && provider !== wanted)) continue;
       const amount = storedAmount(movement.amount, scale).toString();
-      return [{ ...movement, provider, reference: movement.reference ?? '', amount }];
-    })
-    .sort((a, b) => (a.postedAt === b.postedAt ? 0 : a.postedAt < b.postedAt ? -1 : 1));
+      movements.push({ ...movement, provider, reference: movement.reference ?? '', amount });
+    }
+  };
+  for (const day of tradingDays(db, { tenantId, from, to })) {
+    keep(db.all<StoredMovement>(SALES, day));
+    keep(db.all<StoredMovement>(RETURNS, day));
+    yield;
+  }
+  keep(yield* repayments(db, tenantId, range));
+  return yield* sortSliced(movements, (a, b) => {
+    if (a.postedAt === b.postedAt) return KIND_ORDER.indexOf(a.kind) - KIND_ORDER.indexOf(b.kind);
+    return a.postedAt < b.postedAt ? -1 : 1;
+  });
 }
+
+const KIND_ORDER: readonly MobileMoneyMovement['kind'][] = ['sale', 'return', 'repayment'];
 
 function assertRange({ from, to, provider }: MobileMoneyRange): void {
   if (!isCalendarDate(from) || !isCalendarDate(to)) {
@@ -87,7 +98,7 @@ const SALES = `SELECT s.posted_at AS postedAt, s.business_date AS businessDate, 
     s.sale_id AS documentId, s.receipt_number AS number, t.provider, t.reference, t.amount, 'in' AS direction,
     s.staff_id AS staffId
   FROM sale s JOIN tender t ON t.sale_id = s.sale_id
-  WHERE s.tenant_id = ? AND s.business_date BETWEEN ? AND ? AND t.method = 'mobile_money'
+  WHERE s.tenant_id = @tenantId AND s.business_date = @date AND t.method = 'mobile_money'
   ORDER BY s.posted_at, s.rowid, t.rowid`;
 
 const RETURNS = `SELECT posted_at AS postedAt, business_date AS businessDate, 'return' AS kind,
@@ -95,7 +106,7 @@ const RETURNS = `SELECT posted_at AS postedAt, business_date AS businessDate, 'r
     mobile_money_refund_reference AS reference, refund_to_mobile_money AS amount, 'out' AS direction,
     staff_id AS staffId
   FROM "return"
-  WHERE tenant_id = ? AND business_date BETWEEN ? AND ? AND refund_to_mobile_money IS NOT NULL
+  WHERE tenant_id = @tenantId AND business_date = @date AND refund_to_mobile_money IS NOT NULL
   ORDER BY posted_at, rowid`;
 
 type Repayment = Pick<StoredMovement, 'postedAt' | 'documentId' | 'amount' | 'staffId'> & {
@@ -110,11 +121,12 @@ const REPAYMENTS = `SELECT occurred_at AS postedAt, entry_id AS documentId, amou
   ORDER BY occurred_at, rowid`;
 
 /** A repayment carries no business date: the shop's clock tells it. */
-function repayments(db: Db, tenantId: string, { from, to }: MobileMoneyRange): StoredMovement[] {
+function* repayments(db: Db, tenantId: string, { from, to }: MobileMoneyRange): Sliced<StoredMovement[]> {
   const { timeZone } = getLocaleSettings(db, tenantId);
   const { start } = businessDayBoundsUtc(timeZone, from);
   const { end } = businessDayBoundsUtc(timeZone, to);
-  return db.all<Repayment>(REPAYMENTS, tenantId, start, end).flatMap((row): StoredMovement[] => {
+  const rows = db.all<Repayment>(REPAYMENTS, tenantId, start, end);
+  const dated = yield* mapSliced(rows, (row): StoredMovement[] => {
     const businessDate = businessDateIn(timeZone, Date.parse(row.postedAt));
     const reference = row.reference ?? '';
     const colon = reference.indexOf(':');
@@ -131,37 +143,26 @@ function repayments(db: Db, tenantId: string, { from, to }: MobileMoneyRange): S
       },
     ];
   });
+  return dated.flat();
 }
 
 // The file
 
-const MOBILE_MONEY_CSV_HEADER = [
-  'date',
-  'heure',
-  'type',
-  'numero',
-  'operateur',
-  'reference',
-  'montant',
-  'sens',
-];
 const KINDS = { sale: 'vente', return: 'retour', repayment: 'reglement' };
 const DIRECTIONS = { in: 'entree', out: 'sortie' };
 
-export function mobileMoneyCsv(
-  movements: readonly MobileMoneyMovement[],
-  delimiter: string,
-  timeZone = 'UTC',
-): string {
-  const rows = movements.map((movement) => [
-    movement.businessDate,
-    localDateTimeIn(timeZone, Date.parse(movement.postedAt)).slice(-'HH:MM'.length),
-    KINDS[movement.kind],
-    movement.number,
-    MOBILE_MONEY_LABEL[movement.provider],
-    movement.reference,
-    movement.amount,
-    DIRECTIONS[movement.direction],
-  ]);
-  return toCsv(MOBILE_MONEY_CSV_HEADER, rows, delimiter);
+/** Each title with the way to its cell. */
+export function mobileMoneyColumns(
+  timeZone: string,
+): Record<string, (movement: MobileMoneyMovement) => CsvValue> {
+  return {
+    date: (movement) => movement.businessDate,
+    heure: (movement) => localDateTimeIn(timeZone, Date.parse(movement.postedAt)).slice(-'HH:MM'.length),
+    type: (movement) => KINDS[movement.kind],
+    numero: (movement) => movement.number,
+    operateur: (movement) => MOBILE_MONEY_LABEL[movement.provider],
+    reference: (movement) => movement.reference,
+    montant: (movement) => movement.amount,
+    sens: (movement) => DIRECTIONS[movement.direction],
+  };
 }

@@ -4,6 +4,7 @@ import { CUSTOMER_BALANCES } from './customer-balances.ts';
 import type { Connection } from './db.ts';
 import { loadOrCreateEncryptionKey } from './encryption-key.ts';
 import { ensureTotals } from './kept-totals.ts';
+import { LAST_SALE_DATES } from './last-sale-dates.ts';
 import { LOT_TOTALS } from './lot-totals.ts';
 import { runMigrations } from './migrations/run-migrations.ts';
 import { ensureSpeedIndexes } from './speed-indexes.ts';
@@ -38,6 +39,7 @@ export function openDatabase(path: string): Connection {
     ensureSpeedIndexes(db);
     ensureTotals(db, LOT_TOTALS);
     ensureTotals(db, CUSTOMER_BALANCES);
+    ensureTotals(db, LAST_SALE_DATES);
     countCatalogueChanges(db);
     unlocking.set(path, unlock);
     return db;

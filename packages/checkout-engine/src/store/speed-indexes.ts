@@ -7,6 +7,11 @@ export const TELLS_OF_CUSTOMER = "event_type IN ('customer.upserted', 'customer.
 /** When a promotion ends, or far in the future. A query with this very text finds those that run by the index below. */
 export const PROMOTION_END = "coalesce(ends_at, '9999')";
 
+/** The movements from which the age of stock is counted. The same holds for this condition and the next. */
+export const BRINGS_STOCK_IN = "reason IN ('receipt', 'opening', 'transfer_in')";
+
+export const NAMES_A_CUSTOMER = 'coalesce(customer_id, loyalty_customer_id) IS NOT NULL';
+
 /**
  * Indexes that change no result, only how fast it comes. They carry no schema version: every file gets
  * them when it is opened, and one that lacks them works all the same.
@@ -40,9 +45,19 @@ const SPEED_INDEXES = [
   'idx_course_fire_seq ON restaurant_course_fire (tenant_id, change_seq)',
   'idx_course_fire_time ON restaurant_course_fire (tenant_id, fired_at)',
   "idx_audit_course_fired ON audit_event (subject_id) WHERE action = 'restaurant.course_fired'",
+  // The pairing code that was issued last, and when a screen's credential was last reported as copied.
+  'idx_kds_pairing_issued ON kds_pairing_code (tenant_id, issued_at)',
+  "idx_audit_screen_conflict ON audit_event (subject_id, occurred_at) WHERE action = 'kds.credential_conflict'",
+  // What each round between the tills of a café asks. A hub keeps every handover.
+  "idx_cafe_handover_waiting ON cafe_handover (tenant_id, expires_at) WHERE status = 'pending'",
+  'idx_cafe_handover_asked ON cafe_handover (tenant_id, requested_at)',
   // The stock that a new ingredient once came with, and the request that created one.
   "idx_stock_movement_opening ON stock_movement (tenant_id, product_id, occurred_at) WHERE reason = 'opening'",
   "idx_audit_ingredient_created ON audit_event (subject_id) WHERE action = 'cafe.ingredient_created'",
+  // What reports pick out of years of sales.
+  `idx_stock_movement_inbound ON stock_movement (tenant_id, outlet_id, product_id, occurred_at) WHERE ${BRINGS_STOCK_IN}`,
+  `idx_sale_named_day ON sale (tenant_id, business_date) WHERE ${NAMES_A_CUSTOMER}`,
+  "idx_ledger_mobile_money ON customer_ledger_entry (tenant_id, occurred_at) WHERE payment_method = 'mobile_money'",
 ];
 
 export function ensureSpeedIndexes(db: Connection): void {

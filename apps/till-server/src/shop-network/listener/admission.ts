@@ -1,7 +1,7 @@
 import type { Socket } from 'node:net';
 import { TLSSocket } from 'node:tls';
-import { lanIdentityFingerprint } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
 import type { KdsScreen } from '@kavru/checkout-engine/kitchen/screens/screen-record';
+import { lanIdentityFingerprint } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
 import type { MatchedRoute } from '../requests/route-table.ts';
 import type { Caller, Hub } from './hub.ts';
 import { ApiFail, notFound, passGate } from './refusals.ts';
@@ -15,7 +15,11 @@ export function peerFpOf(socket: Socket): string | null {
 }
 
 /** Counts a wrong credential or proof against its address, and gives the refusal for it. */
-export function authFailure(hub: Hub, ip: string, refusal = new ApiFail(401, 'screen_unauthorized')): ApiFail {
+export function authFailure(
+  hub: Hub,
+  ip: string,
+  refusal = new ApiFail(401, 'screen_unauthorized'),
+): ApiFail {
   passGate(hub.limits.authFailure(ip));
   return refusal;
 }
@@ -27,7 +31,12 @@ export interface Bearer {
 }
 
 /** Who holds the token of this request, where a token is enough for that device. */
-export function authenticate(hub: Hub, { ip, now }: Caller, header: string | undefined, socket: Socket): Bearer {
+export function authenticate(
+  hub: Hub,
+  { ip, now }: Caller,
+  header: string | undefined,
+  socket: Socket,
+): Bearer {
   const token = /^Bearer (\S+)$/.exec(header ?? '')?.[1] ?? '';
   const screen = hub.engine.authenticateKdsScreen({ tenantId: hub.device.tenantId, token, now });
   const peerFp = peerFpOf(socket);
@@ -37,11 +46,16 @@ export function authenticate(hub: Hub, { ip, now }: Caller, header: string | und
 
 /** A token can be overheard. Alone it serves only a device that has nothing better yet. */
 function bearerAllowed(hub: Hub, screen: KdsScreen, peerFp: string | null): boolean {
-  if (!screen.transport || screen.upgradePending) return !hub.engine.getKdsSecurity(screen.tenantId).requireSecure;
+  if (!screen.transport || screen.upgradePending)
+    return !hub.engine.getKdsSecurity(screen.tenantId).requireSecure;
   return screen.transport === 'mtls' && isPinnedTill(hub, screen, peerFp);
 }
 
-export function isPinnedTill({ engine }: Hub, { tenantId, screenId }: KdsScreen, peerFp: string | null): boolean {
+export function isPinnedTill(
+  { engine }: Hub,
+  { tenantId, screenId }: KdsScreen,
+  peerFp: string | null,
+): boolean {
   return peerFp !== null && peerFp === engine.kdsTillPeer(tenantId, screenId);
 }
 

@@ -1,5 +1,4 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
-import type { JsonRecord } from '@kavru/domain/json-values';
 import type { CustomerDisplayHub } from '../../customer-display/display-hub.ts';
 import type { StationLabels } from '../../printing/settings/station-labels.ts';
 import type { Clocks } from '../clock.ts';
@@ -17,8 +16,6 @@ export interface HubServices {
   /** Only labels: no printer's address goes out on the network. */
   stationLabels(): StationLabels;
   customerDisplay: CustomerDisplayHub;
-  /** One round of the exchange with a secondary till. Gives the answer. */
-  tillSync?: ((screenId: string, body: JsonRecord, now: number) => unknown) | undefined;
   presence: Presence;
   watchdog: Pick<KdsWatchdog, 'noteServed' | 'noteSeen'>;
   clocks: Clocks;

@@ -40,7 +40,8 @@ export function createKdsServer(options: KdsServerOptions): KdsServer {
     localName: lanLocalName(identity.fingerprint),
     onLoopback,
     feedEpoch: randomUUID(),
-    addresses: () => (onLoopback ? [bindHost] : subnets.addresses()).map((address) => `${address}:${boundPort}`),
+    addresses: () =>
+      (onLoopback ? [bindHost] : subnets.addresses()).map((address) => `${address}:${boundPort}`),
     limits: createKdsLimits(clocks.mono),
     sessions: new SessionStore(clocks.mono),
     challenges: new Challenges(clocks.mono),

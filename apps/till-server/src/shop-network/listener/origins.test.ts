@@ -27,5 +27,8 @@ test.each([
   ['http://192.168.1.7.evil.example', false],
   ['null', false],
 ])('a page of %s may read answers: %s', (origin, allowed) => {
-  expect(corsHeaders(origin)).toEqual({ vary: 'Origin', ...(allowed && { 'access-control-allow-origin': origin }) });
+  expect(corsHeaders(origin)).toEqual({
+    vary: 'Origin',
+    ...(allowed && { 'access-control-allow-origin': origin }),
+  });
 });

@@ -11,7 +11,13 @@ const padded = (bytes: number): string => '{}'.padEnd(bytes);
 
 test('the gate refuses in its order, with a code and nothing more', async () => {
   const { peer, till } = await openShopNetwork();
-  const cases: [route: string, body: string, headers: Record<string, string>, status: number, error: string][] = [
+  const cases: [
+    route: string,
+    body: string,
+    headers: Record<string, string>,
+    status: number,
+    error: string,
+  ][] = [
     ['PUT /kds/api/hello', '', { host: 'evil.example' }, 421, 'host_not_allowed'],
     ['OPTIONS /kds/api/pair2', '', {}, 405, 'method_not_allowed'],
     ['POST /kds/api/hello', '', FORM, 404, 'not_found'],
@@ -19,7 +25,13 @@ test('the gate refuses in its order, with a code and nothing more', async () => 
     ['POST /kds/api/till/pair', '', FORM, 403, 'tls_required'],
     ['POST /kds/api/pair', '', { ...FORM, ...ELSEWHERE }, 415, 'unsupported_media_type'],
     ['POST /kds/api/pair', '', ELSEWHERE, 403, 'bad_origin'],
-    ['POST /kds/api/pair', '{', { 'content-type': 'Application/JSON; charset=utf-8' }, 426, 'upgrade_required'],
+    [
+      'POST /kds/api/pair',
+      '{',
+      { 'content-type': 'Application/JSON; charset=utf-8' },
+      426,
+      'upgrade_required',
+    ],
     ['POST /kds/api/seen', padded(8193), {}, 413, 'payload_too_large'],
     ['POST /kds/api/seen', padded(8193), CHUNKED, 413, 'payload_too_large'],
     ['POST /kds/api/seen', padded(8192), {}, 401, 'screen_unauthorized'],
@@ -53,7 +65,9 @@ test('a page from another address of the shop can read the three routes that it 
 
 test('of the application folder, only the page and what the build lists is served', async () => {
   const folder = temporaryFolder();
-  const manifest = { page: { file: 'assets/app.js', css: ['assets/gone.css'], assets: ['assets/../secret.txt'] } };
+  const manifest = {
+    page: { file: 'assets/app.js', css: ['assets/gone.css'], assets: ['assets/../secret.txt'] },
+  };
   const files = {
     'index.html': '<p>cuisine',
     'secret.txt': 'secret',
@@ -79,7 +93,11 @@ test('of the application folder, only the page and what the build lists is serve
     headers: { 'content-length': '7', 'content-type': 'text/javascript; charset=utf-8' },
   });
   const hidden = ['', '/secret.txt', '/.vite/manifest.json', '/assets/app.js.map', '/assets/../secret.txt'];
-  for (const route of [...hidden.map((path) => `GET /kds${path}`), 'GET /kds/assets/gone.css', 'POST /kds/']) {
+  for (const route of [
+    ...hidden.map((path) => `GET /kds${path}`),
+    'GET /kds/assets/gone.css',
+    'POST /kds/',
+  ]) {
     expect(await ask(route), route).toMatchObject({ status: 404, body: 'Not found' });
   }
 });

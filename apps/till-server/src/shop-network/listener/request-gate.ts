@@ -22,7 +22,8 @@ const TRIES_A_KEY: readonly RouteName[] = ['hs', 'sealed', 'move'];
 export function requestGate(hub: Hub, files: AppFiles | null): RequestListener {
   return (req, res) => {
     const ip = normalizeIPv4(req.socket.remoteAddress) ?? '';
-    const report = (error: unknown): void => hub.log(`kds ${req.method} ${pathOf(req.url ?? '')} from ${ip}`, error);
+    const report = (error: unknown): void =>
+      hub.log(`kds ${req.method} ${pathOf(req.url ?? '')} from ${ip}`, error);
     const refuse = (error: unknown): Reply => {
       const { status, body, headers } = apiError(error, report);
       return jsonReply(status, JSON.stringify(body), headers);
@@ -46,8 +47,10 @@ async function replyTo(
   if (method === 'OPTIONS' && matchRoute('POST', path)?.cors) {
     return { status: 204, headers: { ...corsHeaders(headers.origin), ...PREFLIGHT_HEADERS }, body: '' };
   }
-  if (!METHODS.includes(method)) throw new ApiFail(405, 'method_not_allowed', {}, { allow: METHODS.join(', ') });
-  if (!path.startsWith('/kds/api/')) return method === 'POST' ? textReply(404, 'Not found') : serveStatic(files, path);
+  if (!METHODS.includes(method))
+    throw new ApiFail(405, 'method_not_allowed', {}, { allow: METHODS.join(', ') });
+  if (!path.startsWith('/kds/api/'))
+    return method === 'POST' ? textReply(404, 'Not found') : serveStatic(files, path);
 
   const route = matchRoute(method, url);
   if (!route || route.sealedOnly) throw notFound();
@@ -69,7 +72,7 @@ async function passApiGate(hub: Hub, req: IncomingMessage, route: MatchedRoute, 
 
 /** A page of another site can send a form without asking first, but neither JSON nor another origin than its own. */
 function assertNoForeignForm({ headers }: IncomingMessage, { cors }: MatchedRoute): void {
-  const type = headers['content-type']?.split(';', 1)[0]!.trim().toLowerCase();
+  const type = headers['content-type']?.split(';', 1)[0]?.trim().toLowerCase();
   if (type !== 'application/json') throw new ApiFail(415, 'unsupported_media_type');
   const foreign = headers.origin !== undefined && headers.origin !== `http://${headers.host}`;
   if (foreign && !cors) throw new ApiFail(403, 'bad_origin');

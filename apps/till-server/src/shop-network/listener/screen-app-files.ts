@@ -39,7 +39,9 @@ export function loadAllowList(folder: string | undefined): AppFiles | null {
   return new Map([
     ['/kds/', page],
     [`/kds/${PAGE}`, page],
-    ...assets.map((asset) => [`/kds/${asset}`, { file: join(folder, asset), cacheControl: FOR_EVER }] as const),
+    ...assets.map(
+      (asset) => [`/kds/${asset}`, { file: join(folder, asset), cacheControl: FOR_EVER }] as const,
+    ),
   ]);
 }
 

@@ -1,9 +1,9 @@
 import { connect, type Socket } from 'node:net';
+import { lanCertificatePem, newLanIdentity } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { cash } from '@kavru/tests/support/selling-shop';
 import { openShopNetwork, type ShopNetwork } from '@kavru/tests/support/shop-network';
 import { expect, test, vi } from 'vitest';
-import { lanCertificatePem, newLanIdentity } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
 import { createSharedPort, KDS_MAX_CONNECTIONS } from './shared-port.ts';
 
 /** Sends the bytes and then nothing more. `ended` gives all that came back once the till has hung up. */
@@ -38,7 +38,10 @@ test('the till sells through thousands of idle connections, and its screen is se
       void ended.then(() => open.delete(socket));
     }
     expect(await sell(network)).toBe(200);
-    await vi.waitFor(() => expect(open.size).toBeLessThanOrEqual(KDS_MAX_CONNECTIONS), { interval: 5, timeout: 3000 });
+    await vi.waitFor(() => expect(open.size).toBeLessThanOrEqual(KDS_MAX_CONNECTIONS), {
+      interval: 5,
+      timeout: 3000,
+    });
   }
   await vi.waitFor(() => expect(open.size).toBe(0), { timeout: 8000 });
   expect((await tablet.call('GET /kds/api/feed')).status).toBe(200);
@@ -55,7 +58,9 @@ test('whoever stops half-way is cut off, and leaves nothing in the error log', a
 
   expect(await knock(port, `${HELLO}x: ${'x'.repeat(8192)}\r\n\r\n`).ended).toMatch(/^HTTP\/1.1 431/);
   expect(await knock(port, '\x16not TLS at all').ended).not.toContain('HTTP');
-  expect(await knock(port, 'GET /kds/api/hello HTTP/1.1\r\nconnection: close\r\n\r\n').ended).toMatch(/^HTTP\/1.1 421/);
+  expect(await knock(port, 'GET /kds/api/hello HTTP/1.1\r\nconnection: close\r\n\r\n').ended).toMatch(
+    /^HTTP\/1.1 421/,
+  );
   expect(await knock(port, `${HELLO}\r\n`.repeat(1000)).ended).toBe('');
   const timedOut = expect.stringMatching(/^HTTP\/1.1 408/);
   expect(await Promise.all(stalled)).toEqual([timedOut, timedOut, '']);
@@ -66,7 +71,12 @@ test('a peer from none of the till’s networks is cut off before it is read', a
   const { privateKeyPem: key, certDer } = newLanIdentity(Date.now());
   const [handle, onError] = [vi.fn(), vi.fn()];
   const tls = { key, cert: lanCertificatePem(certDer) };
-  const shared = createSharedPort({ tls, mayConnect: (address) => address !== '127.0.0.66', handle, onError });
+  const shared = createSharedPort({
+    tls,
+    mayConnect: (address) => address !== '127.0.0.66',
+    handle,
+    onError,
+  });
   const port = await shared.listen(0, '127.0.0.1');
   expect(await knock(port, `${HELLO}\r\n`).ended).toBe('');
   await shared.close();

@@ -67,7 +67,9 @@ export function createSharedPort({ tls, mayConnect, handle, onError }: SharedPor
     sockets.add(socket);
     socket.once('close', () => sockets.delete(socket));
     socket.on('error', () => socket.destroy());
-    atFirstByte(socket, (byte) => (byte === TLS_HANDSHAKE_RECORD ? secure : plain).emit('connection', socket));
+    atFirstByte(socket, (byte) =>
+      (byte === TLS_HANDSHAKE_RECORD ? secure : plain).emit('connection', socket),
+    );
   });
   port.maxConnections = KDS_MAX_CONNECTIONS;
 

@@ -86,7 +86,12 @@ export class Lockouts {
 }
 
 /** Makes the key the newest. A full table gives up one of its oldest entries, if possible one that says nothing. */
-function putLast<Value>(table: Map<string, Value>, key: string, value: Value, isIdle: (value: Value) => boolean): void {
+function putLast<Value>(
+  table: Map<string, Value>,
+  key: string,
+  value: Value,
+  isIdle: (value: Value) => boolean,
+): void {
   table.delete(key);
   if (table.size >= KDS_LIMIT_MAX_KEYS) table.delete(firstIdle(table, isIdle) ?? table.keys().next().value!);
   table.set(key, value);

@@ -14,7 +14,13 @@ async function mdnsOnLoopback() {
   await once(probe.close(), 'close');
   const logged: string[] = [];
   const loopback = { port, ip: '127.0.0.1', interface: '127.0.0.1', multicast: false };
-  return { logged, mdns: createLanMdns((where) => logged.push(where), () => new Bonjour(loopback)) };
+  return {
+    logged,
+    mdns: createLanMdns(
+      (where) => logged.push(where),
+      () => new Bonjour(loopback),
+    ),
+  };
 }
 
 test('a till is found while it advertises, and no longer afterwards', async () => {

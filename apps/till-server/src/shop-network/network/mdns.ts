@@ -65,7 +65,9 @@ export function createLanMdns(log: Log, openResponder: (log: Log) => Responder =
         responder().publish({ ...record, disableIPv6: true, probe: false }),
       );
       service?.on('error', (error) => log('[mdns] advertise', error));
-      return { stop: async () => void (service && (await within(WITHDRAW_MS, (done) => service.stop(done)))) };
+      return {
+        stop: async () => void (service && (await within(WITHDRAW_MS, (done) => service.stop(done)))),
+      };
     },
 
     async browse(ms) {

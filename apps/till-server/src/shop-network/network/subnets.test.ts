@@ -34,7 +34,10 @@ test.each<[string, InterfaceTable, unknown, boolean]>([
 
 test('a new device is sent to the three likeliest addresses', () => {
   const table = Object.fromEntries(
-    ['10.0.0.4', '169.254.3.3', '172.20.1.2', '192.168.1.5', '10.0.0.4'].map((address, n) => [`eth${n}`, at(address)]),
+    ['10.0.0.4', '169.254.3.3', '172.20.1.2', '192.168.1.5', '10.0.0.4'].map((address, n) => [
+      `eth${n}`,
+      at(address),
+    ]),
   );
   expect(pairingAddresses(eligibleInterfaces(table))).toEqual(['192.168.1.5', '10.0.0.4', '172.20.1.2']);
 });

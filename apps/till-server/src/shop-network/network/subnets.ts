@@ -80,10 +80,16 @@ function eligibleAddress(name: string, entry: AddressEntry): LanInterface | null
   const addr = parseIPv4(address);
   const prefix = prefixOf(entry);
   if (family !== 'IPv4' || internal || addr === null || prefix === null) return null;
-  return prefix >= MIN_PREFIX && prefix <= MAX_PREFIX ? { name, address, prefix, addr, mask: maskOf(prefix) } : null;
+  return prefix >= MIN_PREFIX && prefix <= MAX_PREFIX
+    ? { name, address, prefix, addr, mask: maskOf(prefix) }
+    : null;
 }
 
-export function isOnLink(remote: unknown, interfaces: readonly LanInterface[], allowLoopback: boolean): boolean {
+export function isOnLink(
+  remote: unknown,
+  interfaces: readonly LanInterface[],
+  allowLoopback: boolean,
+): boolean {
   const dotted = normalizeIPv4(remote);
   if (dotted === null) return false;
   if (isLoopbackHost(dotted)) return allowLoopback;

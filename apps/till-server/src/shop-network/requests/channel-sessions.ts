@@ -1,13 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { isWholeNumber } from '@kavru/domain/json-values';
+import type { SessionKeys } from '@kavru/domain/shop-network/channel-keys';
+import { SEAL_COUNTER_MAX } from '@kavru/domain/shop-network/channel-labels';
 import type { Clock } from '../clock.ts';
-
-export interface SessionKeys {
-  /** Seals the tablet's requests. */
-  c2s: Uint8Array;
-  /** Seals the till's answers. */
-  s2c: Uint8Array;
-}
 
 /** What a handshake leaves. It is never stored: a tablet whose session is gone shakes hands again. */
 export interface Session extends SessionKeys {
@@ -35,7 +30,6 @@ const SESSION_IDLE_MS = 30 * 60_000;
 /** So many requests of one session may overtake each other. */
 const SESSION_WINDOW = 1024;
 const MOVE_TICKET_MS = 60_000;
-const HIGHEST_COUNTER = 2 ** 48 - 1;
 
 export class SessionStore {
   /** In the order of their last use. */
@@ -61,7 +55,16 @@ export class SessionStore {
     if (this.size >= SESSIONS_MAX) this.#evictOneOf([...this.#sessions.values()]);
 
     const sid = randomBytes(16).toString('base64url');
-    const session = { sid, screenId, c2s, s2c, max: 0, seen: new Set<number>(), lastUsed: this.#mono(), used: false };
+    const session = {
+      sid,
+      screenId,
+      c2s,
+      s2c,
+      max: 0,
+      seen: new Set<number>(),
+      lastUsed: this.#mono(),
+      used: false,
+    };
     this.#sessions.set(sid, session);
     return session;
   }
@@ -76,7 +79,7 @@ export class SessionStore {
 
   /** Whether no request with this counter has been opened yet. */
   fresh({ max, seen }: Session, n: unknown): n is number {
-    return isWholeNumber(n, 1, HIGHEST_COUNTER) && max - n < SESSION_WINDOW && !seen.has(n);
+    return isWholeNumber(n, 1, SEAL_COUNTER_MAX - 1) && max - n < SESSION_WINDOW && !seen.has(n);
   }
 
   /** Only for a request that opened: a forged one must never move the window. */

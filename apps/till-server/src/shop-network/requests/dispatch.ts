@@ -5,7 +5,12 @@ import { admit, authenticate, peerFpOf } from '../listener/admission.ts';
 import type { Caller, Hub } from '../listener/hub.ts';
 import { ApiFail, passGate } from '../listener/refusals.ts';
 import { jsonReply, type Reply } from '../listener/replies.ts';
-import { KDS_BODY_MAX, KDS_SEALED_BODY_MAX, KDS_TILL_BODY_MAX, readJsonBody } from '../listener/request-body.ts';
+import {
+  KDS_BODY_MAX,
+  KDS_SEALED_BODY_MAX,
+  KDS_TILL_BODY_MAX,
+  readJsonBody,
+} from '../listener/request-body.ts';
 import { handshake, hello } from './handshake.ts';
 import { pairTablet, pairTill } from './pairing.ts';
 import type { MatchedRoute } from './route-table.ts';

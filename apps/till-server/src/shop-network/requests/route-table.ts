@@ -36,7 +36,11 @@ const KDS_API_ROUTES = [
   ['board', 'GET /kds/api/ready', { kinds: KITCHEN_OR_BOARD }],
   ['tillSync', 'POST /kds/api/till/sync', { kinds: ['till'] }],
   ['customer', 'GET /kds/api/customer', { kinds: ['customer_display'], sealedOnly: true }],
-  ['customerImage', 'GET /kds/api/customer/images/:productId', { kinds: ['customer_display'], sealedOnly: true }],
+  [
+    'customerImage',
+    'GET /kds/api/customer/images/:productId',
+    { kinds: ['customer_display'], sealedOnly: true },
+  ],
 ] as const satisfies readonly (readonly [string, string, RouteRules])[];
 
 export type RouteName = (typeof KDS_API_ROUTES)[number][0];

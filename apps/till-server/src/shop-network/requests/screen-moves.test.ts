@@ -1,5 +1,13 @@
 import { createHash } from 'node:crypto';
-import { bytesOf, derive, ephemeral, openAnswer, proof, step, text } from '@kavru/tests/support/channel-by-hand';
+import {
+  bytesOf,
+  derive,
+  ephemeral,
+  openAnswer,
+  proof,
+  step,
+  text,
+} from '@kavru/tests/support/channel-by-hand';
 import { Tablet } from '@kavru/tests/support/sealed-tablet';
 import { openShopNetwork } from '@kavru/tests/support/shop-network';
 import { expect, test } from 'vitest';
@@ -57,7 +65,9 @@ test('a tablet moves with a ticket: once, and only through the address that it n
     label: 'Chaud',
   });
   expect((await move(request)).status).toBe(401);
-  expect([(await tablet.call('GET /kds/api/me')).status, (await tablet.handshake()).status]).toEqual([401, 401]);
+  expect([(await tablet.call('GET /kds/api/me')).status, (await tablet.handshake()).status]).toEqual([
+    401, 401,
+  ]);
   const moved = new Tablet(peer(21), { hubId, screenId: s, channelKey: keyOf('move-key') });
   expect((await moved.call('GET /kds/api/me')).status).toBe(200);
 });

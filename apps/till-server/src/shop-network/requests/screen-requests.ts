@@ -5,6 +5,7 @@ import { isTextList, type JsonRecord } from '@kavru/domain/json-values';
 import { DEFAULT_TIME_ZONE, utcOffsetMinutes } from '@kavru/domain/time/local-time';
 import type { Caller, Hub } from '../listener/hub.ts';
 import { invalidValue, notFound } from '../listener/refusals.ts';
+import { publicScreen } from './public-screen.ts';
 import type { MatchedRoute, RouteName } from './route-table.ts';
 import { issueMoveTicket } from './screen-moves.ts';
 
@@ -42,11 +43,11 @@ export function answerScreen(hub: Hub, caller: Caller, request: ScreenRequest): 
 }
 
 function me(hub: Hub, { screen }: ScreenRequest) {
-  const { screenId, tenantId, kind, stations, label } = screen;
+  const { tenantId, kind, stations } = screen;
   const { code, languages, defaultLanguage } = hub.engine.getCountryPack(tenantId);
   const { ackTimeoutS, readyDisplayMin } = hub.engine.getKdsSetting(tenantId);
   return {
-    screen: { screenId, kind, stations, label },
+    screen: publicScreen(screen),
     storeName: hub.storeName,
     ...(code !== DEFAULT_COUNTRY && { languages, defaultLanguage }),
     settings: { ackTimeoutS, readyDisplayMin, ageWarnMin: KDS_AGE_WARN_MIN, ageLateMin: KDS_AGE_LATE_MIN },
@@ -108,7 +109,13 @@ function customerImage({ customerDisplay }: Hub, request: ScreenRequest) {
 }
 
 function writeOf({ device }: Hub, { screen: { screenId, tenantId }, ip, now }: ScreenRequest & Caller) {
-  return { screen: { screenId, tenantId }, deviceId: device.deviceId, deviceEpoch: device.deviceEpoch, ip, now };
+  return {
+    screen: { screenId, tenantId },
+    deviceId: device.deviceId,
+    deviceEpoch: device.deviceEpoch,
+    ip,
+    now,
+  };
 }
 
 function cardActionOf(hub: Hub, request: ScreenRequest & Caller) {
@@ -130,7 +137,9 @@ function screenStationLabels(hub: Hub, stations: readonly string[]) {
   const pick = (labels: Record<string, string> | null): [string, string][] =>
     Object.entries(labels ?? {})
       .map(([station, label]): [string, string] => [station, label.trim()])
-      .filter(([station, label]) => stations.includes(station) && label && [...label].length <= STATION_LABEL_MAX);
+      .filter(
+        ([station, label]) => stations.includes(station) && label && [...label].length <= STATION_LABEL_MAX,
+      );
   try {
     const { fr, ar } = hub.stationLabels();
     const arabic = pick(ar);
@@ -151,4 +160,15 @@ function kdsTillTime({ engine, device }: Hub, now: number) {
   } catch {
     return timeIn(DEFAULT_TIME_ZONE);
   }
+}
+
+/** What a tablet gets for each of its requests. */
+export interface ScreenAnswers {
+  me: ReturnType<typeof me>;
+  feed: ReturnType<typeof feed>;
+  seen: ReturnType<typeof seen>;
+  card: ReturnType<Hub['engine']['kdsAcknowledge']>;
+  board: ReturnType<Hub['engine']['kdsReadyBoard']>;
+  customer: ReturnType<typeof customer>;
+  customerImage: ReturnType<typeof customerImage>;
 }

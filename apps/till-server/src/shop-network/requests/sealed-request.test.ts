@@ -24,7 +24,10 @@ test('a tablet pairs, waits for the manager, reads its cards and marks one ready
 
   const { orderId, orderNumber } = shop.send().order;
   const { body: feed } = await tablet.call('GET /kds/api/feed?visible=1');
-  expect(feed).toMatchObject({ cards: [{ orderId, state: 'new' }], tillTime: { timeZone: 'Africa/Casablanca' } });
+  expect(feed).toMatchObject({
+    cards: [{ orderId, state: 'new' }],
+    tillTime: { timeZone: 'Africa/Casablanca' },
+  });
   const { guard } = feed.cards[0];
   const card = `POST /kds/api/cards/${orderId}/cuisine`;
   expect((await tablet.call('POST /kds/api/seen', { ticketIds: [guard.ticketId] })).status).toBe(200);
@@ -41,7 +44,11 @@ test('a tablet pairs, waits for the manager, reads its cards and marks one ready
   expect((await tablet.call(next + feed.cursor)).body.resync).toBe(false);
   expect((await tablet.call(`${next}1e0`)).body.resync).toBe(true);
   await manage(`POST /api/kds/screens/${tablet.screenId}/stations`, { stations: ['bar'] });
-  expect((await tablet.call(next + feed.cursor)).body).toMatchObject({ resync: true, stations: ['bar'], cards: [] });
+  expect((await tablet.call(next + feed.cursor)).body).toMatchObject({
+    resync: true,
+    stations: ['bar'],
+    cards: [],
+  });
   expect(till.errors).toEqual([]);
 });
 
@@ -69,9 +76,9 @@ test('what was overheard cannot be replayed, cut, changed or renumbered, and cos
   ];
   for (const forged of forgeries) expect(await spy('POST /kds/api/s', forged)).toMatchObject(UNKNOWN);
   expect(await spy('POST /kds/api/hs', overheard.body)).toMatchObject(UNAUTHORIZED);
-  expect(await spy('GET /kds/api/me', '', { authorization: `Bearer kds1.${tablet.screenId}.x` })).toMatchObject(
-    UNAUTHORIZED,
-  );
+  expect(
+    await spy('GET /kds/api/me', '', { authorization: `Bearer kds1.${tablet.screenId}.x` }),
+  ).toMatchObject(UNAUTHORIZED);
   expect(everyRow(shop.db)).toEqual(before);
 
   // One that was held back for too long is as dead as one that was used.
@@ -97,14 +104,18 @@ test('inside the envelope every refusal is sealed too', async () => {
     ['POST /kds/api/seen', { ticketIds: hundredIds }, 404],
     ['POST /kds/api/seen', { ticketIds: ['x'.repeat(8192)] }, 413],
   ];
-  for (const [route, body, status] of cases) expect((await tablet.call(route, body)).status, route).toBe(status);
+  for (const [route, body, status] of cases)
+    expect((await tablet.call(route, body)).status, route).toBe(status);
 });
 
 test('a tablet that has run wild is told how long to wait', async () => {
   const tablet = await (await openShopNetwork()).addTablet('ready_display');
   holdMonotonicClock();
   for (let n = 0; n < 240; n++) await tablet.call('GET /kds/api/ready');
-  expect(await tablet.call('GET /kds/api/ready')).toEqual({ ...refusal(429, 'too_many_requests'), retryAfterS: 1 });
+  expect(await tablet.call('GET /kds/api/ready')).toEqual({
+    ...refusal(429, 'too_many_requests'),
+    retryAfterS: 1,
+  });
 });
 
 test('guessing locks out the guesser alone, and for a minute', async () => {
@@ -117,7 +128,10 @@ test('guessing locks out the guesser alone, and for a minute', async () => {
   const tablet = await pairTablet(peer(21), code);
 
   for (let n = 0; n < 30; n++) expect((await peer(21)('GET /kds/api/me')).status).toBe(401);
-  expect(await peer(21)('POST /kds/api/s', {})).toMatchObject({ status: 429, headers: { 'retry-after': '60' } });
+  expect(await peer(21)('POST /kds/api/s', {})).toMatchObject({
+    status: 429,
+    headers: { 'retry-after': '60' },
+  });
   const handshake = await tablet.handshakeRequest();
   expect((await tablet.handshake(handshake)).status).toBe(429);
   wait(60_001);
@@ -136,7 +150,9 @@ test('a key that is used at a second address is refused there, and the manager s
   expect(await copy.call('GET /kds/api/me')).toEqual(refusal(401, 'screen_conflict'));
   wait(60_000);
   expect(await copy.handshake()).toMatchObject(refusal(401, 'screen_conflict'));
-  expect((await manage('GET /api/print-jobs')).body.kitchenScreens.conflicts).toMatchObject([{ label: 'Chaud' }]);
+  expect((await manage('GET /api/print-jobs')).body.kitchenScreens.conflicts).toMatchObject([
+    { label: 'Chaud' },
+  ]);
   wait(1);
   expect((await copy.call('GET /kds/api/me')).status).toBe(200);
 });

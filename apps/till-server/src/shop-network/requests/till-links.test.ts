@@ -2,7 +2,7 @@ import { newLanIdentity } from '@kavru/checkout-engine/kitchen/screens/till-cert
 import { codeKeyOf, proof, step } from '@kavru/tests/support/channel-by-hand';
 import { pairingRequest } from '@kavru/tests/support/sealed-tablet';
 import { openShopNetwork, peerAt } from '@kavru/tests/support/shop-network';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type PinnedRequest, tlsRequest } from '../network/pinned-request.ts';
 
 const NONCE = 'oaGhoaGhoaGhoaGhoaGhoaGh';
@@ -10,8 +10,11 @@ const ROUND = { nonce: NONCE, text: 'thé' };
 
 /** A hub whose exchange answers what it was sent, and a second till of the same café. */
 async function openHub() {
-  const network = await openShopNetwork({ tillSync: (screenId, body) => ({ screenId, heard: body.text }) });
+  const network = await openShopNetwork();
   const { shop, port, hubId } = network;
+  vi.spyOn(shop.engine, 'cafeHubSync').mockImplementation(
+    ({ screenId, body }) => ({ screenId, heard: (body as typeof ROUND).text }) as never,
+  );
   const identity = newLanIdentity(Date.now());
   const { tenantId, deviceId, registerId, outletId } = shop.addDevice();
   const pinned = { host: '127.0.0.1', port, identity, pin: hubId, timeoutMs: 5000, maxBytes: 65_536 };
@@ -54,7 +57,10 @@ test('a till pairs over pinned TLS, and its token is worth nothing without its c
   expect(confirmed.screen.till).toEqual({ prefix: 'T2', name: 'Terrasse' });
 
   const round = await overTls('till/sync', { ...ROUND, padding: 'x'.repeat(1_000_000) }, { token });
-  expect([round.json, round.mac]).toEqual([{ screenId, heard: 'thé' }, proof(macKey, `${NONCE}\n${round.text}`)]);
+  expect([round.json, round.mac]).toEqual([
+    { screenId, heard: 'thé' },
+    proof(macKey, `${NONCE}\n${round.text}`),
+  ]);
   expect((await overTls('till/sync', { nonce: NONCE.slice(0, 15) }, { token })).status).toBe(400);
   expect((await overTls('till/sync', ROUND, { token, ...impostor })).status).toBe(401);
   expect((await overPlain('till/sync', ROUND, token)).status).toBe(401);
@@ -74,7 +80,9 @@ test('an old link whose upgrade was not heard keeps working, until the till itse
   const plainRound = async () => (await overPlain('till/sync', ROUND, token)).status;
 
   expect((await upgrade('overheard the token only')).status).toBe(401);
-  expect((await upgrade(macKey!)).json).toEqual({ mac: proof(macKey!, step('till-up-ans', hubId, fingerprint)) });
+  expect((await upgrade(macKey!)).json).toEqual({
+    mac: proof(macKey!, step('till-up-ans', hubId, fingerprint)),
+  });
   await overTls('till/sync', ROUND, { token, identity: newLanIdentity(Date.now()) });
   expect([await plainRound(), await plainRound(), (await upgrade(macKey!)).status]).toEqual([200, 200, 200]);
   expect([(await overTls('till/sync', ROUND, { token })).status, await plainRound()]).toEqual([200, 401]);

@@ -75,7 +75,8 @@ export class Housekeeping {
       .listKdsScreens(tenantId)
       .screens.map(({ screenId }) => screenId)
       .filter((screenId) => (this.#presence.entry(screenId)?.lastAnyAt ?? Number.NEGATIVE_INFINITY) >= since);
-    const count = now - this.#startedAt >= KDS_IDLE_DAY_WARMUP_MS && now - this.#countedAt >= KDS_IDLE_DAY_GAP_MS;
+    const count =
+      now - this.#startedAt >= KDS_IDLE_DAY_WARMUP_MS && now - this.#countedAt >= KDS_IDLE_DAY_GAP_MS;
     const { counted } = this.#engine.noteKdsActivityDay({ tenantId, date, contacted, count });
     if (counted.length > 0) this.#countedAt = now;
     return counted.length > 0;

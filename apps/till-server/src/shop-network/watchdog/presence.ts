@@ -19,7 +19,10 @@ export interface PresenceEntry {
 }
 
 /** The kitchen screens among these that show the station. */
-export function screensOfStation<Screen extends PresentScreen>(station: string, screens: readonly Screen[]): Screen[] {
+export function screensOfStation<Screen extends PresentScreen>(
+  station: string,
+  screens: readonly Screen[],
+): Screen[] {
   return screens.filter(({ kind, stations }) => kind === 'kitchen' && stations.includes(station));
 }
 
@@ -34,7 +37,12 @@ export class Presence {
   }
 
   recordRequest({ screenId }: PresentScreen, ip: string): void {
-    this.#screens.set(screenId, { lastFeedAt: null, ...this.#screens.get(screenId), ip, lastAnyAt: this.#mono() });
+    this.#screens.set(screenId, {
+      lastFeedAt: null,
+      ...this.#screens.get(screenId),
+      ip,
+      lastAnyAt: this.#mono(),
+    });
   }
 
   recordVisibleFeed({ screenId, kind, stations }: PresentScreen): void {

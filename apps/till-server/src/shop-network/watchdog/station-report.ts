@@ -70,7 +70,11 @@ export class StationReport {
   }
 }
 
-function conditionsOf({ station, route }: StationRoute, watch: KitchenWatch, overdue: number): StationCondition[] {
+function conditionsOf(
+  { station, route }: StationRoute,
+  watch: KitchenWatch,
+  overdue: number,
+): StationCondition[] {
   if (!watch.displayOn || (route !== 'screen' && route !== 'both')) return [];
   const conditions: StationCondition[] = [];
   const outage = stationOutage(station, watch);

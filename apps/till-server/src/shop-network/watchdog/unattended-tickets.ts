@@ -50,7 +50,10 @@ export function stationOutage(station: string, watch: KitchenWatch): KdsFallback
 }
 
 /** A card goes to paper whole, so the first of its tickets that gives a reason speaks for all. */
-export function findUnattendedTickets(candidates: readonly WatchedTicket[], watch: KitchenWatch): UnattendedTickets {
+export function findUnattendedTickets(
+  candidates: readonly WatchedTicket[],
+  watch: KitchenWatch,
+): UnattendedTickets {
   const toPaper = new Map<KdsFallbackReason, string[]>();
   const settledCards = new Set<string>();
   const overdue: WatchedTicket[] = [];

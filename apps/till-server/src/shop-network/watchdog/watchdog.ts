@@ -1,5 +1,5 @@
-import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { cafeTillRole } from '@kavru/checkout-engine/cafe/till-role';
+import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
 import type { KitchenDispatch } from '../../kitchen/dispatch.ts';
@@ -8,7 +8,12 @@ import type { Clocks } from '../clock.ts';
 import { Housekeeping, type HousekeepingResult, type Moment } from './housekeeping.ts';
 import { type Presence, screensOfStation } from './presence.ts';
 import { StationReport, type StationReportRow } from './station-report.ts';
-import { findUnattendedTickets, type KitchenWatch, stationOutage, type WatchedTicket } from './unattended-tickets.ts';
+import {
+  findUnattendedTickets,
+  type KitchenWatch,
+  stationOutage,
+  type WatchedTicket,
+} from './unattended-tickets.ts';
 
 export interface WatchdogOptions {
   engine: CheckoutEngine;
@@ -119,7 +124,9 @@ export class KdsWatchdog {
 
     const watch = this.#watchKitchen(moment.now, cafeOn);
     const { toPaper, keptOnScreen } = findUnattendedTickets(candidates, watch);
-    const fallen = [...toPaper].flatMap(([reason, ticketIds]) => this.#printTickets(ticketIds, reason, moment));
+    const fallen = [...toPaper].flatMap(([reason, ticketIds]) =>
+      this.#printTickets(ticketIds, reason, moment),
+    );
     const fires = secondary ? [] : this.#printCourseFires(watch, moment);
     this.#noteStations(watch, keptOnScreen, moment);
     return { fallen, fires, unackedActive: keptOnScreen.map(({ ticketId }) => ticketId), ...tidied };
@@ -127,7 +134,10 @@ export class KdsWatchdog {
 
   #readActivity(now: number): void {
     const { engine, config } = this.#options;
-    const activity = engine.kdsStationActivity({ tenantId: config.tenantId, afterRowid: this.#lastEventRead });
+    const activity = engine.kdsStationActivity({
+      tenantId: config.tenantId,
+      afterRowid: this.#lastEventRead,
+    });
     for (const station of activity.stations) this.#activityAt.set(station, now);
     this.#lastEventRead = activity.maxRowid;
   }
@@ -159,7 +169,11 @@ export class KdsWatchdog {
     };
   }
 
-  #printTickets(ticketIds: string[], reason: KdsFallbackReason, { now, wall }: Moment): WatchdogPass['fallen'] {
+  #printTickets(
+    ticketIds: string[],
+    reason: KdsFallbackReason,
+    { now, wall }: Moment,
+  ): WatchdogPass['fallen'] {
     const { fallen } = this.#options.kitchen.fallbackTickets(ticketIds, reason, { now: wall });
     for (const { station } of fallen) this.#report.noteFallback(now, station, reason);
     return fallen.map((ticket) => ({ ...ticket, reason }));
@@ -168,11 +182,16 @@ export class KdsWatchdog {
   /** A course is called on paper when no screen showed the call, or when the cook has the order on paper. */
   #printCourseFires(watch: KitchenWatch, { wall }: Moment): WatchdogPass['fires'] {
     const { engine, kitchen } = this.#options;
-    const decide = (station: string, orderId: string): { reason: KdsFallbackReason; since: number } | null => {
+    const decide = (
+      station: string,
+      orderId: string,
+    ): { reason: KdsFallbackReason; since: number } | null => {
       const outage = stationOutage(station, watch);
       if (outage === 'starting') return null;
       if (outage) return { reason: outage, since: this.#lastUpAt.get(station) ?? 0 };
-      const onPaper = ticketsOfOrder(engine.db, orderId).find((t) => t.station === station && t.fallbackAt !== null);
+      const onPaper = ticketsOfOrder(engine.db, orderId).find(
+        (t) => t.station === station && t.fallbackAt !== null,
+      );
       return onPaper ? { reason: onPaper.fallbackReason ?? 'manual', since: 0 } : null;
     };
     return kitchen.fallbackCourseFires(decide, { now: wall });

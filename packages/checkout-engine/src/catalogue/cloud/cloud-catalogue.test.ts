@@ -130,6 +130,7 @@ describe('a page of the cloud’s catalogue', () => {
       [state('X', { extraBarcodes: [612] }), 'malformed cloud catalogue entry X (extraBarcodes)'],
       [state('X', { imageHash: 'A'.repeat(64) }), 'malformed cloud catalogue entry X (imageHash)'],
       [state('X', { costBasis: {} }), 'malformed cloud catalogue entry X (costBasis)'],
+      [state('X', { costBasis: '1,50' }), 'malformed cloud catalogue entry X (costBasis)'],
       [state('X', { brand: 'x'.repeat(61) }), 'a brand is at most 60 characters'],
       [state('F'), 'product F belongs to a different tenant'],
     ];

@@ -4,6 +4,7 @@ import { IMAGE_HASH_RE } from '@kavru/domain/product-image';
 import type { Db } from '../../store/db.ts';
 import { givenExtras } from '../product-editor.ts';
 import { isProductUnit, type ProductUnit, type SerialTracking } from '../product-record.ts';
+import { isDecimal } from '../product-writes.ts';
 import type { SerialSettings } from '../serial-tracking.ts';
 import { sellablePrice } from './cloud-price.ts';
 
@@ -154,11 +155,12 @@ const TEXTS = ['nameAr', 'barcode', 'reorderThreshold', 'costBasis', 'categoryNa
 
 export function assertCloudProduct(entry: CloudProductHead): asserts entry is CloudProduct {
   const state: Partial<Record<keyof CloudProduct, unknown>> = entry;
-  const { extraBarcodes, imageHash, cartonSize } = state;
+  const { extraBarcodes, imageHash, cartonSize, costBasis } = state;
   const fault =
     (extraBarcodes !== undefined && !isTextList(extraBarcodes) && 'extraBarcodes') ||
     (imageHash != null && !(typeof imageHash === 'string' && IMAGE_HASH_RE.test(imageHash)) && 'imageHash') ||
     (cartonSize != null && typeof cartonSize !== 'number' && 'cartonSize') ||
+    (isFilledText(costBasis) && !isDecimal(costBasis, Number.POSITIVE_INFINITY) && 'costBasis') ||
     TEXTS.find((field) => state[field] != null && typeof state[field] !== 'string');
   if (fault) throw new RangeError(`malformed cloud catalogue entry ${entry.productId} (${fault})`);
 }

@@ -1,6 +1,6 @@
-import { setImmediate as letOthersAct } from 'node:timers/promises';
 import type { Fixed } from '@kavru/decimal/fixed';
 import { quantityOfMilli } from '../../amounts.ts';
+import type { Sliced } from '../../slices.ts';
 import type { MovementReason } from '../../stock/movements.ts';
 import type { Db } from '../../store/db.ts';
 import { milliExpr } from '../../store/schema/stock.ts';
@@ -44,15 +44,15 @@ const CORRECTIONS = `SELECT m.product_id AS productId, m.quantity_delta AS quant
   ${IN_SLICE} WHERE m.reason = 'count' AND m.occurred_at < @until`;
 
 /**
- * Adds up the journal as it stands when this is called, a day at a time: in between the till goes on selling, and what
+ * Adds up the journal as it stands at the start, a day at a time: in between the till goes on selling, and what
  * it books meanwhile is left out. Days without a movement are skipped, so a wrong clock costs nothing.
  */
-export async function sumMovements(
+export function* sumMovements(
   db: Db,
   place: { tenantId: string; outletId: string },
   productIds: readonly string[],
   { from, until }: Span,
-): Promise<Map<string, Flows>> {
+): Sliced<Map<string, Flows>> {
   const flows = new Map<string, Flows>(
     productIds.map((id) => [id, { byReason: new Map(), sinceStart: NO_QUANTITY, corrections: [] }]),
   );
@@ -63,8 +63,8 @@ export async function sumMovements(
   for (let start = nextInstant(from); start !== null; ) {
     const end = dayAfter(start);
     addSlice(db, { ...journal, start, end }, flows);
+    yield;
     start = nextInstant(end);
-    if (start !== null) await letOthersAct();
   }
   return flows;
 }

@@ -4,6 +4,7 @@ import { QUANTITY_SCALE, sumOf } from '../../amounts.ts';
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import { getLocaleSettings } from '../../locale/settings.ts';
+import type { Sliced } from '../../slices.ts';
 import type { MovementReason } from '../../stock/movements.ts';
 import type { Db } from '../../store/db.ts';
 import { shareInPercent } from '../dishes/margins.ts';
@@ -75,12 +76,12 @@ interface Counting {
 
 const NOT_COUNTED: Counting = { counted: false, initial: false, sinceEarlierCount: false };
 
-export async function getVariance(
+export function* getVariance(
   db: Db,
   tenantId: string,
   outletId: string,
   query: VarianceQuery = {},
-): Promise<Variance> {
+): Sliced<Variance> {
   assertCafeEnabled(db, tenantId);
   const place = { tenantId, outletId };
   const counts = latestCounts(db, tenantId, outletId, COUNTS_OFFERED).map(({ countId, occurredAt }) => ({
@@ -99,7 +100,7 @@ export async function getVariance(
   const ids = ingredients.map((item) => item.productId);
   const countings = countingsIn(db, place, span, window.previousCountId);
   const onHand = readOnHand(db, tenantId, outletId, ids);
-  const flowsById = await sumMovements(db, place, ids, span);
+  const flowsById = yield* sumMovements(db, place, ids, span);
 
   const uncosted = ids.filter((id) => flowsById.get(id)!.corrections.some((row) => row.unitCost === null));
   const costs = unitCostsFor(db, tenantId, uncosted);
@@ -150,7 +151,7 @@ function spanOf({ mode, lo, hi }: Window): Span {
 }
 
 const COUNTED = `SELECT l.product_id AS productId, max(l.initial) AS initial,
-    EXISTS (SELECT 1 FROM ingredient_count_line WHERE count_id = @previousCountId AND product_id = l.product_id) AS before
+    EXISTS (SELECT 1 FROM ingredient_count_line WHERE count_id = @previousCountId AND product_id = l.product_id) AS onPrevious
   FROM ingredient_count c CROSS JOIN ingredient_count_line l ON l.count_id = c.count_id
   WHERE c.tenant_id = @tenantId AND c.outlet_id = @outletId AND c.occurred_at >= @from AND c.occurred_at < @until
   GROUP BY l.product_id`;
@@ -161,10 +162,10 @@ function countingsIn(
   span: Span,
   previousCountId: string | null,
 ): Map<string, Counting> {
-  type Row = { productId: string; initial: number; before: number };
+  type Row = { productId: string; initial: number; onPrevious: number };
   return new Map(
-    db.all<Row>(COUNTED, { ...place, ...span, previousCountId }).map(({ productId, initial, before }) => {
-      const sinceEarlierCount = previousCountId !== null && !initial && !before;
+    db.all<Row>(COUNTED, { ...place, ...span, previousCountId }).map(({ productId, initial, onPrevious }) => {
+      const sinceEarlierCount = previousCountId !== null && !initial && !onPrevious;
       return [productId, { counted: true, initial: initial === 1, sinceEarlierCount }];
     }),
   );

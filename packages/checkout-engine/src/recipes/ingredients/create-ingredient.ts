@@ -121,7 +121,7 @@ function valid(number: Fixed | null | undefined, field: string): string {
 const ANY_PRODUCT = 'SELECT 1 FROM product WHERE product_id = ?';
 const CREATED_WITH_HASH = `SELECT 1 FROM audit_event
   WHERE action = 'cafe.ingredient_created' AND subject_id = ? AND +tenant_id = ?
-    AND CASE WHEN json_valid(detail_json) THEN json_extract(detail_json, '$.h') END = ?`;
+    AND CASE WHEN json_valid(detail) THEN json_extract(detail, '$.h') END = ?`;
 
 /** Whether this very request was answered before. Its audit event is what remembers it. */
 function wasCreated(db: Db, tenantId: string, productId: string, hash: string): boolean {
@@ -157,14 +157,13 @@ function insertProduct(db: Db, tenantId: string, productId: string, ingredient: 
   return sku;
 }
 
-const NUMBERS_TAKEN = `SELECT substr(sku, 5) AS digits FROM product
-  WHERE tenant_id = ? AND sku GLOB 'ING-[0-9]*' AND sku NOT GLOB 'ING-*[^0-9]*'`;
+// Compared as text, the longer first: the number may be too large for the database to count with.
+const HIGHEST_NUMBER = `SELECT ltrim(substr(sku, 5), '0') AS digits FROM product
+  WHERE tenant_id = ? AND sku GLOB 'ING-[0-9]*' AND sku NOT GLOB 'ING-*[^0-9]*'
+  ORDER BY length(digits) DESC, digits DESC LIMIT 1`;
 
 function nextSku(db: Db, tenantId: string): string {
-  const highest = db
-    .all<{ digits: string }>(NUMBERS_TAKEN, tenantId)
-    .map((row) => BigInt(row.digits))
-    .reduce((most, number) => (number > most ? number : most), 0n);
+  const highest = BigInt(db.get<{ digits: string }>(HIGHEST_NUMBER, tenantId)?.digits || 0);
   return `ING-${String(highest + 1n).padStart(4, '0')}`;
 }
 

@@ -1,0 +1,63 @@
+import type { CafeLink } from '@kavru/checkout-engine/cafe/hub-link';
+import { b64 } from '@kavru/domain/shop-network/base64url';
+import { channel } from '../shop-network/channel-ciphers.ts';
+import { shopAddress } from './hub-address.ts';
+import { addressOf, proves } from './hub-calls.ts';
+import { isStillLinked, type LinkedTill, recordFailure } from './linked-till.ts';
+
+// What a secondary does beside its rounds.
+
+const BROWSE_MS = 3000;
+/** Anybody on the network can announce addresses, and each one that is tried may take the whole time-out. */
+const ADDRESSES_TO_TRY_MAX = 8;
+
+/** Prints what this till has for the kitchen's screens, which it reaches only through the hub: of these orders, or all. */
+export function printHeldTickets({ engine, config, kitchen }: LinkedTill, orderIds?: readonly string[]): void {
+  const ticketIds = engine
+    .listScreenFallbackCandidates(config.tenantId, { heldOnly: true })
+    .filter(({ orderId }) => !orderIds || orderIds.includes(orderId))
+    .map(({ ticketId }) => ticketId);
+  if (ticketIds.length > 0) kitchen.fallbackTickets(ticketIds, 'hub_offline');
+}
+
+/** The courses that were called while the hub was still there have reached the screens. */
+export function printWhileOffline(till: LinkedTill, offlineForMs: number): void {
+  printHeldTickets(till);
+  const since = till.clocks.wall() - offlineForMs;
+  till.kitchen.fallbackCourseFires(() => ({ reason: 'hub_offline', since }));
+}
+
+/** Pins the hub of a link that still speaks plain HTTP, once the hub has proven that it knows the link's key. */
+export async function upgradeLink(till: LinkedTill, link: CafeLink, macKey: string): Promise<void> {
+  const { engine, config, calls } = till;
+  const to = addressOf(link);
+  const hello = await calls.hello(to, null).catch(() => null);
+  if (!hello || !isStillLinked(till, link)) return;
+  const { hubId } = hello;
+  if (!hubId) return recordFailure(till, 'hub_mismatch');
+
+  const { fingerprint } = calls.identity;
+  const request = { v: 2, mac: b64(channel.tillUpgradeProof(macKey, hubId, fingerprint)) };
+  const answer = await calls.post(to, hubId, '/kds/api/till/secure', request, link.hubToken).catch(() => null);
+  if (answer?.status !== 200 || !isStillLinked(till, link)) return;
+  if (proves(answer.json.mac, channel.tillUpgradeAnswer(macKey, hubId, fingerprint))) {
+    engine.pinCafeLinkHub(config.tenantId, hubId);
+  }
+}
+
+/** The router may have given the hub another address. The link follows only where the pinned certificate answers. */
+export async function searchForHub(till: LinkedTill, link: CafeLink, pin: string): Promise<void> {
+  const { engine, config, calls, mdns, allowLoopback } = till;
+  const found = (await mdns?.browse(BROWSE_MS).catch(() => null)) ?? [];
+  const elsewhere = found
+    .filter(({ id }) => id === pin)
+    .flatMap(({ addresses, port }) => addresses.flatMap((host) => shopAddress(host, port, allowLoopback) ?? []))
+    .filter(({ host, port }) => host !== link.hubHost || port !== link.hubPort);
+  for (const address of elsewhere.slice(0, ADDRESSES_TO_TRY_MAX)) {
+    const hello = await calls.hello(address, pin).catch(() => null);
+    if (!isStillLinked(till, link)) return;
+    if (!hello?.hubId) continue;
+    engine.moveCafeLink({ tenantId: config.tenantId, deviceId: config.deviceId, ...address });
+    return;
+  }
+}

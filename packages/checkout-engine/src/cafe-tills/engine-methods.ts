@@ -1,0 +1,66 @@
+import type { EngineContext } from '../context-types.ts';
+import { reads, writes } from '../contexts.ts';
+import { purgeCafeReplicas } from '../order-book/replica-purge.ts';
+import { answerHandovers, relayHandovers } from './handover-answers.ts';
+import {
+  handoverState,
+  pendingHandoverRequests,
+  recordHandoverResults,
+  requestCafeHandover,
+} from './handovers.ts';
+import { cafeHubSync } from './hub-exchange.ts';
+import {
+  assertThisTill,
+  cafeLinkRemover,
+  moveCafeLink,
+  pinCafeLinkHub,
+  recordCafeLinkSync,
+  removeCafeLink,
+  saveCafeLink,
+  type ThisTill,
+} from './hub-link-record.ts';
+import { cafeHubEpoch, cafeTills, ownMenuKeyFingerprint } from './hub-state.ts';
+import { buildReplicaBatch } from './replica-batches.ts';
+import { applyCafeReplicas } from './replica-merge.ts';
+import { cafeSyncApply, cafeSyncRequest, hasChangesForHub } from './secondary-exchange.ts';
+import { applySoldOut, soldOutEntries } from './sold-out-exchange.ts';
+
+/** A step of the exchange on its own. Inside a round, the device is looked at once for all of them. */
+function asThisTill<Params, Result>(step: (ctx: EngineContext, p: Params) => Result) {
+  return writes((ctx, p: Params & ThisTill) => {
+    assertThisTill(ctx.db, p);
+    return step(ctx, p);
+  });
+}
+
+export const cafeTillMethods = {
+  saveCafeLink: writes(saveCafeLink),
+  pinCafeLinkHub: reads(pinCafeLinkHub),
+  moveCafeLink: writes(moveCafeLink),
+  recordCafeLinkSync: reads(recordCafeLinkSync),
+  cafeLinkRemover: writes(cafeLinkRemover),
+  removeCafeLink: writes(removeCafeLink),
+
+  hasChangesForHub: reads(hasChangesForHub),
+  cafeSyncRequest: reads(cafeSyncRequest),
+  cafeHubSync: writes(cafeHubSync),
+  cafeSyncApply: writes(cafeSyncApply),
+  cafeHubEpoch: reads(cafeHubEpoch),
+  cafeTills: reads(cafeTills),
+  cafeMenuKeyFingerprint: reads(ownMenuKeyFingerprint),
+
+  buildCafeReplicaBatch: reads(buildReplicaBatch),
+  applyCafeReplicas: asThisTill(applyCafeReplicas),
+  purgeCafeReplicas: reads(purgeCafeReplicas),
+  cafeSoldOutEntries: reads(soldOutEntries),
+  applyCafeSoldOut: asThisTill(({ db }, p: { tenantId: string; entries: unknown }) =>
+    applySoldOut(db, p.tenantId, p.entries),
+  ),
+
+  requestCafeHandover: writes(requestCafeHandover),
+  cafeHandoverState: reads(handoverState),
+  pendingCafeHandoverRequests: reads(pendingHandoverRequests),
+  recordCafeHandoverResults: reads(recordHandoverResults),
+  answerCafeHandovers: asThisTill(answerHandovers),
+  relayCafeHandovers: asThisTill(relayHandovers),
+};

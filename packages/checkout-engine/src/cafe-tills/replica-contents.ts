@@ -1,0 +1,98 @@
+import { enqueueReadyNotificationInTx } from '../kitchen/counter/notices.ts';
+import { currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
+import type { Db } from '../store/db.ts';
+import { startCourseInTx } from '../tables/course-fires.ts';
+import type { Replica, ReplicaFire, ReplicaRevision, ReplicaTicket } from './replica-format.ts';
+import {
+  insertReplicaRevision,
+  insertTicket,
+  putFire,
+  type StoredOrder,
+  storedFires,
+  storedTicket,
+  updateTicket,
+} from './replica-rows.ts';
+import { mergeTicket } from './ticket-merge.ts';
+
+/** What the sender of a replica is believed in, and when it came. */
+export interface Receipt {
+  isOwner: boolean;
+  /** It is neither the hub nor the holder. */
+  tillOnly: boolean;
+  senderIsHub: boolean;
+  now: string;
+  /** The latest instant that is not from the future. */
+  ahead: string;
+}
+
+/**
+ * Takes in revisions, fires and tickets, and tells whether any was news. The order's row is written before: by it the
+ * store knows whether a ticket is this till's to report to the cloud.
+ */
+export function mergeContents(db: Db, order: StoredOrder, replica: Replica, receipt: Receipt): boolean {
+  const revised = receipt.isOwner && addRevisions(db, order, replica.revisions);
+  // Before the tickets: the holder has raised their recall count for this very fire, and we must come to the same.
+  const fired = !receipt.tillOnly && order.tableId !== null && mergeFires(db, order, replica, receipt);
+  const news = replica.tickets.map((ticket) => takeTicket(db, order, ticket, receipt));
+  if (order.replicaOf === null && news.includes('ready')) {
+    enqueueReadyNotificationInTx(db, order.tenantId, order.orderId, receipt.now);
+  }
+  return revised || fired || news.some((kind) => kind !== null);
+}
+
+const HAS_REVISION = 'SELECT 1 FROM cafe_order_revision WHERE order_id = ? AND revision = ?';
+
+function addRevisions(db: Db, order: StoredOrder, sent: readonly ReplicaRevision[]): boolean {
+  const missing = sent.filter(({ revision }) => !db.get(HAS_REVISION, order.orderId, revision));
+  for (const revision of missing) insertReplicaRevision(db, order, revision);
+  return missing.length > 0;
+}
+
+/** The earliest fire of a course counts. */
+function mergeFires(db: Db, order: StoredOrder, replica: Replica, receipt: Receipt): boolean {
+  let changed = false;
+  for (const fire of replica.fires ?? []) {
+    const known = storedFires(db, order.orderId).find(({ course }) => course === fire.course);
+    if (fire.firedAt > receipt.ahead || (known && known.firedAt <= fire.firedAt)) continue;
+    // The cooks' cards are on the hub. A secondary that reopened them too would count one recall more than all others.
+    if (known || receipt.senderIsHub || !startsCooking(db, order, fire)) putFire(db, order, fire);
+    else startCourse(db, order, fire);
+    changed = true;
+  }
+  return changed;
+}
+
+const MOVED_AT = `SELECT 1 FROM cafe_order_revision WHERE order_id = ? AND operation = 'transfer' AND created_at = ?`;
+
+/** Not a fire that came along with dishes from another check: those are cooking already. */
+function startsCooking(db: Db, { orderId, currentRevision }: StoredOrder, fire: ReplicaFire): boolean {
+  return db.get(HAS_REVISION, orderId, currentRevision) !== undefined && !db.get(MOVED_AT, orderId, fire.firedAt);
+}
+
+function startCourse(db: Db, { tenantId, orderId }: StoredOrder, fire: ReplicaFire): void {
+  const { course, firedAt: at, firedByStaffId: staffId, deviceId } = fire;
+  const { lines } = currentRevisionOf(db, loadOrder(db, tenantId, orderId));
+  startCourseInTx(db, { tenantId, orderId, course, at, staffId, deviceId }, lines);
+}
+
+const CANCEL_WAITING_PAPER = `UPDATE print_queue SET status = 'cancelled', cancel_reason = 'kds_acknowledged'
+  WHERE document_kind = 'kitchen_ticket' AND document_id = ? AND +status = 'queued' AND reached_printer = 0`;
+
+/** Tells what changed: the ready mark, something else, or nothing. */
+function takeTicket(db: Db, order: StoredOrder, sent: ReplicaTicket, receipt: Receipt): 'ready' | 'other' | null {
+  const local = storedTicket(db, sent.ticketId);
+  if (!local) {
+    if (!receipt.isOwner) return null;
+    insertTicket(db, order, sent);
+    return 'other';
+  }
+  const changes = local.orderId === order.orderId ? mergeTicket(local, sent, receipt.tillOnly) : null;
+  if (!changes) return null;
+  const ticket = { ...local, ...changes };
+  updateTicket(db, order, ticket);
+  // A cook has seen it on a screen after all.
+  if (ticket.acknowledgedAt !== local.acknowledgedAt && ticket.route === 'screen' && ticket.fallbackAt) {
+    db.run(CANCEL_WAITING_PAPER, ticket.ticketId);
+  }
+  return ticket.readyAt === local.readyAt ? 'other' : 'ready';
+}

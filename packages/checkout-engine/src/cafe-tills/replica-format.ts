@@ -1,0 +1,218 @@
+import { isFilledText, isRecord, isWholeNumber } from '@kavru/domain/json-values';
+import { isStationIdShape } from '@kavru/domain/kitchen-stations';
+import { CAFE_ORDER_MODES } from '../basket/order-modes.ts';
+import { KDS_ROUTES } from '../kitchen/routing/station-routes.ts';
+import { ORDER_STATUSES } from '../order-book/order-records.ts';
+
+// The one form in which an order travels between tills. Each field is listed once, with what a received value must be;
+// its column has the same name in snake case. Only the form is judged here, not what the sender may change.
+
+const ID_MAX = 100;
+const TEXT_MAX = 500;
+export const PRINT_ERROR_MAX = 200;
+const JSON_MAX = 128 * 1024;
+const COUNT_MAX = 100_000;
+const REVISIONS_MAX = 200;
+const TICKETS_MAX = 400;
+const COURSES_MAX = 3;
+
+type Rule<Value> = (value: unknown) => value is Value;
+export type Fields = Readonly<Record<string, Rule<unknown>>>;
+type RecordOf<Of extends Fields> = {
+  -readonly [Name in keyof Of]: Of[Name] extends Rule<infer Value> ? Value : never;
+};
+
+const orNull =
+  <Value>(rule: Rule<Value>): Rule<Value | null> =>
+  (value): value is Value | null =>
+    value === null || rule(value);
+const oneOf =
+  <const Value>(values: readonly Value[]): Rule<Value> =>
+  (value): value is Value =>
+    values.some((allowed) => allowed === value);
+const matching =
+  (pattern: RegExp): Rule<string> =>
+  (value): value is string =>
+    typeof value === 'string' && pattern.test(value);
+const whole =
+  (min: number, max: number): Rule<number> =>
+  (value): value is number =>
+    isWholeNumber(value, min, max);
+/** Counted as people count: an emoji is one. */
+const text =
+  (most: number): Rule<string> =>
+  (value): value is string =>
+    typeof value === 'string' && value.length <= 2 * most && [...value].length <= most;
+
+export const isId = (value: unknown): value is string => isFilledText(value) && value.length <= ID_MAX;
+export const isInstant = matching(/^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d{1,6})?Z$/);
+export const isDate = matching(/^\d{4}-\d{2}-\d{2}$/);
+export const isPrefix = matching(/^T[1-9]$/);
+const isMode = oneOf(CAFE_ORDER_MODES);
+
+/** The stored JSON itself, with a mode and these lists. */
+const storedJson =
+  (...lists: string[]): Rule<string> =>
+  (value): value is string => {
+    if (typeof value !== 'string' || value.length > JSON_MAX) return false;
+    try {
+      const content: unknown = JSON.parse(value);
+      return isRecord(content) && isMode(content.mode) && lists.every((list) => Array.isArray(content[list]));
+    } catch {
+      return false;
+    }
+  };
+
+const idOrNull = orNull(isId);
+const instantOrNull = orNull(isInstant);
+const isRevision = whole(1, COUNT_MAX);
+
+export const ORDER_FIELDS = {
+  orderId: isId,
+  deviceId: isId,
+  registerId: isId,
+  businessDate: isDate,
+  orderNumber: whole(1, 1_000_000_000),
+  orderPrefix: orNull(isPrefix),
+  mode: isMode,
+  label: orNull(text(40)),
+  payment: oneOf(['now', 'pickup']),
+  status: oneOf(ORDER_STATUSES),
+  currentRevision: isRevision,
+  saleId: idOrNull,
+  createdByStaffId: isId,
+  createdAt: isInstant,
+  updatedAt: isInstant,
+  handedOverAt: instantOrNull,
+  handedOverByStaffId: idOrNull,
+  /** Counts the changes of holder. It, and never the time, decides between two copies. */
+  holderSeq: whole(0, 1_000_000),
+};
+
+export const CHECK_FIELDS = {
+  tableId: isId,
+  covers: orNull(whole(1, 99)),
+  serverStaffId: idOrNull,
+  seatedAt: instantOrNull,
+  billPrintedRevision: orNull(isRevision),
+  splitOf: idOrNull,
+};
+
+export const REVISION_FIELDS = {
+  revision: isRevision,
+  kind: oneOf(['sent', 'modified', 'cancelled', 'paid']),
+  linesJson: storedJson('lines'),
+  total: matching(/^-?\d{1,12}(\.\d{1,4})?$/),
+  businessDate: isDate,
+  reason: orNull(text(TEXT_MAX)),
+  operation: oneOf(['send', 'pay_now', 'revise', 'cancel', 'refund', 'pay', 'add', 'transfer', 'comp']),
+  requestId: text(200),
+  requestHash: text(200),
+  returnId: idOrNull,
+  staffId: isId,
+  createdAt: isInstant,
+};
+
+export const TICKET_FIELDS = {
+  ticketId: isId,
+  revision: isRevision,
+  station: isStationIdShape,
+  kind: oneOf(['new', 'modified', 'cancelled']),
+  linesJson: storedJson('lines', 'diff'),
+  delivery: oneOf(['pending', 'failed', 'sent', 'shown', 'superseded']),
+  deliveredVia: orNull(text(40)),
+  firstSentAt: instantOrNull,
+  lastAttemptAt: instantOrNull,
+  lastError: orNull(text(PRINT_ERROR_MAX)),
+  printCount: whole(0, COUNT_MAX),
+  supersededByRevision: orNull(whole(0, 1_000_000_000)),
+  acknowledgedAt: instantOrNull,
+  ackSource: orNull(oneOf(['staff', 'kds', 'till'])),
+  ackStaffId: idOrNull,
+  ackScreenId: idOrNull,
+  createdAt: isInstant,
+  route: orNull(oneOf(KDS_ROUTES)),
+  screenServedAt: instantOrNull,
+  screenSeenAt: instantOrNull,
+  screenSeenBy: idOrNull,
+  readyAt: instantOrNull,
+  readyByScreenId: idOrNull,
+  readyByStaffId: idOrNull,
+  recalledAt: instantOrNull,
+  recallCount: whole(0, COUNT_MAX),
+  fallbackAt: instantOrNull,
+  fallbackReason: orNull(text(40)),
+};
+
+export const FIRE_FIELDS = {
+  course: oneOf([1, 2, 3]),
+  firedAt: isInstant,
+  firedByStaffId: idOrNull,
+  deviceId: isId,
+};
+
+export type OrderFields = RecordOf<typeof ORDER_FIELDS>;
+export type CheckFields = RecordOf<typeof CHECK_FIELDS>;
+export type ReplicaRevision = RecordOf<typeof REVISION_FIELDS>;
+export type ReplicaTicket = RecordOf<typeof TICKET_FIELDS>;
+export type ReplicaFire = RecordOf<typeof FIRE_FIELDS>;
+
+export interface ReplicaOrder extends OrderFields {
+  /** The device that alone may change the order, as the sender knows it. */
+  holder: string;
+  /** Only on the check of a table. */
+  restaurant?: CheckFields;
+}
+
+export interface Replica {
+  order: ReplicaOrder;
+  revisions: ReplicaRevision[];
+  tickets: ReplicaTicket[];
+  /** Only on a check that has fired a course. */
+  fires?: ReplicaFire[];
+}
+
+/** What another till sent, without the members that we do not know. Null when any of it is unsound. */
+export function validateReplicaOrder(value: unknown): Replica | null {
+  if (!isRecord(value)) return null;
+  const order = validOrder(value.order);
+  const revisions = validList(value.revisions, REVISIONS_MAX, (entry) => validRecord(entry, REVISION_FIELDS));
+  const tickets = validList(value.tickets, TICKETS_MAX, (entry) =>
+    validRecord(isRecord(entry) && { ...entry, recallCount: entry.recallCount ?? 0 }, TICKET_FIELDS),
+  );
+  if (!order || !revisions || !tickets) return null;
+  if (value.fires === undefined) return { order, revisions, tickets };
+  const fires = validList(value.fires, COURSES_MAX, (entry) => validRecord(entry, FIRE_FIELDS));
+  return fires && { order, revisions, tickets, fires };
+}
+
+function validOrder(value: unknown): ReplicaOrder | null {
+  const order = validRecord(value, { ...ORDER_FIELDS, holder: isId });
+  const check = isRecord(value) ? value.restaurant : null;
+  if (!order || check === undefined || check === null) return order;
+  const restaurant = validRecord(check, CHECK_FIELDS);
+  return restaurant && { ...order, restaurant };
+}
+
+/** An absent member counts as null. */
+function validRecord<Of extends Fields>(value: unknown, fields: Of): RecordOf<Of> | null {
+  if (!isRecord(value)) return null;
+  const isSound = Object.entries(fields).every(([name, rule]) => rule(value[name] ?? null));
+  return isSound ? fieldsOf(value, fields) : null;
+}
+
+function validList<Entry>(
+  value: unknown,
+  most: number,
+  valid: (entry: unknown) => Entry | null,
+): Entry[] | null {
+  if (!Array.isArray(value) || value.length > most) return null;
+  const entries = value.map(valid);
+  return entries.every((entry) => entry !== null) ? entries : null;
+}
+
+/** Just these fields of a record that has them. */
+export function fieldsOf<Of extends Fields>(record: object, fields: Of): RecordOf<Of> {
+  const entries = Object.keys(fields).map((name) => [name, Reflect.get(record, name) ?? null]);
+  return Object.fromEntries(entries);
+}

@@ -1,0 +1,151 @@
+import { cutText } from '../input-rules.ts';
+import { nextChangeSeq } from '../order-book/change-sequence.ts';
+import type { Db } from '../store/db.ts';
+import {
+  CHECK_FIELDS,
+  type CheckFields,
+  FIRE_FIELDS,
+  fieldsOf,
+  ORDER_FIELDS,
+  type OrderFields,
+  PRINT_ERROR_MAX,
+  REVISION_FIELDS,
+  type Replica,
+  type ReplicaFire,
+  type ReplicaOrder,
+  type ReplicaRevision,
+  type ReplicaTicket,
+  TICKET_FIELDS,
+} from './replica-format.ts';
+
+// Between the fields of a replica and the rows of the store. Orders and tickets are never written by an upsert: the
+// triggers that mark the cloud's facts would then fail as if two orders had one number.
+
+const columnOf = (field: string): string => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+
+function selectFrom(table: string, fields: readonly string[]): string {
+  return `SELECT ${fields.map((field) => `${columnOf(field)} AS ${field}`).join(', ')} FROM ${table}`;
+}
+
+function insertInto(table: string, fields: readonly string[]): string {
+  const places = fields.map((field) => `@${field}`);
+  return `INSERT INTO ${table} (${fields.map(columnOf).join(', ')}) VALUES (${places.join(', ')})`;
+}
+
+function updateOf(table: string, key: string, fields: readonly string[]): string {
+  const settings = fields.filter((field) => field !== key).map((field) => `${columnOf(field)} = @${field}`);
+  return `UPDATE ${table} SET ${settings.join(', ')} WHERE ${columnOf(key)} = @${key}`;
+}
+
+/** An order's row, as far as other tills have to do with it. */
+export interface StoredOrder extends OrderFields, Omit<CheckFields, 'tableId'> {
+  tableId: string | null;
+  tenantId: string;
+  /** Null while this till holds it. */
+  replicaOf: string | null;
+  takenOverAt: string | null;
+  replSeq: number;
+  replicaReceivedAt: string | null;
+}
+
+const OF_ORDER = [
+  ...Object.keys({ ...ORDER_FIELDS, ...CHECK_FIELDS }),
+  ...['tenantId', 'replicaOf', 'takenOverAt', 'replSeq', 'replicaReceivedAt'],
+];
+const SELECT_ORDER = `${selectFrom('cafe_order', OF_ORDER)} WHERE order_id = ?`;
+const INSERT_ORDER = insertInto('cafe_order', OF_ORDER);
+const UPDATE_ORDER = updateOf('cafe_order', 'orderId', OF_ORDER);
+
+/** Of whichever tenant. */
+export function storedOrder(db: Db, orderId: string): StoredOrder | undefined {
+  return db.get<StoredOrder>(SELECT_ORDER, orderId);
+}
+
+export function insertReplicaOrder(db: Db, tenantId: string, order: ReplicaOrder, now: string): StoredOrder {
+  const row = {
+    ...fieldsOf(order, ORDER_FIELDS),
+    ...fieldsOf(order.restaurant ?? {}, CHECK_FIELDS),
+    tenantId,
+    replicaOf: order.holder,
+    takenOverAt: null,
+    replSeq: 0,
+    replicaReceivedAt: now,
+  };
+  db.run(INSERT_ORDER, row);
+  return row;
+}
+
+/** Also stamps the order, so that it travels with the next batch. */
+export function updateOrder(db: Db, order: StoredOrder): void {
+  db.run(UPDATE_ORDER, { ...order, replSeq: nextChangeSeq(db, order.tenantId) });
+}
+
+type OrderKey = Pick<StoredOrder, 'tenantId' | 'orderId'>;
+const STAMP = ['tenantId', 'orderId', 'changeSeq'];
+
+function stamped<Row extends object>(db: Db, { tenantId, orderId }: OrderKey, row: Row) {
+  return { ...row, tenantId, orderId, changeSeq: nextChangeSeq(db, tenantId) };
+}
+
+const OF_REVISION = Object.keys(REVISION_FIELDS);
+const SELECT_REVISIONS = `${selectFrom('cafe_order_revision', OF_REVISION)} WHERE order_id = ? ORDER BY revision`;
+const INSERT_REVISION = insertInto('cafe_order_revision', [...OF_REVISION, ...STAMP]);
+
+export function insertReplicaRevision(db: Db, order: OrderKey, revision: ReplicaRevision): void {
+  db.run(INSERT_REVISION, stamped(db, order, revision));
+}
+
+const OF_TICKET = Object.keys(TICKET_FIELDS);
+const SELECT_TICKETS = `${selectFrom('kitchen_ticket', OF_TICKET)} WHERE order_id = ? ORDER BY revision, rowid`;
+const SELECT_TICKET = `${selectFrom('kitchen_ticket', [...OF_TICKET, 'orderId'])} WHERE ticket_id = ?`;
+const INSERT_TICKET = insertInto('kitchen_ticket', [...OF_TICKET, ...STAMP]);
+const UPDATE_TICKET = updateOf('kitchen_ticket', 'ticketId', [...OF_TICKET, 'changeSeq']);
+
+export function storedTicket(db: Db, ticketId: string): (ReplicaTicket & { orderId: string }) | undefined {
+  return db.get(SELECT_TICKET, ticketId);
+}
+
+export function insertTicket(db: Db, order: OrderKey, ticket: ReplicaTicket): void {
+  db.run(INSERT_TICKET, stamped(db, order, ticket));
+}
+
+export function updateTicket(db: Db, order: OrderKey, ticket: ReplicaTicket): void {
+  db.run(UPDATE_TICKET, stamped(db, order, ticket));
+}
+
+const OF_FIRE = Object.keys(FIRE_FIELDS);
+const SELECT_FIRES = `${selectFrom('restaurant_course_fire', OF_FIRE)} WHERE order_id = ? ORDER BY course`;
+const PUT_FIRE = `${insertInto('restaurant_course_fire', [...OF_FIRE, ...STAMP])} ON CONFLICT (order_id, course)
+  DO UPDATE SET fired_at = @firedAt, fired_by_staff_id = @firedByStaffId, device_id = @deviceId, change_seq = @changeSeq`;
+
+export function storedFires(db: Db, orderId: string): ReplicaFire[] {
+  return db.all<ReplicaFire>(SELECT_FIRES, orderId);
+}
+
+export function putFire(db: Db, order: OrderKey, fire: ReplicaFire): void {
+  db.run(PUT_FIRE, stamped(db, order, fire));
+}
+
+/** The whole of a stored order, as the till `myDeviceId` tells it to another. */
+export function orderPayload(db: Db, row: StoredOrder, myDeviceId: string): Replica {
+  const isCheck = row.tableId !== null;
+  const fires = isCheck ? storedFires(db, row.orderId) : [];
+  return {
+    order: {
+      ...fieldsOf(row, ORDER_FIELDS),
+      holder: row.replicaOf ?? myDeviceId,
+      ...(isCheck && { restaurant: fieldsOf(row, CHECK_FIELDS) }),
+    },
+    revisions: db.all<ReplicaRevision>(SELECT_REVISIONS, row.orderId),
+    // A printer's long complaint would make every till refuse the order.
+    tickets: db
+      .all<ReplicaTicket>(SELECT_TICKETS, row.orderId)
+      .map((ticket) => ({ ...ticket, lastError: ticket.lastError && cutText(ticket.lastError, PRINT_ERROR_MAX) })),
+    ...(fires.length > 0 && { fires }),
+  };
+}
+
+/** Whether `changes` would make any field of a row another. */
+export function differs<Row extends object>(row: Row, changes: Partial<Row>): boolean {
+  return Object.entries(changes).some(([field, value]) => Reflect.get(row, field) !== value);
+}

@@ -1,0 +1,59 @@
+import { csvHeader, detectCsvDelimiter, parseCsvWithHeader } from '@kavru/domain/csv';
+import { MigrationMappingError } from './errors.ts';
+import type { ImportField } from './import-fields.ts';
+import { foldHeader } from './text-folds.ts';
+
+/** The title of its column for each field that has one. */
+export type ColumnMapping = Readonly<Record<string, string>>;
+
+/** What the owner chose is never guessed over, not even their choice of no column. */
+export function mapColumns(
+  fields: readonly ImportField[],
+  headers: readonly string[],
+  explicit: ColumnMapping = {},
+): ColumnMapping {
+  const byFold = new Map(headers.map((header) => [foldHeader(header), header]));
+  const columnOf = ({ field, synonyms }: ImportField): string | undefined => {
+    if (Object.hasOwn(explicit, field)) return headers.find((header) => header === explicit[field]);
+    return [field, ...synonyms].map((title) => byFold.get(foldHeader(title))).find(Boolean);
+  };
+  return Object.fromEntries(
+    fields.flatMap((field) => {
+      const header = columnOf(field);
+      return header ? [[field.field, header]] : [];
+    }),
+  );
+}
+
+export interface MappedRecord<Name extends string> {
+  /** The header is row 1. */
+  rowNumber: number;
+  /** Trimmed; empty for a field without a column. */
+  cells: Readonly<Record<Name, string>>;
+}
+
+export interface MappedFile<Name extends string> {
+  headers: string[];
+  mapping: ColumnMapping;
+  records: MappedRecord<Name>[];
+}
+
+/** Refuses a file without a column for a required field, or for those that `alsoMissing` names. */
+export function readMappedFile<Name extends string>(
+  fields: readonly ImportField<Name>[],
+  { csvText, mapping: explicit }: { csvText: string; mapping?: ColumnMapping | undefined },
+  alsoMissing: (mapping: ColumnMapping) => Name[] = () => [],
+): MappedFile<Name> {
+  const delimiter = detectCsvDelimiter(csvText);
+  const headers = csvHeader(csvText, delimiter);
+  const mapping = mapColumns(fields, headers, explicit);
+  const unmapped = fields.filter(({ field, required }) => required && !mapping[field]);
+  const missing = [...unmapped.map(({ field }) => field), ...alsoMissing(mapping)];
+  if (missing.length > 0) throw new MigrationMappingError(missing);
+
+  const records = parseCsvWithHeader(csvText, delimiter).map(({ rowNumber, fields: byHeader }) => {
+    const cells = fields.map(({ field }) => [field, mapping[field] ? byHeader.get(mapping[field]) : '']);
+    return { rowNumber, cells: Object.fromEntries(cells) as Record<Name, string> };
+  });
+  return { headers, mapping, records };
+}

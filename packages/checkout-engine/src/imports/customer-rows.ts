@@ -1,0 +1,153 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { sumOf, sumOfStored } from '../amounts.ts';
+import { enqueueCustomerProfile } from '../customers/cloud-events.ts';
+import { recordInitialConsent } from '../customers/consent.ts';
+import { addLedgerEntryInTx } from '../customers/credit-ledger.ts';
+import { check, NAME_MAX, validData } from './drafts.ts';
+import type { MigrationField } from './import-fields.ts';
+import { draftAmount, parseMerchantDecimal } from './merchant-numbers.ts';
+import { type MigrationRules, nameTaken, type Preview, repeatedInFile } from './migration-rules.ts';
+import { nameKey } from './text-folds.ts';
+
+/** A number that could not be read stands as it was written. */
+export interface CustomerData {
+  displayName: string;
+  phone: string | null;
+  /** Owed by the customer; negative when the shop owes them. */
+  openingBalance: string;
+  creditCeiling: string | null;
+}
+
+export interface CustomerTotals {
+  openingDebt: string;
+  openingCredit: string;
+  net: string;
+  /** Phones that are not kept for want of consent. */
+  phonesSkipped: number;
+}
+
+type Field = MigrationField<'customers'>;
+
+const PHONE = /^[+0-9][0-9\s.-]{5,19}$/;
+
+const NAMES = 'SELECT display_name AS name FROM customer WHERE tenant_id = ?';
+
+const INSERT_CUSTOMER = `INSERT INTO customer
+  (customer_id, tenant_id, display_name, phone, credit_ceiling, active, created_at)
+  VALUES (@customerId, @tenantId, @displayName, @phone, @ceiling, 1, @at)`;
+
+const BOOKED_ENTRIES = `SELECT kind, amount FROM customer_ledger_entry
+  WHERE tenant_id = @tenantId AND occurred_at = @occurredAt AND substr(note, -length(@marker)) = @marker`;
+
+const BOOKED_CUSTOMERS = `SELECT count(*) AS count
+  FROM migration_row r CROSS JOIN customer c ON c.customer_id = r.result_id WHERE r.batch_id = ? AND c.tenant_id = ?`;
+
+export const customerRules: MigrationRules<Field, CustomerData, CustomerTotals> = {
+  judge(db, preview, records) {
+    const { scale } = preview;
+    const repeated = repeatedInFile('nom');
+    const alreadyThere = customerRules.alreadyThere(db, preview.tenantId);
+    let phonesSkipped = 0;
+    const rows = records.map(({ rowNumber, cells }) => {
+      const { data, fault } = readCustomer(cells, preview);
+      const repetition = repeated(nameKey(cells.displayName), rowNumber);
+      const error = fault ?? repetition ?? alreadyThere(data);
+      if (error === null && cells.phone !== '' && data.phone === null) phonesSkipped += 1;
+      return { rowNumber, error, data };
+    });
+    const balances = validData(rows).map((data) => draftAmount(data.openingBalance, scale));
+    const net = sumOf(balances, scale);
+    const debt = sumOf(
+      balances.filter((balance) => !balance.isNegative()),
+      scale,
+    );
+    const amounts = {
+      openingDebt: debt.toString(),
+      openingCredit: debt.sub(net).toString(),
+      net: net.toString(),
+    };
+    return { rows, totals: { ...amounts, phonesSkipped } };
+  },
+
+  alreadyThere: (db, tenantId) =>
+    nameTaken(db.all(NAMES, tenantId), 'un client de ce nom existe déjà sur cette caisse'),
+
+  bookInTx(db, posting, { displayName, phone, openingBalance, creditCeiling }) {
+    const { tenantId, deviceId, staffId, at, scale, cutoffDate } = posting;
+    const customerId = newId();
+    const balance = draftAmount(openingBalance, scale);
+    const ceiling = creditCeiling === null ? null : draftAmount(creditCeiling, scale).toString();
+    db.run(INSERT_CUSTOMER, { customerId, tenantId, displayName, phone, ceiling, at });
+    if (phone !== null) recordInitialConsent({ db }, { tenantId, customerId, staffId, at });
+    enqueueCustomerProfile(db, tenantId, deviceId, customerId);
+    if (balance.isZero()) return customerId;
+    addLedgerEntryInTx(db, {
+      tenantId,
+      deviceId,
+      customerId,
+      staffId,
+      kind: balance.isNegative() ? 'adjustment_decrease' : 'adjustment_increase',
+      amount: balance.isNegative() ? balance.neg() : balance,
+      note: `Reprise de solde au ${cutoffDate} ${posting.marker}`,
+      occurredAt: noonOf(cutoffDate),
+    });
+    return customerId;
+  },
+
+  reconcile(db, { tenantId, batchId, marker, cutoffDate, scale }, totals) {
+    const ofBatch = { tenantId, marker, occurredAt: noonOf(cutoffDate) };
+    const entries = db.all<{ kind: string; amount: string }>(BOOKED_ENTRIES, ofBatch);
+    const debts = entries.filter(({ kind }) => kind === 'adjustment_increase');
+    const credits = entries.filter(({ kind }) => kind !== 'adjustment_increase');
+    return [
+      check(
+        'soldes dus par les clients',
+        draftAmount(totals.openingDebt, scale),
+        sumOfStored(debts, 'amount', scale),
+      ),
+      check(
+        'avoirs des clients',
+        draftAmount(totals.openingCredit, scale),
+        sumOfStored(credits, 'amount', scale),
+      ),
+      check(
+        'clients créés',
+        totals.valid,
+        db.get<{ count: number }>(BOOKED_CUSTOMERS, batchId, tenantId)!.count,
+      ),
+    ];
+  },
+};
+
+/** Noon in Greenwich is the same date wherever the shop stands. */
+function noonOf(date: string): string {
+  return `${date}T12:00:00.000Z`;
+}
+
+function readCustomer(
+  cells: Readonly<Record<Field, string>>,
+  { scale, phonesConsented }: Preview,
+): { data: CustomerData; fault: string | null } {
+  const { displayName, phone, openingBalance, creditCeiling } = cells;
+  const balance = openingBalance === '' ? Fixed.zero(scale) : parseMerchantDecimal(openingBalance, scale);
+  const ceiling = parseMerchantDecimal(creditCeiling, scale);
+  const firstFault = (): string | null => {
+    if (displayName === '') return 'nom manquant';
+    if (displayName.length > NAME_MAX) return 'nom trop long (200 caractères max.)';
+    if (!balance) return `solde « ${openingBalance} » invalide (nombre avec 2 décimales max.)`;
+    if (creditCeiling !== '' && (!ceiling || ceiling.isNegative())) {
+      return `plafond « ${creditCeiling} » invalide (nombre positif, 2 décimales max.)`;
+    }
+    return phone === '' || PHONE.test(phone) ? null : `téléphone « ${phone} » invalide`;
+  };
+  return {
+    data: {
+      displayName,
+      phone: (phonesConsented && phone.replace(/[\s.-]/g, '')) || null,
+      openingBalance: balance?.toString() ?? openingBalance,
+      creditCeiling: ceiling?.toString() ?? (creditCeiling || null),
+    },
+    fault: firstFault(),
+  };
+}

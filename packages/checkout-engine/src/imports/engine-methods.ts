@@ -1,0 +1,25 @@
+import { reads, writes } from '../contexts.ts';
+import { discardDataMigration, postDataMigration, previewDataMigration } from './data-migration.ts';
+import { getDataMigration, listDataMigrations } from './migration-records.ts';
+import {
+  deleteSalesImport,
+  discardSalesImport,
+  postSalesImport,
+  previewSalesImport,
+} from './sales-import.ts';
+import { getSalesImport, listSalesImports } from './sales-import-records.ts';
+
+export const importMethods = {
+  previewDataMigration: writes(previewDataMigration),
+  postDataMigration: writes(postDataMigration),
+  discardDataMigration: writes(discardDataMigration),
+  getDataMigration: reads(getDataMigration),
+  listDataMigrations: reads(listDataMigrations),
+
+  previewSalesImport: writes(previewSalesImport),
+  postSalesImport: writes(postSalesImport),
+  discardSalesImport: writes(discardSalesImport),
+  deleteSalesImport: writes(deleteSalesImport),
+  getSalesImport: reads(getSalesImport),
+  listSalesImports: reads(listSalesImports),
+};

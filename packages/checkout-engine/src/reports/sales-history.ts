@@ -1,0 +1,223 @@
+import { Fixed } from '@kavru/decimal/fixed';
+import { percentOf } from '@kavru/domain/cafe-report/comparison';
+import { addMonths } from '@kavru/domain/time/local-time';
+import { QUANTITY_SCALE } from '../amounts.ts';
+import { ticketKey } from '../imports/past-sale-cells.ts';
+import { foldText } from '../imports/text-folds.ts';
+import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
+import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
+import { daysFoundBy, type Period, type ShopDay, tradingDays } from './active-days.ts';
+import { compareFrench } from './french-order.ts';
+import { type Catalogue, wholeCatalogue } from './reported-products.ts';
+import { soldLinesOf } from './sold-lines.ts';
+import { figureOf, type Sign, tallyIn } from './stored-figures.ts';
+
+/** Sold on this till, or on the one before it. */
+type Source = 'live' | 'imported';
+
+/** With and without tax, less returns. */
+type SourceFigures = Record<Source, { tickets: number; ttc: string; ht: string }>;
+
+interface ComparedFigures extends SourceFigures {
+  ttc: string;
+  /** Of the same days of the calendar. */
+  previousYearTtc: string;
+  /** Null when there is nothing to compare with. */
+  changePercent: string | null;
+}
+
+interface HistoryProduct {
+  /** Null for what the earlier till sold and the catalogue does not know. */
+  productId: string | null;
+  sku: string | null;
+  name: string;
+  nameAr: string | null;
+}
+
+export interface SalesHistoryReport {
+  from: string;
+  to: string;
+  totals: ComparedFigures & { ht: string };
+  byMonth: ({ month: string } & ComparedFigures)[];
+  byProduct: (HistoryProduct & Record<`${Source}Quantity` | `${Source}Ttc` | 'ttc', string>)[];
+}
+
+interface Takings {
+  tickets: number;
+  ttc: Fixed;
+  ht: Fixed;
+}
+
+type MonthTally = Record<Source, Takings>;
+type ProductTally = Record<Source, { quantity: Fixed; ttc: Fixed }> & { product: HistoryProduct };
+
+interface History {
+  db: Db;
+  scale: number;
+  /** Left out for the year before, of which only the months are shown. */
+  products?: { catalogue: Catalogue; tallies: Map<string, ProductTally> };
+}
+
+/** Month by month beside the year before, and product by product: this till's sales with the imported ones. */
+export function* salesHistoryReport(db: Db, period: Period): Sliced<SalesHistoryReport> {
+  const { tenantId, from, to } = period;
+  const scale = moneyScaleIn(db, tenantId);
+  const products = {
+    catalogue: yield* wholeCatalogue(db, tenantId),
+    tallies: new Map<string, ProductTally>(),
+  };
+  const months = yield* monthTotals({ db, scale, products }, period);
+  const yearBefore = yield* monthTotals(
+    { db, scale },
+    { tenantId, from: yearEarlier(from), to: yearEarlier(to) },
+  );
+
+  const total = emptyMonth(scale);
+  let totalBefore = Fixed.zero(scale);
+  const byMonth: SalesHistoryReport['byMonth'] = [];
+  for (let first = `${monthOf(from)}-01`; ; first = addMonths(first, 1)) {
+    const month = monthOf(first);
+    const tally = months.get(month) ?? emptyMonth(scale);
+    const before = ttcOf(yearBefore.get(monthOf(yearEarlier(first))) ?? emptyMonth(scale));
+    addTakings(total.live, tally.live);
+    addTakings(total.imported, tally.imported);
+    totalBefore = totalBefore.add(before);
+    byMonth.push({ month, ...compared(tally, before) });
+    if (month >= monthOf(to)) break;
+    yield;
+  }
+  const totals = { ...compared(total, totalBefore), ht: total.live.ht.add(total.imported.ht).toString() };
+  return { from, to, totals, byMonth, byProduct: yield* productRows([...products.tallies.values()]) };
+}
+
+/** 29 February gives the 28th. */
+function yearEarlier(date: string): string {
+  return addMonths(date, -12);
+}
+
+function monthOf(date: string): string {
+  return date.slice(0, 'YYYY-MM'.length);
+}
+
+function compared(month: MonthTally, before: Fixed): ComparedFigures {
+  const shown = ({ tickets, ttc, ht }: Takings) => ({ tickets, ttc: ttc.toString(), ht: ht.toString() });
+  const ttc = ttcOf(month);
+  return {
+    live: shown(month.live),
+    imported: shown(month.imported),
+    ttc: ttc.toString(),
+    previousYearTtc: before.toString(),
+    changePercent: percentOf(ttc.sub(before), before.isNegative() ? before.neg() : before),
+  };
+}
+
+function ttcOf({ live, imported }: Record<Source, { ttc: Fixed }>): Fixed {
+  return live.ttc.add(imported.ttc);
+}
+
+// Months
+
+function emptyMonth(scale: number): MonthTally {
+  const zero = Fixed.zero(scale);
+  return { live: { tickets: 0, ttc: zero, ht: zero }, imported: { tickets: 0, ttc: zero, ht: zero } };
+}
+
+function addTakings(sum: Takings, { tickets, ttc, ht }: Takings): void {
+  sum.tickets += tickets;
+  sum.ttc = sum.ttc.add(ttc);
+  sum.ht = sum.ht.add(ht);
+}
+
+const NEXT_IMPORTED_DAY = `SELECT min(sale_date) AS day FROM imported_sale_line
+  WHERE tenant_id = @tenantId AND sale_date >= @from`;
+
+function* monthTotals(history: History, period: Period): Sliced<Map<string, MonthTally>> {
+  const months = new Map<string, MonthTally>();
+  const monthWith = ({ date }: ShopDay) => tallyIn(months, monthOf(date), () => emptyMonth(history.scale));
+  for (const day of tradingDays(history.db, period)) {
+    addLiveDay(history, day, monthWith(day).live);
+    yield;
+  }
+  for (const day of daysFoundBy(history.db, NEXT_IMPORTED_DAY, period)) {
+    addImportedDay(history, day, monthWith(day).imported);
+    yield;
+  }
+  return months;
+}
+
+const DOCUMENTS = `SELECT total AS ttc, subtotal AS ht, 1 AS sign FROM sale
+  WHERE tenant_id = @tenantId AND business_date = @date
+  UNION ALL
+  SELECT refund_total, refund_subtotal, -1 FROM "return" WHERE tenant_id = @tenantId AND business_date = @date`;
+
+function addLiveDay(history: History, day: ShopDay, month: Takings): void {
+  const { db, scale } = history;
+  for (const { ttc, ht, sign } of db.all<{ ttc: string; ht: string; sign: Sign }>(DOCUMENTS, day)) {
+    addTakings(month, {
+      tickets: sign === 1 ? 1 : 0,
+      ttc: figureOf(ttc, scale, sign),
+      ht: figureOf(ht, scale, sign),
+    });
+  }
+  if (!history.products) return;
+  for (const { productId, quantity, total, sign } of soldLinesOf(db, day)) {
+    addProductLine(history, 'live', { productId, sku: null, name: productId, quantity, ttc: total }, sign);
+  }
+}
+
+type ProductLine = Omit<HistoryProduct, 'nameAr'> & { quantity: string; ttc: string };
+type ImportedLine = ProductLine & { lineId: string; reference: string | null; ht: string };
+
+const IMPORTED_LINES = `SELECT line_id AS lineId, reference, product_id AS productId, sku, product_label AS name,
+    quantity, line_total AS ttc, line_subtotal AS ht
+  FROM imported_sale_line WHERE tenant_id = @tenantId AND sale_date = @date`;
+
+function addImportedDay(history: History, day: ShopDay, month: Takings): void {
+  const { db, scale } = history;
+  const tickets = new Set<string>();
+  for (const line of db.all<ImportedLine>(IMPORTED_LINES, day)) {
+    tickets.add(line.reference ? ticketKey(day.date, line.reference) : line.lineId);
+    addTakings(month, { tickets: 0, ttc: figureOf(line.ttc, scale), ht: figureOf(line.ht, scale) });
+    addProductLine(history, 'imported', line, 1);
+  }
+  month.tickets += tickets.size;
+}
+
+// Products
+
+function addProductLine({ products, scale }: History, source: Source, line: ProductLine, sign: Sign): void {
+  if (!products) return;
+  const { productId } = line;
+  const tally = tallyIn(products.tallies, productId ?? `label:${foldText(line.name)}`, () => {
+    const {
+      sku = line.sku,
+      nameFr = line.name,
+      nameAr = null,
+    } = products.catalogue.get(productId ?? '') ?? {};
+    const nothing = { quantity: Fixed.zero(QUANTITY_SCALE), ttc: Fixed.zero(scale) };
+    return {
+      product: { productId, sku, name: nameFr, nameAr },
+      live: { ...nothing },
+      imported: { ...nothing },
+    };
+  });
+  const sold = tally[source];
+  sold.quantity = sold.quantity.add(figureOf(line.quantity, QUANTITY_SCALE, sign));
+  sold.ttc = sold.ttc.add(figureOf(line.ttc, scale, sign));
+}
+
+function* productRows(tallies: readonly ProductTally[]): Sliced<SalesHistoryReport['byProduct']> {
+  const ranked = yield* sortSliced(
+    tallies,
+    (a, b) => ttcOf(b).cmp(ttcOf(a)) || compareFrench(a.product.name, b.product.name),
+  );
+  return yield* mapSliced(ranked, (tally) => ({
+    ...tally.product,
+    liveQuantity: tally.live.quantity.toString(),
+    liveTtc: tally.live.ttc.toString(),
+    importedQuantity: tally.imported.quantity.toString(),
+    importedTtc: tally.imported.ttc.toString(),
+    ttc: ttcOf(tally).toString(),
+  }));
+}
