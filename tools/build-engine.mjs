@@ -1,15 +1,17 @@
 // Bundles the engine with its development stand-ins into engine/dist, or into the folder that is given.
+// A test may name a script of its own after the folder: that alone is bundled then, as main.js.
 import { existsSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 
 const at = (path) => fileURLToPath(new URL(`../${path}`, import.meta.url));
 
-const entries = {
+const engineEntries = {
   main: 'engine/src/main.ts',
   'dev/run-till': 'engine/dev/run-till.ts',
   'dev/bench': 'bench/bench.ts',
 };
+const entries = process.argv[3] ? { main: process.argv[3] } : engineEntries;
 
 await build({
   entryPoints: Object.fromEntries(

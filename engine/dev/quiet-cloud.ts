@@ -44,6 +44,9 @@ export const QUIET_ANSWERS = new Map<string, (question: Question) => object>([
   ['GET /v1/staff/changes', ({ since }) => ({ records: [], version: Number(since), deviceCount: 1 })],
   ['GET /v1/customers/directory', () => ({ customers: [], more: false })],
   ['GET /v1/returns/claims', ({ since }) => ({ claims: [], reservations: [], cursor: since, more: false })],
+  ['POST /v1/suppliers', () => ({})],
+  ['GET /v1/purchase-orders/inbound', ({ since }) => ({ portions: [], cursor: Number(since), more: false })],
+  ['GET /v1/transfers/sync', ({ since }) => ({ transfers: [], requests: [], cursor: since, more: false })],
 ]);
 
 /** What a device gets that takes up its work. */

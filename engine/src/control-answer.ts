@@ -11,7 +11,7 @@ export function refusal(status: number, error: string): ControlAnswer {
 }
 
 export function send(response: ServerResponse, { status, body }: ControlAnswer): void {
-  // After a body that was too long, the connection is of no more use.
+  // After a request that was refused unread, the connection is of no more use.
   const headers = { 'content-type': 'application/json', 'cache-control': 'no-store', connection: 'close' };
   response.writeHead(status, headers).end(JSON.stringify(body));
 }

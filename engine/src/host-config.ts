@@ -16,6 +16,8 @@ export interface HostConfig {
   webDir: string;
   /** Folder of the built kitchen screen application. */
   kdsDir: string;
+  /** The public key (PEM) of the cloud's café menus. Without it the till takes none. */
+  cloudMenuKey?: string;
 }
 
 const TOKEN = /^[0-9a-f]{64}$/;

@@ -21,6 +21,7 @@ for (const output of [process.stdout, process.stderr]) output.on('error', () => 
 const config = readHostConfig(process.argv[2]);
 const { dataDir, cloudUrl } = config;
 process.env.KAVRU_BRAND = config.brand;
+process.env.KAVRU_CLOUD_MENU_KEY = config.cloudMenuKey ?? '';
 const brand = brandFromEnv(process.env);
 process.env.KAVRU_CHECKOUT_DIR = join(dataDir, 'device');
 

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
+import { finished } from 'node:stream/promises';
 import { CloudClient } from '@kavru/checkout-cli/cloud-client';
 import { activateDevice } from '@kavru/checkout-cli/provisioning/activate-shop';
 import { joinTenant } from '@kavru/checkout-cli/provisioning/join-shop';
@@ -95,7 +96,11 @@ async function enterShop(
 /** Anything but an object counts as an empty one. */
 async function readJson(request: IncomingMessage): Promise<JsonRecord> {
   const bytes = await readBytes(request, MAX_BODY);
-  if (!bytes) throw new SetupRefusedError('too_large');
+  if (!bytes) {
+    // Closing on unread bytes resets the connection, and the host would never hear why it was refused.
+    await finished(request.resume());
+    throw new SetupRefusedError('too_large');
+  }
   if (bytes.length === 0) return {};
   const body = parseBody(bytes.toString('utf8'));
   return isRecord(body) ? body : {};

@@ -10,7 +10,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { of } from './catalogue.ts';
 import { insertRow } from './rows.ts';
 import { cash, openSellingShop, type SellingShop } from './selling-shop.ts';
-import type { TestStaff } from './shop.ts';
+import type { TestShop, TestStaff } from './shop.ts';
 
 /** The owner acts, at the order's current revision and with a new request id, unless `more` says otherwise. */
 export interface CafeShop extends SellingShop {
@@ -40,14 +40,18 @@ const ENOUGH_CASH = [cash('1000')];
  * A selling shop that works as a café. The bar makes `coffee` (12.00) and `tea` (10.00), the kitchen `tajine` (60.00)
  * and whatever else is given, and `water` (5.00) needs nobody.
  */
-export function openCafeShop(products: Record<string, string> = {}): CafeShop {
-  const shop = openSellingShop({
-    coffee: '12.00',
-    tea: '10.00',
-    tajine: '60.00',
-    water: '5.00',
-    ...products,
-  });
+export function openCafeShop(products: Record<string, string> = {}, beside?: TestShop): CafeShop {
+  const shop = openSellingShop(
+    {
+      coffee: '12.00',
+      tea: '10.00',
+      tajine: '60.00',
+      water: '5.00',
+      ...products,
+    },
+    'MAD',
+    beside,
+  );
   const { engine, db, tenantId, owner } = shop;
   const atTill = { ...owner, deviceEpoch: shop.device.deviceEpoch, businessDate: '2026-01-15' };
   insertRow(db, 'cafe_setting', { tenant_id: tenantId, enabled: 1 });

@@ -21,7 +21,7 @@ export interface RunningProcess {
 const at = (path: string): string => fileURLToPath(new URL(`../../${path}`, import.meta.url));
 
 const running = new Set<RunningProcess>();
-let bundle: string | undefined;
+const bundles = new Map<string, string>();
 
 afterAll(async () => {
   for (const started of running) await started.kill('SIGKILL');
@@ -29,8 +29,16 @@ afterAll(async () => {
 
 /** Runs the built engine, or the development host, as its own process until the end of the test file. */
 export function startProcess(script: 'main' | 'dev/run-till', ...args: string[]): RunningProcess {
-  bundle ??= bundleEngine();
-  const child = spawn(process.execPath, [join(bundle, `${script}.js`), ...args], {
+  return run(join(bundleOf(''), `${script}.js`), args);
+}
+
+/** The same for a script of the tests, named by its path from the repository's root. */
+export function startScript(source: string, ...args: string[]): RunningProcess {
+  return run(join(bundleOf(source), 'main.js'), args);
+}
+
+function run(file: string, args: string[]): RunningProcess {
+  const child = spawn(process.execPath, [file, ...args], {
     // New databases keep their key in a file then, and not in the secret store of whoever runs the test.
     env: { ...process.env, KAVRU_MDNS: '0', DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' },
   });
@@ -60,9 +68,12 @@ export function startProcess(script: 'main' | 'dev/run-till', ...args: string[])
 }
 
 /** A build of its own: the one of the working tree may be old, or be replaced at any moment. */
-function bundleEngine(): string {
+function bundleOf(source: string): string {
+  const built = bundles.get(source);
+  if (built) return built;
   const folder = temporaryFolder();
   symlinkSync(at('node_modules'), join(folder, 'node_modules'));
-  execFileSync(process.execPath, [at('tools/build-engine.mjs'), folder], { stdio: 'inherit' });
+  execFileSync(process.execPath, [at('tools/build-engine.mjs'), folder, source], { stdio: 'inherit' });
+  bundles.set(source, folder);
   return folder;
 }

@@ -34,10 +34,14 @@ export interface SellingShop extends TestShop {
  * A shop with an open shift that takes tips. Its products are named by their id, and their prices include 20 % of
  * tax. Without another currency it sells in dirhams.
  */
-export function openSellingShop(products: Record<string, string> = {}, currency = 'MAD'): SellingShop {
+export function openSellingShop(
+  products: Record<string, string> = {},
+  currency = 'MAD',
+  beside?: TestShop,
+): SellingShop {
   // Every line that a test prices is also worked out again from its parts.
   process.env.KAVRU_ASSERT_PRICING = '1';
-  const shop = openTestShop();
+  const shop = openTestShop(beside);
   addTax(shop, 'vat20', '20', true);
   for (const [productId, unitPrice] of Object.entries(products)) addProduct(shop, productId, { unitPrice });
   const { engine, db, tenantId, device, owner } = shop;

@@ -4,7 +4,6 @@ import { type AddressInfo, createServer, type Server } from 'node:net';
 import type { ScreenKind } from '@kavru/checkout-engine/kitchen/routing/screen-shape';
 import type { Till } from '@kavru/till-server/http/route-context';
 import { ROUTE_MODULES } from '@kavru/till-server/route-modules';
-import type { KdsController } from '@kavru/till-server/shop-network/controller';
 import type { TillServerOptions } from '@kavru/till-server/till-server';
 import { onTestFinished, vi } from 'vitest';
 import { type CafeShop, openCafeShop } from './cafe-shop.ts';
@@ -12,10 +11,9 @@ import { type Answer, answerOf } from './screen.ts';
 import { type Peer, pairTablet, type Tablet } from './sealed-tablet.ts';
 import { openTill, type TestTill } from './till.ts';
 
-export interface ShopNetwork {
+export interface ShopNetwork extends Pick<Till, 'screens' | 'kitchen'> {
   shop: CafeShop;
   till: TestTill;
-  screens: KdsController;
   /** The listener's. */
   port: number;
   hubId: string;
@@ -31,12 +29,13 @@ export interface ShopNetwork {
 /** A café whose till listens for screens on a loopback port, and sends the tickets of "cuisine" to them. */
 export async function openShopNetwork(options: Partial<TillServerOptions> = {}): Promise<ShopNetwork> {
   const shop = openCafeShop();
-  let screens!: KdsController;
+  let inside!: Till;
   const peek = (running: Till) => {
-    screens = running.screens;
+    inside = running;
     return [];
   };
   const till = await openTill(shop, [...ROUTE_MODULES, peek], options);
+  const { screens, kitchen } = inside;
   const manage: ShopNetwork['manage'] = (route, body) => till.call(shop.owner, route, body);
   const port = await freePort();
   await manage('POST /api/kds/settings', { enabled: true, port });
@@ -54,7 +53,7 @@ export async function openShopNetwork(options: Partial<TillServerOptions> = {}):
     return tablet;
   };
   const hubId = shop.engine.lanIdentity(shop.tenantId).fingerprint;
-  return { shop, till, screens, port, hubId, manage, issueCode, peer, addTablet };
+  return { shop, till, screens, kitchen, port, hubId, manage, issueCode, peer, addTablet };
 }
 
 export function peerAt(localAddress: string, port: number): Peer {

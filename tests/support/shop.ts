@@ -35,13 +35,11 @@ export interface TestShop {
   addDevice(different?: Partial<Device>): Device;
 }
 
-/** Closed and deleted at the end of the test file. */
-export function openTestShop(): TestShop {
+/** Closed and deleted at the end of the test file. With `beside` it is one more till of that shop, with data of its own. */
+export function openTestShop(beside?: TestShop): TestShop {
   const { db, path } = openTestDatabase();
   const engine = new CheckoutEngine(db);
-  const tenantId = newId();
-  const legalEntityId = newId();
-  const outletId = newId();
+  const { tenantId = newId(), legalEntityId = newId(), outletId = newId() } = beside?.device ?? {};
 
   const addDevice = (different: Partial<Device> = {}): Device => {
     const device: Device = {

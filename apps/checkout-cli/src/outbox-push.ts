@@ -2,7 +2,7 @@ import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { OutboxOutcome, PendingEvent } from '@kavru/checkout-engine/outbox';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
-import type { CloudClient, PushOutcome } from './cloud-client.ts';
+import type { CloudClient, PushOutcome, PushReport } from './cloud-client.ts';
 import { type DeviceCredential, deviceAuthorization, loadDeviceCredential } from './device-credential.ts';
 import { isCafeFact, schemaVersionOf, toEnvelope } from './event-envelope.ts';
 import {
@@ -60,8 +60,7 @@ export async function pushPendingOutbox(
   engine.backfillCustomerSync(config.tenantId, config.deviceId);
   engine.backfillLocaleSync(config.tenantId, config.deviceId);
 
-  const listed = engine.listPendingOutbox(EVENTS_PER_PUSH + eventsToLookPast()).filter(pushableTo(cloud));
-  const pending = withoutDependents(listed, hasSteppedBack);
+  const pending = pushableEvents(engine, cloud);
   const events = chooseEvents(pending, EVENTS_PER_PUSH, cloud);
   if (events.length === 0) return nothingTaken(events);
 
@@ -77,7 +76,7 @@ export async function pushPendingOutbox(
   const staff = engine.listStaff(config.tenantId);
   const send = (next: readonly PendingEvent[]): Promise<PushOutcome[] | null> => {
     const envelopes = next.map((event) => toEnvelope(event, config, staff));
-    return cloud.pushEvents(envelopes, authorization, { pending: engine.countPendingOutbox() });
+    return cloud.pushEvents(envelopes, authorization, pushReportOf(engine, config));
   };
 
   const line = { engine, cloud, send };
@@ -88,6 +87,28 @@ export async function pushPendingOutbox(
   const lastTaken = first.lastTaken?.localSequence ?? 0;
   stepBack(first.left.filter((event) => holdsOthersUp(event) && event.localSequence < lastTaken));
   return first.summary;
+}
+
+function pushableEvents(engine: CheckoutEngine, cloud: CloudClient): PendingEvent[] {
+  const listed = engine.listPendingOutbox(EVENTS_PER_PUSH + eventsToLookPast()).filter(pushableTo(cloud));
+  return withoutDependents(listed, hasSteppedBack);
+}
+
+/** Whether anything waits for its turn. An event that has stepped back keeps nothing waiting. */
+export function hasEventsInLine(engine: CheckoutEngine, cloud: CloudClient): boolean {
+  return pushableEvents(engine, cloud).some((event) => !hasSteppedBack(event));
+}
+
+/** How far behind the till is, which it tells with every push. */
+export function pushReportOf(engine: CheckoutEngine, { tenantId }: DeviceConfig): PushReport {
+  const pending = engine.countPendingOutbox();
+  try {
+    const { since, backlog } = engine.cafeCloudFactsStatus(tenantId);
+    return { pending, cafeSince: since ?? undefined, cafeBacklog: backlog };
+  } catch {
+    // Sales go out whatever is wrong with the café's facts.
+    return { pending };
+  }
 }
 
 interface Line {

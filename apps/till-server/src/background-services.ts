@@ -22,9 +22,11 @@ export function backgroundServices({
   kitchen,
   notices,
   screens,
+  hubLink,
 }: Till): BackgroundService[] {
   let stopRetentionJob = (): void => {};
   return [
+    { name: 'hub link', start: () => hubLink.start(), stop: () => hubLink.stop() },
     { name: 'print queue', start: () => printQueue.start(), stop: () => printQueue.stop() },
     { name: 'kitchen reconciliation', start: () => kitchen.reconcile({ slips: true }), stop: () => {} },
     { name: 'shop network', start: () => screens.apply(), stop: () => screens.stop() },

@@ -6,6 +6,8 @@ import { cafeTillRefusals } from './cafe-tills/refusals.ts';
 import { catalogueRefusals } from './catalogue/refusals.ts';
 import { customerRefusals } from './customers/refusals.ts';
 import { deviceRefusals } from './devices/refusals.ts';
+import { documentRefusals } from './documents/refusals.ts';
+import { expenseRefusals } from './expenses/refusals.ts';
 import type { ErrorAnswer } from './http/refusal-rows.ts';
 import { generalRefusals } from './http/refusals.ts';
 import { importRefusals } from './imports/refusals.ts';
@@ -17,6 +19,7 @@ import { orderBookRefusals } from './order-book/refusals.ts';
 import { pricingRefusals } from './pricing/refusals.ts';
 import { privacyRefusals } from './privacy/refusals.ts';
 import { promotionRefusals } from './promotions/refusals.ts';
+import { purchasingRefusals } from './purchasing/refusals.ts';
 import { recipeRefusals } from './recipes/refusals.ts';
 import { restaurantRefusals } from './restaurant/refusals.ts';
 import { returnRefusals } from './returns/refusals.ts';
@@ -27,6 +30,7 @@ import { shiftRefusals } from './shifts/refusals.ts';
 import { staffRefusals } from './staff/refusals.ts';
 import { stockRefusals } from './stock/refusals.ts';
 import { tableRefusals } from './tables/refusals.ts';
+import { transferRefusals } from './transfers/refusals.ts';
 
 /**
  * The answer to every refusal of the engine, found by the error's class. A class without a row is answered like the
@@ -41,6 +45,8 @@ export const ERROR_ANSWERS: ReadonlyMap<unknown, ErrorAnswer> = new Map([
   ...catalogueRefusals,
   ...customerRefusals,
   ...deviceRefusals,
+  ...documentRefusals,
+  ...expenseRefusals,
   ...generalRefusals,
   ...importRefusals,
   ...kitchenRefusals,
@@ -51,6 +57,7 @@ export const ERROR_ANSWERS: ReadonlyMap<unknown, ErrorAnswer> = new Map([
   ...pricingRefusals,
   ...privacyRefusals,
   ...promotionRefusals,
+  ...purchasingRefusals,
   ...recipeRefusals,
   ...restaurantRefusals,
   ...returnRefusals,
@@ -61,4 +68,5 @@ export const ERROR_ANSWERS: ReadonlyMap<unknown, ErrorAnswer> = new Map([
   ...staffRefusals,
   ...stockRefusals,
   ...tableRefusals,
+  ...transferRefusals,
 ]);

@@ -73,6 +73,7 @@ export async function startTill(options: StartTillOptions): Promise<TillHandle> 
     signal: stopping.signal,
     nudge: sync.nudge,
     audit: true,
+    cafeMenuBusy: server.cafeMenuBusy,
     onTick: (push) => notePush(sync, push, config),
     onCatalogue: (result) => noteCatalogue(sync, result),
   });

@@ -5,6 +5,8 @@ import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { integrityCheck } from '@kavru/checkout-engine/store/integrity-check';
 import type { Brand } from '@kavru/domain/brands';
 import { backgroundServices, createPrintQueue, runWhileOpen } from './background-services.ts';
+import { createCafeMenuLease } from './cafe-setup/menu-lease.ts';
+import { createHubLink } from './cafe-tills/hub-link.ts';
 import { createCustomerDisplayHub } from './customer-display/display-hub.ts';
 import { requestGate } from './http/request-gate.ts';
 import type { RouteModule } from './http/route.ts';
@@ -36,6 +38,8 @@ export interface TillServerOptions extends ShopNetworkOptions {
 export interface TillServer extends Server {
   /** Resolves after the server has closed, when nothing works in the background any more. */
   readonly backgroundStopped: Promise<void>;
+  /** Whether a screen is in the middle of an order, so that a new menu has to wait. */
+  readonly cafeMenuBusy: () => boolean;
 }
 
 /** A browser needs a handful. Idle ones must not take the files and the memory that selling needs. */
@@ -61,7 +65,7 @@ export function createTillServer(options: TillServerOptions): TillServer {
   // A connection that the system cannot take in is lost, but not the till.
   server.once('listening', () => server.on('error', (error) => recordError('connections', error)));
   const backgroundStopped = runWhileOpen(server, backgroundServices(till), recordError);
-  return Object.assign(server, { backgroundStopped });
+  return Object.assign(server, { backgroundStopped, cafeMenuBusy: till.menuLease.busy });
 }
 
 function buildTill(options: TillServerOptions): Till {
@@ -70,6 +74,7 @@ function buildTill(options: TillServerOptions): Till {
   const printQueue = createPrintQueue(options);
   const kitchen = createKitchen({ engine, config, storeName, printQueue });
   const customerDisplay = createCustomerDisplayHub(engine, tenantId);
+  const screens = createTillScreens({ ...options, kitchen, customerDisplay }, options);
   const transport = notifyTransportFromEnv();
   engine.setKitchenPrinterProbe(
     (_tenantId, station) => stationIdsOf(options).includes(station) && hasPrinter(options, station),
@@ -90,7 +95,9 @@ function buildTill(options: TillServerOptions): Till {
     storageHealth: storageHealthOf(dbPath, recordError),
     printQueue,
     kitchen,
-    screens: createTillScreens({ ...options, kitchen, customerDisplay }, options),
+    menuLease: createCafeMenuLease(),
+    screens,
+    hubLink: createHubLink({ ...options, kitchen, screens }, options),
     customerDisplay,
     notices: transport && new NotifyDispatcher({ engine, tenantId, transport, recordError }),
     sharedTills: sharedTillHooks(options),

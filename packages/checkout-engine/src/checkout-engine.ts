@@ -3,22 +3,27 @@ import { cafeMethods } from './cafe/engine-methods.ts';
 import { cafeMenuMethods } from './cafe-menu/engine-methods.ts';
 import { cafeOrderMethods } from './cafe-orders/engine-methods.ts';
 import { cafeSetupMethods } from './cafe-setup/engine-methods.ts';
+import { travellingMenuMethods } from './cafe-setup/travelling-menus/engine-methods.ts';
 import { cafeTillMethods } from './cafe-tills/engine-methods.ts';
 import { catalogueMethods } from './catalogue/engine-methods.ts';
 import { checkoutMethods } from './checkout/engine-methods.ts';
 import type { KitchenPrinterProbe } from './context-types.ts';
 import { customerMethods } from './customers/engine-methods.ts';
 import { deviceMethods } from './devices/engine-methods.ts';
+import { documentMethods } from './documents/engine-methods.ts';
 import { recordMethods } from './engine-methods.ts';
+import { expenseMethods } from './expenses/engine-methods.ts';
 import { importMethods } from './imports/engine-methods.ts';
 import { kitchenCardMethods } from './kitchen/cards/engine-methods.ts';
 import { kitchenMethods } from './kitchen/engine-methods.ts';
 import { kitchenScreenMethods } from './kitchen/screens/engine-methods.ts';
 import { localeMethods } from './locale/engine-methods.ts';
 import { loyaltyMethods } from './loyalty/engine-methods.ts';
+import { moneyAccountMethods } from './money-accounts/engine-methods.ts';
 import { pricingMethods } from './pricing/engine-methods.ts';
 import { privacyMethods } from './privacy/engine-methods.ts';
 import { promotionMethods } from './promotions/engine-methods.ts';
+import { purchasingMethods } from './purchasing/engine-methods.ts';
 import { recipeMethods } from './recipes/engine-methods.ts';
 import { reportMethods } from './reports/engine-methods.ts';
 import { restaurantMethods } from './restaurant/engine-methods.ts';
@@ -32,6 +37,7 @@ import { stockMethods } from './stock/engine-methods.ts';
 import type { Db } from './store/db.ts';
 import { moneyScaleIn } from './store/money-scale.ts';
 import { tableMethods } from './tables/engine-methods.ts';
+import { transferMethods } from './transfers/engine-methods.ts';
 
 /** The methods of every area. An area keeps its own in its `engine-methods.ts`; what all use stands beside this file. */
 export const areas = {
@@ -45,15 +51,19 @@ export const areas = {
   checkoutMethods,
   customerMethods,
   deviceMethods,
+  documentMethods,
+  expenseMethods,
   importMethods,
   kitchenCardMethods,
   kitchenMethods,
   kitchenScreenMethods,
   localeMethods,
   loyaltyMethods,
+  moneyAccountMethods,
   pricingMethods,
   privacyMethods,
   promotionMethods,
+  purchasingMethods,
   recipeMethods,
   recordMethods,
   reportMethods,
@@ -66,6 +76,8 @@ export const areas = {
   staffMethods,
   stockMethods,
   tableMethods,
+  travellingMenuMethods,
+  transferMethods,
 };
 
 type Areas = typeof areas;

@@ -4,29 +4,6 @@
  * compile while a route stands on both sides.
  */
 export interface UnbuiltRoutes {
-  'GET /api/cafe/multi-till': Expected;
-  'POST /api/cafe/multi-till/join': Expected;
-  'POST /api/cafe/multi-till/leave': Expected;
-  'POST /api/cafe/orders/:orderId/take-over': Expected;
-  'GET /api/cafe/menu/export': Expected<{ file: string; filename: string }>;
-  'POST /api/cafe/menu/import': Expected;
-
-  'GET /api/accounts': Expected<{ accounts: MoneyAccount[] }>;
-
-  'GET /api/suppliers': Expected<Supplier[]>;
-  'POST /api/suppliers': Expected<Supplier>;
-
-  'GET /api/customers/:customerId/privacy': Expected;
-  'GET /api/customers/:customerId/export': Expected;
-  'POST /api/customers/:customerId/correct': Expected;
-  'POST /api/customers/:customerId/consent': Expected;
-  'POST /api/customers/:customerId/anonymize': Expected;
-  'GET /api/privacy/policy': Expected<PrivacyPolicy>;
-  'POST /api/privacy/policy': Expected<PrivacyPolicy>;
-  'GET /api/privacy/retention-flags': Expected;
-  'POST /api/privacy/retention-review': Expected;
-  'POST /api/privacy/retention-flags/:flagId/resolve': Expected;
-
   'GET /api/exports/:file': Expected;
 
   'GET /api/first-day': Expected;
@@ -55,29 +32,6 @@ interface Expected<Answer = unknown> {
   body: { [name: string]: unknown };
   query: { [name: string]: unknown };
   answer: Answer;
-}
-
-interface MoneyAccount {
-  accountId: string;
-  kind: 'safe' | 'bank' | 'other';
-  name: string;
-  active: boolean;
-  balance: string;
-  createdAt: string;
-}
-
-interface Supplier {
-  supplierId: string;
-  displayName: string;
-  phone: string | null;
-  active: boolean;
-  createdAt: string;
-}
-
-interface PrivacyPolicy {
-  inactiveCustomerYears: number;
-  evidenceRetentionYears: number;
-  autoAnonymizeInactive: boolean;
 }
 
 interface OnboardingView {

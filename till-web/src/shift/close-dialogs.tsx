@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { cafeApi, type ListedOrder } from '../api/cafe-api.ts';
+import { cafeApi } from '../api/cafe-api.ts';
+import type { ListedOrder } from '../api/records/cafe.ts';
 import type { Shift, ShiftTips } from '../api/records/shift.ts';
 import { ApiError } from '../api/request.ts';
 import { tillApi } from '../api/till-api.ts';

@@ -1,7 +1,8 @@
 import type { PermissionKey } from '@kavru/domain/permissions';
 import { IconShieldCheck } from '@tabler/icons-react';
 import { useId, useRef, useState } from 'react';
-import { type CafeRefundRequest, cafeApi } from '../api/cafe-api.ts';
+import { cafeApi } from '../api/cafe-api.ts';
+import type { CafeRefundRequest } from '../api/records/cafe.ts';
 import type {
   Approver,
   ExchangeRequest,

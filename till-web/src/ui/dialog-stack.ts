@@ -74,6 +74,8 @@ function onKeyDown(event: KeyboardEvent): void {
   const dialog = topDialog();
   if (!dialog) return;
   if (event.key === 'Escape') {
+    // A field that is edited in place closes only itself.
+    if (event.target instanceof Element && event.target.closest('[data-own-escape]')) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     dialog.close();

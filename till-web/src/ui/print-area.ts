@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 
-/** The width of a ticket roll, or a sheet. */
-export type Paper = { rollMm: number } | 'A4';
+/** The width of a ticket roll, or a sheet. Labels fill theirs to the edge. */
+export type Paper = { rollMm: number } | 'A4' | 'A4 labels';
 
 interface PrintArea {
   element: HTMLElement;
@@ -22,10 +22,10 @@ const areas: PrintArea[] = [];
  * page is printed.
  */
 export function usePrintArea(ref: RefObject<HTMLElement | null>, paper: Paper): void {
-  const rollMm = paper === 'A4' ? null : paper.rollMm;
+  const size = typeof paper === 'string' ? paper : paper.rollMm;
   useEffect(() => {
     if (!ref.current) return;
-    const area: PrintArea = { element: ref.current, paper: rollMm === null ? 'A4' : { rollMm } };
+    const area: PrintArea = { element: ref.current, paper: typeof size === 'string' ? size : { rollMm: size } };
     if (areas.length === 0) {
       window.addEventListener('beforeprint', laySheet);
       window.addEventListener('afterprint', removeSheet);
@@ -37,7 +37,7 @@ export function usePrintArea(ref: RefObject<HTMLElement | null>, paper: Paper): 
       window.removeEventListener('beforeprint', laySheet);
       window.removeEventListener('afterprint', removeSheet);
     };
-  }, [ref, rollMm]);
+  }, [ref, size]);
 }
 
 /** What lies under a dialog is printed only if the dialog has nothing to print itself. */
@@ -52,7 +52,7 @@ function laySheet(): void {
   if (!area) return;
   const sheet = document.createElement('div');
   sheet.id = PRINT_SHEET_ID;
-  if (area.paper !== 'A4') sheet.style.width = `${area.paper.rollMm - 2 * ROLL_MARGIN_MM}mm`;
+  if (typeof area.paper !== 'string') sheet.style.width = `${area.paper.rollMm - 2 * ROLL_MARGIN_MM}mm`;
   sheet.append(area.element.cloneNode(true));
   document.body.append(sheet);
 
@@ -64,6 +64,7 @@ function laySheet(): void {
 /** A roll has no height of its own, and Chromium drops a page rule that says "auto": the content gives it. */
 function pageSize(paper: Paper, sheet: HTMLElement): string {
   if (paper === 'A4') return `size: A4; margin: ${SHEET_MARGIN_MM}mm`;
+  if (paper === 'A4 labels') return 'size: A4; margin: 0';
   const heightMm = Math.ceil(sheet.offsetHeight * MM_PER_PIXEL) + 2 * ROLL_MARGIN_MM + 1;
   return `size: ${paper.rollMm}mm ${heightMm}mm; margin: ${ROLL_MARGIN_MM}mm`;
 }

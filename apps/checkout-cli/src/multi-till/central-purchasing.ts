@@ -1,18 +1,67 @@
+import { createHash } from 'node:crypto';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
+import { messageOf } from '@kavru/domain/error-text';
+import { listIn } from '../answer-fields.ts';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
+import { MAX_PAGES, unlessStatus } from './device-access.ts';
 
 export interface CentralPurchasing {
   suppliersPushed: number;
   centralOrdersReceived: number;
+  /** Why an order of the back office could not be stored. It comes again at every pass, and ends each there. */
+  centralOrderRefusal?: string;
 }
 
-/** Adds to the counts of the pass. This till neither sends its suppliers nor receives central orders yet. */
+/** Tells the back office who the suppliers are, and fetches what it ordered. Adds to the counts of the pass. */
 export async function syncCentralPurchasing(
-  _engine: CheckoutEngine,
-  _cloud: CloudClient,
-  _config: DeviceConfig,
-  _authorization: string,
-  _report: TillReport,
-  _result: CentralPurchasing,
-): Promise<void> {}
+  engine: CheckoutEngine,
+  cloud: CloudClient,
+  { tenantId, deviceId }: DeviceConfig,
+  authorization: string,
+  report: TillReport,
+  result: CentralPurchasing,
+): Promise<void> {
+  const pushSuppliers = async () => {
+    const suppliers = engine
+      .listSuppliers(tenantId)
+      .map(({ supplierId, displayName, phone, active }) => ({ supplierId, displayName, phone, active }));
+    const hash = createHash('sha256').update(JSON.stringify(suppliers)).digest('hex');
+    if (suppliers.length === 0 || hash === engine.centralPurchaseState().suppliersHash) return;
+    await cloud.deviceCall('POST', '/v1/suppliers', authorization, { suppliers }, report);
+    engine.setSuppliersPushedHash(hash);
+    result.suppliersPushed = suppliers.length;
+  };
+
+  /** Says whether to read on. */
+  const pullPage = async (): Promise<boolean> => {
+    const path = `/v1/purchase-orders/inbound?since=${engine.centralPurchaseState().inboundCursor}`;
+    const answer = await cloud.deviceCall('GET', path, authorization, undefined, report);
+    try {
+      const page = { tenantId, deviceId, portions: listIn(answer, 'portions'), cursor: answer.cursor };
+      const { created, blocked } = engine.applyInboundCentralOrders(page);
+      result.centralOrdersReceived += created.length;
+      return blocked === null && answer.more === true;
+    } catch (error) {
+      result.centralOrderRefusal = messageOf(error);
+      throw error;
+    }
+  };
+
+  await unlessStatus(404, async () => {
+    await pushSuppliers();
+    for (let page = 0; page < MAX_PAGES; page += 1) {
+      if (!(await pullPage())) return;
+    }
+  });
+}
+
+/** A listener to the passes that reports a refused order once, however often it comes again. */
+export function onceForEachRefusal(report: (error: Error) => void): (result: CentralPurchasing) => void {
+  let reported: string | undefined;
+  return ({ centralOrderRefusal }) => {
+    if (centralOrderRefusal === undefined || centralOrderRefusal === reported) return;
+    reported = centralOrderRefusal;
+    report(new Error(centralOrderRefusal));
+  };
+}

@@ -4,6 +4,9 @@ import type { CloudClient, DeviceProofSigner, TillReport } from '../cloud-client
 import { CloudCallError } from '../cloud-errors.ts';
 import { deviceAuthorization, loadDeviceCredential } from '../device-credential.ts';
 
+/** Of one feed in one pass; the rest waits for the next. */
+export const MAX_PAGES = 20;
+
 /** Null when this till has no credential, or none that it can read. */
 export function authorizationOf(config: DeviceConfig): string | null {
   try {

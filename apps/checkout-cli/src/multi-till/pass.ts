@@ -6,8 +6,14 @@ import { asText } from '@kavru/domain/json-values';
 import { listIn } from '../answer-fields.ts';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
 import { CloudCallError } from '../cloud-errors.ts';
-import { syncCentralPurchasing } from './central-purchasing.ts';
-import { authorizationOf, ensureDeviceKeyRegistered, tillReport, unlessStatus } from './device-access.ts';
+import { type CentralPurchasing, syncCentralPurchasing } from './central-purchasing.ts';
+import {
+  authorizationOf,
+  ensureDeviceKeyRegistered,
+  MAX_PAGES,
+  tillReport,
+  unlessStatus,
+} from './device-access.ts';
 import {
   type IdleShareOptions,
   releaseIdleCreditAllowances,
@@ -17,10 +23,8 @@ import { type LocalePull, pullLocale } from './locale-pull.ts';
 import { pushPendingStaff } from './staff-push.ts';
 import { pullTransfers } from './transfers.ts';
 
-const MAX_PAGES = 20;
-
 /** What the tenant's tills exchanged through the cloud. The counts also hold what went well before a failure. */
-export interface MultiTillResult {
+export interface MultiTillResult extends CentralPurchasing {
   ok: boolean;
   staffPushed: number;
   staffConflicts: number;
@@ -29,8 +33,6 @@ export interface MultiTillResult {
   claimsReceived: number;
   /** Null when the cloud did not say how many tills there are. */
   deviceCount: number | null;
-  suppliersPushed: number;
-  centralOrdersReceived: number;
   transfersApplied: number;
   transferRequestsApplied: number;
   creditAllowancesReleased: number;

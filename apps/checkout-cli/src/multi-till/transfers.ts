@@ -1,22 +1,80 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
+import { noFeedCounts, type TransferFeedCounts } from '@kavru/checkout-engine/transfers/transfer-feed';
+import type { JsonRecord } from '@kavru/domain/json-values';
 import type { CloudClient } from '../cloud-client.ts';
+import { MAX_PAGES, requireAuth } from './device-access.ts';
 
-/** What the feed of transfers changed on this till. */
-export interface TransferFeedCounts {
-  inserted: number;
-  updated: number;
-  /** Transfers that this till may not receive any more. */
-  released: number;
-  requestsInserted: number;
-  requestsUpdated: number;
+/** Fetches the transfers and requests of other tills, and the fate of this till's own. */
+export async function pullTransfers(
+  engine: CheckoutEngine,
+  cloud: CloudClient,
+  config: DeviceConfig,
+): Promise<TransferFeedCounts> {
+  const { tenantId, deviceId } = config;
+  const authorization = requireAuth(config);
+  const total = noFeedCounts();
+  for (let page = 0; page < MAX_PAGES; page += 1) {
+    const { cursor, requestCursor } = engine.transferSyncState(tenantId);
+    const path = `/v1/transfers/sync?${new URLSearchParams({ since: cursor, requestsSince: requestCursor })}`;
+    const answer = await cloud.deviceCall('GET', path, authorization, undefined, pendingReport(engine));
+    const counts = engine.applyTransferFeed(tenantId, deviceId, answer);
+    for (const name of Object.keys(total) as (keyof TransferFeedCounts)[]) total[name] += counts[name];
+    if (answer.more !== true) break;
+  }
+  return total;
 }
 
-/** This till does not exchange transfers with other outlets yet. */
-export async function pullTransfers(
-  _engine: CheckoutEngine,
-  _cloud: CloudClient,
-  _config: DeviceConfig,
-): Promise<TransferFeedCounts> {
-  return { inserted: 0, updated: 0, released: 0, requestsInserted: 0, requestsUpdated: 0 };
+/** Of the tills of an outlet, the cloud lets one receive what was sent to them all. */
+export async function claimTransfer(
+  engine: CheckoutEngine,
+  cloud: CloudClient,
+  config: DeviceConfig,
+  transferId: string,
+): Promise<JsonRecord> {
+  const path = `/v1/transfers/${encodeURIComponent(transferId)}/claim`;
+  const answer = await cloud.deviceCall('POST', path, requireAuth(config), {}, pendingReport(engine));
+  engine.markTransferClaimed(config.tenantId, transferId, {
+    deviceId: config.deviceId,
+    claimEpoch: epochIn(answer),
+  });
+  return answer;
+}
+
+/** The same for answering a request. */
+export async function claimTransferRequest(
+  engine: CheckoutEngine,
+  cloud: CloudClient,
+  config: DeviceConfig,
+  requestId: string,
+): Promise<JsonRecord> {
+  const path = `/v1/transfer-requests/${encodeURIComponent(requestId)}/claim`;
+  const answer = await cloud.deviceCall('POST', path, requireAuth(config), {}, pendingReport(engine));
+  engine.markTransferRequestClaimed(config.tenantId, requestId, {
+    deviceId: config.deviceId,
+    claimedAt: typeof answer.claimedAt === 'string' ? answer.claimedAt : null,
+    claimEpoch: epochIn(answer),
+  });
+  return answer;
+}
+
+export async function releaseTransferRequestClaim(
+  cloud: CloudClient,
+  config: DeviceConfig,
+  requestId: string,
+): Promise<void> {
+  try {
+    const path = `/v1/transfer-requests/${encodeURIComponent(requestId)}/release-claim`;
+    await cloud.deviceCall('POST', path, requireAuth(config), {});
+  } catch {
+    // The claim then stays with this till, until the owner releases it.
+  }
+}
+
+function pendingReport(engine: CheckoutEngine) {
+  return { pending: engine.countPendingOutbox() };
+}
+
+function epochIn({ claimEpoch }: JsonRecord): number | undefined {
+  return Number.isSafeInteger(claimEpoch) ? Number(claimEpoch) : undefined;
 }

@@ -129,6 +129,33 @@ describe('a café order over the counter', () => {
     expect(till.errors).toEqual([]);
   });
 
+  it("takes serial numbers back on a manager's word, also from a till that asks twice", async () => {
+    const { shop, done } = await openCafe();
+    shop.db.run("UPDATE product SET serial_tracking = 'serial' WHERE product_id = 'water'");
+    const units = { productId: 'water', quantity: '3', serials: ['W-003', 'W-002', 'W-001'] };
+    shop.engine.receiveStock({ ...shop.owner, scope: shop.device, ...units });
+    const { cafeOrderId, lines: sold } = shop.payNow([units]);
+    const path = `/api/cafe/orders/${cafeOrderId}`;
+    const manager = enrolledManager(shop.engine, shop.addStaff('admin'));
+    const steps = [
+      [[{ cafeLineId: sold[0]!.cafeLineId, quantity: 1, serials: ['w-002'] }], ['W-002']],
+      ['all', ['W-003', 'W-001']],
+    ] as const;
+    for (const [index, [lines, serials]] of steps.entries()) {
+      const request = { requestId: newId(), baseRevision: 1 + index, reason: 'Fêlée', lines };
+      const { staffId: approverStaffId, ...proof } = manager();
+      const { approvalId } = await done(`POST ${path}/refund-approval`, {
+        request,
+        approverStaffId,
+        ...proof,
+      });
+      for (const _attempt of ['first', 'repeated']) {
+        const refunded = await done(`POST ${path}/refund`, { ...request, approvalId });
+        expect(refunded.return.lines).toMatchObject([{ serials }]);
+      }
+    }
+  });
+
   it('is paid as it is made, or sent and cancelled', async () => {
     const { shop, done } = await openCafe();
     const cafeOrder = { mode: 'emporter', requestId: newId() };
@@ -150,7 +177,10 @@ describe('a café order over the counter', () => {
 
   it('is refused with the first thing that is wrong', async () => {
     const { shop, ask } = await openCafe();
-    const path = `/api/cafe/orders/${shop.send().order.orderId}`;
+    const { orderId } = shop.send().order;
+    const path = `/api/cafe/orders/${orderId}`;
+    const payment = { checkoutId: newId(), tenders: [cash('100')] };
+    const noNumber = { toString: 1 };
     const content = { requestId: 'r', lines: [of('tea', '1')], mode: 'emporter' };
     const cases: [string, object | undefined, number, string][] = [
       ['POST /api/cafe/orders', {}, 400, 'requestId is required'],
@@ -169,6 +199,18 @@ describe('a café order over the counter', () => {
       [`POST ${path}/refund`, { lines: [] }, 400, "lines must be 'all'"],
       [`POST ${path}/refund`, { lines: 'all', refundMethod: 'card' }, 400, 'refundMethod must be cash'],
       [`GET ${path}/quote?basketDiscount=%7B`, undefined, 400, 'must be a JSON discount'],
+      [
+        'POST /api/checkout',
+        { ...payment, cafeOrderId: orderId, cafeOrderRevision: noNumber },
+        422,
+        'cafeOrderRevision',
+      ],
+      [
+        'POST /api/checkout',
+        { ...payment, lines: content.lines, cafeAddition: { orderId, baseRevision: noNumber } },
+        409,
+        'is not paid',
+      ],
       ['GET /api/cafe/orders?limit=0', undefined, 422, 'limit must be'],
       ['GET /api/cafe/orders?status=closed', undefined, 422, 'unknown order status'],
       ['GET /api/cafe/orders/nothing', undefined, 404, 'nothing not found'],

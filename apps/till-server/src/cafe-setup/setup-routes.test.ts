@@ -3,6 +3,7 @@ import { openBreakfastCafe } from '@kavru/tests/support/breakfast-menu';
 import { of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
+import { openShopNetwork } from '@kavru/tests/support/shop-network';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, it } from 'vitest';
 import { cafeMenuRoutes } from '../cafe-menu/menu-routes.ts';
@@ -79,6 +80,15 @@ it('makes a shop a café, gives it a menu, and sells from that', async () => {
     body: { error: 'product_sold_out' },
   });
   expect(till.errors).toEqual([]);
+});
+
+it('closes the port of the kitchen screens with the café, and opens it again, before it answers', async () => {
+  const { manage, peer } = await openShopNetwork();
+  const knock = () => peer(21)('GET /');
+  await manage('POST /api/cafe', { enabled: false });
+  await expect(knock()).rejects.toThrow('ECONNREFUSED');
+  await manage('POST /api/cafe', { enabled: true });
+  await expect(knock()).resolves.toHaveProperty('status');
 });
 
 it('says that the till is no café before it looks at what was sent', async () => {

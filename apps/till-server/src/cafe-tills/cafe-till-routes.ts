@@ -18,15 +18,24 @@ export const cafeTillRoutes = (till: Till) => {
   return [
     route('GET /api/cafe/multi-till', 'auth', { first }, () => {
       const status = linkStatus(till);
-      return { ...status, tills: tillsOfCafe(till, status), menuKey: engine.cafeMenuKeyFingerprint(tenantId) };
+      return {
+        ...status,
+        tills: tillsOfCafe(till, status),
+        menuKey: engine.cafeMenuKeyFingerprint(tenantId),
+      };
     }),
 
-    route('POST /api/cafe/multi-till/join', 'manager', { first, body: joinFields }, async ({ sessionId, body }) => {
-      const joined = await hubLink.join({ ...body, sessionId }).catch((error) => {
-        throw error instanceof RangeError ? invalidValue(error.message) : error;
-      });
-      return { ...joined, status: linkStatus(till) };
-    }),
+    route(
+      'POST /api/cafe/multi-till/join',
+      'manager',
+      { first, body: joinFields },
+      async ({ sessionId, body }) => {
+        const joined = await hubLink.join({ ...body, sessionId }).catch((error) => {
+          throw error instanceof RangeError ? invalidValue(error.message) : error;
+        });
+        return { ...joined, status: linkStatus(till) };
+      },
+    ),
 
     route('POST /api/cafe/multi-till/leave', 'manager', { first }, async ({ sessionId }) => {
       await hubLink.leave(sessionId);

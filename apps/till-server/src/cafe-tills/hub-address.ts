@@ -13,7 +13,8 @@ const TYPED_ADDRESS = /^(\d{1,3}(?:\.\d{1,3}){3})(?::(\d{1,5}))?$/;
 
 /** What a manager typed. */
 export function parseHubAddress(typed: unknown, { allowLoopback = false } = {}): HubAddress {
-  const [, host, port = DEFAULT_HUB_PORT] = (typeof typed === 'string' && TYPED_ADDRESS.exec(typed.trim())) || [];
+  const [, host, port = DEFAULT_HUB_PORT] =
+    (typeof typed === 'string' && TYPED_ADDRESS.exec(typed.trim())) || [];
   const address = host && shopAddress(host, Number(port), allowLoopback);
   if (address) return address;
   throw invalidValue(

@@ -65,7 +65,12 @@ export class HubCalls {
       signal: AbortSignal.timeout(this.#timeoutMs),
     });
     const text = await cappedText(answer, HUB_ANSWER_MAX_BYTES);
-    return { status: answer.status, json: membersOf(jsonOf(text)), text, mac: answer.headers.get('x-kavru-mac') };
+    return {
+      status: answer.status,
+      json: membersOf(jsonOf(text)),
+      text,
+      mac: answer.headers.get('x-kavru-mac'),
+    };
   }
 }
 

@@ -1,9 +1,9 @@
+import { TILL_NAME_MAX } from '@kavru/checkout-engine/cafe-tills/hub-state';
 import { cutText } from '@kavru/checkout-engine/input-rules';
 import { kdsCodeKey } from '@kavru/checkout-engine/kitchen/screens/pairing-codes';
 import { asText } from '@kavru/domain/json-values';
 import { b64 } from '@kavru/domain/shop-network/base64url';
 import { isLabelId } from '@kavru/domain/shop-network/channel-labels';
-import { TILL_NAME_MAX } from '@kavru/checkout-engine/cafe-tills/hub-state';
 import { HttpError } from '../http/http-error.ts';
 import { channel } from '../shop-network/channel-ciphers.ts';
 import { HubPinError } from '../shop-network/network/pinned-request.ts';
@@ -24,7 +24,8 @@ export interface JoinRequest {
 
 const unreachable = (message = NO_HUB) => new HttpError(502, 'hub_unreachable', message);
 const mismatch = (message: string) => new HttpError(502, 'hub_mismatch', message);
-const notATillCode = () => new HttpError(409, 'not_a_till_code', 'this code pairs a kitchen screen, not a till');
+const notATillCode = () =>
+  new HttpError(409, 'not_a_till_code', 'this code pairs a kitchen screen, not a till');
 
 /** Pairs with the hub, whose manager then compares the check number and confirms. A refusal stores nothing. */
 export async function joinHub(till: LinkedTill, { address, code, sessionId }: JoinRequest) {
@@ -73,7 +74,9 @@ async function pair({ calls, config, storeName }: LinkedTill, to: HubAddress, hu
     mac: b64(channel.tillPairProof(codeKey, hubId, fingerprint)),
   };
   const answer = await calls.post(to, hubId, '/kds/api/till/pair', request).catch((error) => {
-    throw error instanceof HubPinError ? mismatch("the hub's identity changed during pairing") : unreachable();
+    throw error instanceof HubPinError
+      ? mismatch("the hub's identity changed during pairing")
+      : unreachable();
   });
   if (answer.status !== 200) throw refusalOf(answer);
 
@@ -107,7 +110,8 @@ function refusalOf({ status, json }: HubAnswer): HttpError {
     return new HttpError(409, 'cafe_till_limit', 'the café already has four tills');
   }
   if (status === 409 && json.error === 'pairing_kind_mismatch') return notATillCode();
-  if (status === 429) return new HttpError(429, 'too_many_requests', 'too many pairing attempts; wait a minute');
+  if (status === 429)
+    return new HttpError(429, 'too_many_requests', 'too many pairing attempts; wait a minute');
   return new HttpError(409, 'pairing_code_invalid', 'invalid or expired pairing code');
 }
 

@@ -1,4 +1,8 @@
 import type { CafeLink } from '@kavru/checkout-engine/cafe/hub-link';
+import type { Till } from '../http/route-context.ts';
+import { SYSTEM_CLOCKS } from '../shop-network/clock.ts';
+import { isLoopbackHost } from '../shop-network/network/subnets.ts';
+import type { ShopNetworkOptions } from '../shop-network/till-screens.ts';
 import { HubCalls } from './hub-calls.ts';
 import { type JoinRequest, joinHub, leaveHub } from './hub-join.ts';
 import { runRound } from './hub-round.ts';
@@ -19,6 +23,21 @@ type Chore = keyof typeof CHORE_EVERY_MS;
 export interface HubLinkOptions extends Omit<LinkedTill, 'calls'> {
   log(where: string, error: unknown): void;
   timeoutMs?: number | undefined;
+}
+
+/** That of a real till: the system's clocks, and the network as its own listener has it. */
+export function createHubLink(
+  {
+    engine,
+    config,
+    storeName,
+    kitchen,
+    screens,
+  }: Pick<Till, 'engine' | 'config' | 'storeName' | 'kitchen' | 'screens'>,
+  { bindHost, recordError: log }: ShopNetworkOptions,
+): HubLink {
+  const network = { mdns: screens.mdns, allowLoopback: bindHost !== undefined && isLoopbackHost(bindHost) };
+  return new HubLink({ engine, config, storeName, kitchen, ...network, clocks: SYSTEM_CLOCKS, log });
 }
 
 /** Keeps a secondary till in step with its hub. Every till has one; without a link its ticks end at once. */
@@ -104,7 +123,8 @@ export class HubLink {
       // Also when every answer of the hub fails here: the kitchen must get its tickets all the same.
       await this.#doWithoutHub();
     }
-    if (!this.#stopped && this.#isDue('purge')) this.#till.engine.purgeCafeReplicas({ tenantId: link.tenantId });
+    if (!this.#stopped && this.#isDue('purge'))
+      this.#till.engine.purgeCafeReplicas({ tenantId: link.tenantId });
   }
 
   /** Tells whether another should follow at once. */

@@ -27,10 +27,15 @@ export async function runRound(till: LinkedTill): Promise<RoundOutcome> {
   if (typeof answer === 'string') return fail(till, answer);
   if (answer.status !== 200) return takeRefusal(till, answer);
   // The nonce ties the answer to this round: one that was replayed, changed or made by another fails here.
-  const isFromHub = link.hubMacKey && proves(answer.mac, channel.tillSyncMac(link.hubMacKey, nonce, answer.text));
+  const isFromHub =
+    link.hubMacKey && proves(answer.mac, channel.tillSyncMac(link.hubMacKey, nonce, answer.text));
   if (!isFromHub) return fail(till, 'hub_mismatch');
 
-  const applied = engine.cafeSyncApply({ ...thisTill(till), response: answer.json, pushCursor: request.pushCursor });
+  const applied = engine.cafeSyncApply({
+    ...thisTill(till),
+    response: answer.json,
+    pushCursor: request.pushCursor,
+  });
   if (applied.hubMismatch) return fail(till, 'hub_mismatch');
   if (applied.refusedHeld.length > 0) {
     // What the hub does not take reaches no kitchen screen.

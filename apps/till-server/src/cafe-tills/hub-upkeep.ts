@@ -12,7 +12,10 @@ const BROWSE_MS = 3000;
 const ADDRESSES_TO_TRY_MAX = 8;
 
 /** Prints what this till has for the kitchen's screens, which it reaches only through the hub: of these orders, or all. */
-export function printHeldTickets({ engine, config, kitchen }: LinkedTill, orderIds?: readonly string[]): void {
+export function printHeldTickets(
+  { engine, config, kitchen }: LinkedTill,
+  orderIds?: readonly string[],
+): void {
   const ticketIds = engine
     .listScreenFallbackCandidates(config.tenantId, { heldOnly: true })
     .filter(({ orderId }) => !orderIds || orderIds.includes(orderId))
@@ -38,7 +41,9 @@ export async function upgradeLink(till: LinkedTill, link: CafeLink, macKey: stri
 
   const { fingerprint } = calls.identity;
   const request = { v: 2, mac: b64(channel.tillUpgradeProof(macKey, hubId, fingerprint)) };
-  const answer = await calls.post(to, hubId, '/kds/api/till/secure', request, link.hubToken).catch(() => null);
+  const answer = await calls
+    .post(to, hubId, '/kds/api/till/secure', request, link.hubToken)
+    .catch(() => null);
   if (answer?.status !== 200 || !isStillLinked(till, link)) return;
   if (proves(answer.json.mac, channel.tillUpgradeAnswer(macKey, hubId, fingerprint))) {
     engine.pinCafeLinkHub(config.tenantId, hubId);
@@ -51,7 +56,9 @@ export async function searchForHub(till: LinkedTill, link: CafeLink, pin: string
   const found = (await mdns?.browse(BROWSE_MS).catch(() => null)) ?? [];
   const elsewhere = found
     .filter(({ id }) => id === pin)
-    .flatMap(({ addresses, port }) => addresses.flatMap((host) => shopAddress(host, port, allowLoopback) ?? []))
+    .flatMap(({ addresses, port }) =>
+      addresses.flatMap((host) => shopAddress(host, port, allowLoopback) ?? []),
+    )
     .filter(({ host, port }) => host !== link.hubHost || port !== link.hubPort);
   for (const address of elsewhere.slice(0, ADDRESSES_TO_TRY_MAX)) {
     const hello = await calls.hello(address, pin).catch(() => null);

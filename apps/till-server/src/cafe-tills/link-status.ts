@@ -43,7 +43,8 @@ interface TillInCafe {
 
 /** A secondary sees the others only through the hub, so they are all as online as its link. */
 export function tillsOfCafe(till: Till, { role, prefix, link }: ReturnType<typeof linkStatus>): TillInCafe[] {
-  if (link) return link.tills.map((other) => ({ ...other, self: other.prefix === prefix, online: link.online }));
+  if (link)
+    return link.tills.map((other) => ({ ...other, self: other.prefix === prefix, online: link.online }));
   if (role !== 'hub') return [];
   const paired = activeTillScreens(till.engine.db, till.config.tenantId).map((screen) => ({
     prefix: screen.prefix,

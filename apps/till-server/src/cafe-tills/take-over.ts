@@ -12,7 +12,12 @@ const TAKE_OVER_WAIT_MS = 10_000;
 const POLL_MS = 150;
 
 /** « Reprendre ici ». Resolves when this till holds the order. It may still arrive after the wait has run out. */
-export async function takeOver(till: Till, actor: StaffRequest, orderId: string, revision: number): Promise<void> {
+export async function takeOver(
+  till: Till,
+  actor: StaffRequest,
+  orderId: string,
+  revision: number,
+): Promise<void> {
   const { engine, hubLink } = till;
   const { tenantId, deviceEpoch } = till.config;
   const order = findOrder(engine.db, tenantId, orderId);

@@ -74,8 +74,6 @@ export const catalogueRoutes = ({ engine, config, businessDate }: Till) => {
       ({ actor, body }) => engine.setCategory({ ...actor, ...body }),
     ),
 
-    route('GET /api/families', 'auth', () => ({ families: engine.listFamilies(tenantId) })),
-
     route('POST /api/quick-keys', 'auth', { body: { productIds: productIdsOf } }, ({ actor, body }) => {
       engine.setQuickKeys({ ...actor, ...body });
       return { quickKeys: engine.listQuickKeys(tenantId).map((product) => product.productId) };

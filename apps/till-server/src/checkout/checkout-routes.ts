@@ -186,7 +186,7 @@ function basketOf(
     }),
     ...(cafeOrderId !== undefined && {
       cafeOrderId,
-      cafeOrderRevision: Number(body.cafeOrderRevision),
+      cafeOrderRevision: Number(optionalText(body.cafeOrderRevision)),
     }),
     ...(isPresent(body.tip) && { tip: tipOf(recordOf(body.tip)) }),
     ...(isSet(body.cafeAddition) && {
@@ -204,7 +204,10 @@ function cafeOrderOf({ mode, label, requestId }: JsonRecord): CafeOrderRequest {
 }
 
 function cafeAdditionOf({ orderId, baseRevision }: JsonRecord): CafeAdditionRequest {
-  return { orderId: requiredText(orderId, 'cafeAddition.orderId'), baseRevision: Number(baseRevision) };
+  return {
+    orderId: requiredText(orderId, 'cafeAddition.orderId'),
+    baseRevision: Number(optionalText(baseRevision)),
+  };
 }
 
 function tipOf({ amount, method }: JsonRecord): Tip {

@@ -25,3 +25,8 @@ export class JsonResponse<Value = unknown> extends RawResponse {
     super(body, headers, status);
   }
 }
+
+/** A file that a JSON route answers when a link asks for it. Who calls the route gets the JSON, so its type stays. */
+export function asFileInstead(file: RawResponse): never {
+  return file as never;
+}

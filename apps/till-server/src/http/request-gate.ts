@@ -103,9 +103,9 @@ function refuseWithoutRight({ access, permission }: RouteEntry, session: Caller[
   }
 }
 
-/** What a POST leaves for the cloud goes out at once. */
+/** What a POST leaves for the cloud, or for the café's hub, goes out at once. */
 async function callRoute(
-  { engine, config, scope, nudge }: Till,
+  { engine, config, scope, nudge, hubLink }: Till,
   route: RouteEntry,
   request: RouteContext<string, 'public'>,
   sent: SentRequest,
@@ -122,6 +122,7 @@ async function callRoute(
   const waitingBefore = engine.countPendingOutbox();
   const result = await route.answer(context, sent);
   if (engine.countPendingOutbox() > waitingBefore) nudge();
+  hubLink.pushChanges();
   return result;
 }
 

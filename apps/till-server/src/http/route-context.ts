@@ -5,7 +5,9 @@ import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { DeviceScope, PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import type { SessionDescription } from '@kavru/checkout-engine/staff/sessions';
 import type { Brand } from '@kavru/domain/brands';
+import type { HubLink } from '../cafe-tills/hub-link.ts';
 import type { CustomerDisplayHub } from '../customer-display/display-hub.ts';
+import type { CafeMenuLease } from '../cafe-setup/menu-lease.ts';
 import type { KitchenDispatch } from '../kitchen/dispatch.ts';
 import type { NotifyDispatcher } from '../notifications/dispatcher.ts';
 import type { PrintQueue } from '../printing/queue/print-queue.ts';
@@ -72,10 +74,13 @@ export interface Till {
   storageHealth(): boolean;
   printQueue: PrintQueue;
   kitchen: KitchenDispatch;
+  menuLease: CafeMenuLease;
   /** Null on a till that has no way to a customer's phone. */
   notices: NotifyDispatcher | null;
   /** The listener for the devices of the shop network, and the watchdog of the kitchen screens. */
   screens: KdsController;
+  /** Idle unless this till is a secondary of a café's hub. */
+  hubLink: HubLink;
   customerDisplay: CustomerDisplayHub;
   sharedTills: SharedTillHooks;
 }

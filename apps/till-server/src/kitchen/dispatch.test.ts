@@ -180,3 +180,105 @@ it('prints the whole card of a screen that failed, once', async () => {
   );
   expect(await paper(receipt, 2)).toEqual(expect.arrayContaining(['*** ÉCRAN HORS LIGNE ***', '+ 1 x TEA']));
 });
+
+it('follows a paper order from « Reçu » to « Remis », and texts its customer once', async () => {
+  vi.stubEnv('KAVRU_NOTIFY_TRANSPORT', ' LOG ');
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    log.mockRestore();
+  });
+  const { shop, dispatch, ask, done, send } = await openCafe();
+  const { order, tickets } = await send([of('tajine', '1'), of('coffee', '1')]);
+  const path = `POST /api/cafe/orders/${order.orderId}`;
+  const refusal = async (route: string, body: object = {}) => (await ask(route, body)).body.error;
+  await dispatch.settleStations();
+
+  expect(await done('GET /api/cafe/notify')).toEqual({ transport: 'log' });
+  const phone = { phone: '06 12 34 56 78', consent: true };
+  expect(await refusal(`${path}/notify-phone`)).toBe('invalid_phone');
+  expect(await refusal(`${path}/notify-phone`, { ...phone, consent: 'true' })).toBe(
+    'notify_consent_required',
+  );
+  expect(await done(`${path}/notify-phone`, phone)).toMatchObject({ notifyPhoneMasked: '…78' });
+
+  expect(await refusal(`${path}/stations/bar/ack`)).toBe('kitchen_ticket_undelivered');
+  expect(await done(`POST /api/cafe/tickets/${tickets[1].ticketId}/show`)).toMatchObject({
+    ticket: { station: 'bar', delivery: 'shown', deliveredVia: 'screen' },
+  });
+  expect((await done(`${path}/stations/bar/ack`)).kitchenStatus).toMatchObject([
+    { station: 'cuisine', status: 'sent' },
+    { station: 'bar', status: 'received', viaTill: true },
+  ]);
+  expect(await done(`${path}/stations/cuisine/ready`, { revision: 1 })).toMatchObject({
+    kitchenReady: false,
+  });
+  expect((await ask(`${path}/stations/bar/ready`, { revision: 2 })).body).toMatchObject({
+    error: 'kitchen_station_changed',
+    revision: 1,
+  });
+  for (let n = 0; n < 2; n++) await done(`${path}/stations/bar/ready`, { revision: '1' });
+  expect(log.mock.calls).toEqual([[expect.stringMatching(/ to …78: Votre commande N° 1 est prête\.$/)]]);
+  expect(shop.detail(order.orderId).notifyPhoneMasked).toBeNull();
+
+  expect(await done(`${path}/handover`)).toEqual(await done(`${path}/handover`));
+  expect(await done('GET /api/cafe/kitchen')).toEqual({ totals: [], ready: [] });
+  expect(await refusal(`${path}/notify-phone`, phone)).toBe('cafe_order_closed');
+});
+
+it('reroutes a ticket once, never one that was replaced, and reprints the latest of an order', async () => {
+  const { shop, kitchen, receipt, dispatch, ask, done, send } = await openCafe();
+  await kitchen.turnOff();
+  const {
+    order,
+    tickets: [replaced],
+  } = await send([of('tajine', '1')]);
+  const path = `POST /api/cafe/orders/${order.orderId}`;
+  const lines = [...shop.linesOf(order.orderId), of('harira', '1')];
+  const { tickets } = await done(`${path}/revise`, {
+    requestId: newId(),
+    mode: 'emporter',
+    baseRevision: 1,
+    lines,
+  });
+  for (const action of ['retry', 'reprint', 'reroute', 'show', 'confirm']) {
+    const { body } = await ask(`POST /api/cafe/tickets/${replaced.ticketId}/${action}`, {});
+    expect(body.error, action).toBe('kitchen_ticket_superseded');
+  }
+
+  const reroute = `POST /api/cafe/tickets/${tickets[0].ticketId}/reroute`;
+  expect((await done(reroute)).job).toMatchObject({
+    status: 'printed',
+    copy: 'original',
+    fallbackOf: 'cuisine',
+  });
+  expect((await done(reroute)).job).toBeNull();
+  await vi.waitFor(() =>
+    expect(receipt.tickets.flatMap((bytes) => printedLines(bytes))).toEqual(
+      expect.arrayContaining(['(imprimé à la caisse - poste CUISINE)', '1 x TAJINE', '1 x HARIRA']),
+    ),
+  );
+
+  await kitchen.turnOn();
+  expect((await done(`${path}/reprint`)).reprinted).toMatchObject([{ ticket: { revision: 2 } }]);
+  await dispatch.settleStations();
+  expect(await paper(kitchen, 1)).toContain('*** REIMPRESSION ***');
+  expect(kitchen.tickets).toHaveLength(1);
+});
+
+it('drops the paper that nobody needs any more: an outdated slip, and that for a screen which answered', async () => {
+  const { shop, dispatch, send } = await openCafe();
+  const { db } = shop;
+  const { order } = await send([of('coffee', '1')]);
+  await vi.waitFor(() => expect(db.get("SELECT 1 FROM print_queue WHERE status = 'printed'")).toBeDefined());
+  db.run("UPDATE print_queue SET status = 'failed', reached_printer = 0");
+  db.run(
+    "UPDATE kitchen_ticket SET route = 'screen', fallback_at = created_at, acknowledged_at = created_at",
+  );
+  shop.pay(order.orderId);
+  dispatch.reconcile();
+  expect(db.all('SELECT cancel_reason AS reason FROM print_queue ORDER BY document_kind')).toEqual([
+    { reason: 'kds_acknowledged' },
+    { reason: 'superseded' },
+  ]);
+});

@@ -1,5 +1,6 @@
 import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { openCafeShop } from '@kavru/tests/support/cafe-shop';
+import { of } from '@kavru/tests/support/catalogue';
 import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { expect, it } from 'vitest';
 import { createPrintQueue } from '../background-services.ts';
@@ -52,5 +53,32 @@ it('asks of an old café no more than of a new one', () => {
     /(kitchen_ticket|cafe_order|print_queue|notification)\w* \(tenant_id=\?\)/.test(step),
   );
   expect(byTenantAlone.filter((step) => !/screen_open|recipient/.test(step))).toEqual([]);
-  expect(plans.join()).toContain('idx_kitchen_ticket_paper_owed');
+  expect(plans.filter((step) => /kitchen_ticket\w* \(tenant_id=\? AND delivery/.test(step))).toEqual([]);
+  expect(plans.some((step) => step.includes('idx_kitchen_ticket_undelivered'))).toBe(true);
+});
+
+it('misses no ticket that somebody may be waiting for, however many fail after it', () => {
+  const shop = oldCafe();
+  const { engine, db, tenantId, config, orderId } = shop;
+  const paid = shop.payNow([of('tajine', '1')]).cafeOrderId!;
+  db.run("UPDATE kitchen_ticket SET created_at = '2019' WHERE order_id = ?", orderId);
+  db.run("UPDATE kitchen_ticket SET delivery = 'failed' WHERE order_id IN (?, ?)", orderId, paid);
+  const lost = shop.send([of('tajine', '1')]).tickets[0]!.ticketId;
+  // A busy day at a bar without a printer, and another till's tickets that still wait.
+  db.run(
+    "UPDATE cafe_order SET replica_of = 'other' WHERE order_id LIKE 'old%' AND order_number BETWEEN 501 AND 1000",
+  );
+  db.run(
+    `INSERT INTO kitchen_ticket (ticket_id, tenant_id, order_id, revision, station, kind, lines_json, delivery, change_seq, created_at)
+      SELECT 'new' || order_number, tenant_id, order_id, 2, 'bar', 'new', '{}', iif(replica_of IS NULL, 'failed', 'pending'), 0, ?
+      FROM cafe_order WHERE order_id LIKE 'old%' AND order_number <= 1000`,
+    new Date().toISOString(),
+  );
+
+  const printQueue = createPrintQueue({ engine, config });
+  reconcile({ engine, config, printQueue, storeName: '' });
+  expect(printQueue.get(lost)).not.toBeNull();
+  const listed = engine.listKitchenAttention(tenantId);
+  expect(listed.map((item) => item.orderId)).toEqual(expect.arrayContaining([orderId, paid]));
+  expect(listed.filter(({ ticketId }) => ticketId.startsWith('new'))).toHaveLength(500);
 });

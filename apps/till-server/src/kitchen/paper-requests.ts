@@ -1,5 +1,5 @@
 import type { KitchenTicket } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
-import { loadOrder, loadRevision } from '@kavru/checkout-engine/order-book/order-records';
+import { loadOrder, nearestRevision } from '@kavru/checkout-engine/order-book/order-records';
 import { screenFallbackOf } from '@kavru/domain/kitchen-fallback';
 import type { CopyKind } from '../printing/documents/receipt-record.ts';
 import { RECEIPT_PRINTER } from '../printing/queue/print-job.ts';
@@ -58,7 +58,7 @@ function renderTicket(till: KitchenTill, ticket: KitchenTicket, how: TicketCopy,
   const { tenantId } = config;
   const atTill = how.destination === RECEIPT_PRINTER;
   const settings = kitchenSettingsOf(till);
-  const { staffId } = loadRevision(engine.db, ticket.orderId, ticket.revision);
+  const { staffId } = nearestRevision(engine.db, ticket.orderId, ticket.revision);
   const data = buildKitchenTicketData(ticket, loadOrder(engine.db, tenantId, ticket.orderId), settings, {
     copy,
     ...(how.destination !== ticket.station && {

@@ -1,4 +1,4 @@
-import { MAX_UNDELIVERED, UNDELIVERED_HERE } from '@kavru/checkout-engine/kitchen/tickets/undelivered';
+import { UNDELIVERED_HERE, undeliveredScope } from '@kavru/checkout-engine/kitchen/tickets/undelivered';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import type { PrintOutcome } from '../printing/queue/print-job.ts';
 import { PRINT_JOB_EXPIRY_MS } from '../printing/queue/print-queue.ts';
@@ -16,9 +16,10 @@ const UNRECORDED = `SELECT j.job_id AS jobId FROM ${UNDELIVERED_HERE}
   CROSS JOIN print_queue j ON j.rowid = (SELECT rowid FROM ${JOBS_OF_TICKET} ORDER BY created_at DESC, rowid DESC)
   WHERE (j.status = 'printed' AND t.delivery <> 'shown') OR (j.status = 'failed' AND t.delivery = 'pending')`;
 // Failed jobs stay until somebody minds them, so only the newest are read.
+const MAX_JOBS_READ = 200;
 const LATEST_JOBS = `SELECT job_id AS jobId, document_id AS documentId, reached_printer AS reached FROM print_queue
   WHERE document_kind = @kind AND status = @status AND +tenant_id = @tenantId
-  ORDER BY next_attempt_at DESC LIMIT ${MAX_UNDELIVERED}`;
+  ORDER BY next_attempt_at DESC LIMIT ${MAX_JOBS_READ}`;
 const NEEDLESS_FALLBACKS = `SELECT j.jobId FROM (${LATEST_JOBS}) j CROSS JOIN kitchen_ticket t ON t.ticket_id = j.documentId
   WHERE NOT j.reached AND t.route = 'screen' AND t.fallback_at IS NOT NULL AND t.acknowledged_at IS NOT NULL`;
 const WAITING_AT_COUNTER = `SELECT o.order_id AS orderId, o.current_revision AS currentRevision FROM cafe_order o
@@ -44,7 +45,7 @@ export function reconcile(till: KitchenTill, { slips = false }: { slips?: boolea
 function queueMissingTickets(till: KitchenTill): void {
   const { engine, config, printQueue } = till;
   const { tenantId } = config;
-  for (const { ticketId } of engine.db.all<{ ticketId: string }>(WITHOUT_JOB, { tenantId })) {
+  for (const { ticketId } of engine.db.all<{ ticketId: string }>(WITHOUT_JOB, undeliveredScope(tenantId))) {
     const ticket = engine.getKitchenTicket(tenantId, ticketId);
     withTransaction(engine.db, () => {
       const { jobId } = printQueue.enqueueInTx(firstTicketRequest(till, ticket, null));
@@ -54,7 +55,7 @@ function queueMissingTickets(till: KitchenTill): void {
 }
 
 function recordMissedOutcomes({ engine, config: { tenantId }, printQueue }: KitchenTill): void {
-  for (const { jobId } of engine.db.all<{ jobId: string }>(UNRECORDED, { tenantId })) {
+  for (const { jobId } of engine.db.all<{ jobId: string }>(UNRECORDED, undeliveredScope(tenantId))) {
     const job = printQueue.get(jobId)!;
     const outcome: PrintOutcome =
       job.status === 'printed'

@@ -3,7 +3,7 @@ import {
   type KitchenTicket,
   ticketsOfOrder,
 } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
-import { UNDELIVERED_HERE } from '@kavru/checkout-engine/kitchen/tickets/undelivered';
+import { UNDELIVERED_HERE, undeliveredScope } from '@kavru/checkout-engine/kitchen/tickets/undelivered';
 import { loadOrder } from '@kavru/checkout-engine/order-book/order-records';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import { type PrintJob, RECEIPT_PRINTER } from '../printing/queue/print-job.ts';
@@ -96,7 +96,7 @@ export async function rerouteStation(
   requireReceiptPrinter(till);
   await printQueue.whenSettled([station, RECEIPT_PRINTER]);
   const queued = engine.db
-    .all<{ ticketId: string }>(UNDELIVERED_AT_STATION, { tenantId, station })
+    .all<{ ticketId: string }>(UNDELIVERED_AT_STATION, { ...undeliveredScope(tenantId), station })
     .flatMap(({ ticketId }) => queueAtTill(till, engine.getKitchenTicket(tenantId, ticketId), staffId) ?? []);
   const rerouted: Rerouted[] = [];
   for (const { jobId, documentId } of queued) {

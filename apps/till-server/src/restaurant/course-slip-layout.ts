@@ -1,7 +1,7 @@
 import type { CourseFire, FireStation } from '@kavru/checkout-engine/restaurant/fire-views';
 import { COURSE_HEADER } from '@kavru/domain/table-service';
 import { DEFAULT_TIME_ZONE } from '@kavru/domain/time/local-time';
-import { clock, KitchenPage, stationLabel } from '../kitchen/paper/page.ts';
+import { clock, dishText, KitchenPage, OPTIONS_ONLY, stationLabel } from '../kitchen/paper/page.ts';
 import type { PaperWidth } from '../printing/bytes/text-layout.ts';
 import type { CopyKind } from '../printing/documents/receipt-record.ts';
 import type { KitchenSettings } from '../printing/settings/kitchen-settings.ts';
@@ -59,7 +59,10 @@ export function courseFireToEscPos(
   page.rule();
   for (const line of data.lines) {
     // Of a formule only this course is called, so it is not named.
-    page.item({ ...line, combo: null }, { emphasis: true });
+    printer.bold(true).size(1, 2);
+    page.text(dishText(line) + (line.optionsOnly ? ` ${OPTIONS_ONLY}` : ''));
+    printer.size(1, 1).bold(false);
+    page.wishes(line);
   }
   page.rule();
   return page.end();

@@ -306,3 +306,25 @@ test('what is sent wrongly is refused in so many words, and with the pack off be
   expect((await till.call(owner, 'GET /api/restaurant/floor')).status).toBe(200);
   expect((await till.call(owner, 'GET /api/me')).body).not.toHaveProperty('restaurant');
 });
+
+test('a held course that a later order releases by itself is called in the kitchen like a claimed one', async () => {
+  const { db, inside, kitchen, seat, current, orderMore, call, act, paper, slips } = await openService();
+  const orderId = seat([of('tajine', '2'), of('cake', '1'), of('salad', '1')]);
+  db.run("UPDATE kitchen_ticket SET delivery = 'sent'");
+  await act(orderId, 'fire', { course: 3 });
+  const lines = [...current(orderId).lines.map((line) => line.input), of('coffee', '1')];
+  await call(`POST /api/cafe/orders/${orderId}/revise`, {
+    requestId: newId(),
+    mode: 'sur_place',
+    baseRevision: 1,
+    lines,
+  });
+  expect(slips()).toHaveLength(2);
+  expect(await paper(kitchen, 3)).toEqual(expect.arrayContaining(['>>> RÉCLAME <<<', '2 x TAJINE']));
+
+  // Starters that are ordered late stand on their own ticket, and need no call.
+  const late = seat([of('tajine', '1')]);
+  orderMore(late, of('salad', '1'));
+  inside.kitchen.reconcile();
+  expect(slips()).toHaveLength(2);
+});

@@ -59,17 +59,17 @@ export class KdsController {
     });
   }
 
-  /** A till has one responder: whoever looks for other tills uses this one. */
-  get mdns(): LanMdns | null {
-    return this.#options.mdns;
-  }
-
   get listening(): boolean {
     return this.#running !== null;
   }
 
   get advertised(): boolean {
     return this.#running?.advert !== undefined;
+  }
+
+  /** The till's one responder, with which a secondary also looks for its hub. */
+  get mdns(): LanMdns | null {
+    return this.#options.mdns;
   }
 
   get networkProfile(): NetworkProfile | null {

@@ -22,7 +22,7 @@ export interface SaveModifierGroup extends StaffRequest {
 const OTHER_GROUP_OF_NAME = `SELECT 1 FROM modifier_group
   WHERE tenant_id = ? AND name_fr = ? AND active = 1 AND group_id <> ?`;
 
-const WRITE_GROUP = `INSERT INTO modifier_group
+export const WRITE_GROUP = `INSERT INTO modifier_group
   (group_id, tenant_id, name_fr, name_ar, min_choices, max_choices, sort_order, active, updated_at)
   VALUES (@groupId, @tenantId, @nameFr, @nameAr, @minChoices, @maxChoices, @sortOrder, @active, @now)
   ON CONFLICT (group_id) DO UPDATE SET name_fr = @nameFr, name_ar = @nameAr, min_choices = @minChoices,
@@ -77,14 +77,14 @@ export function saveModifierGroup(ctx: EngineContext, p: SaveModifierGroup): Mod
 }
 
 // The sold-out mark of an option is not among these columns: it outlives every save.
-const WRITE_OPTION = `INSERT INTO modifier_option
+export const WRITE_OPTION = `INSERT INTO modifier_option
   (option_id, tenant_id, group_id, name_fr, name_ar, price_delta, is_default, sort_order, active, max_quantity, station)
   VALUES
   (@optionId, @tenantId, @groupId, @nameFr, @nameAr, @priceDelta, @isDefault, @sortOrder, @active, @maxQuantity, @station)
   ON CONFLICT (option_id) DO UPDATE SET name_fr = @nameFr, name_ar = @nameAr, price_delta = @priceDelta,
     is_default = @isDefault, sort_order = @sortOrder, active = @active, max_quantity = @maxQuantity, station = @station`;
 
-const DEACTIVATE_OPTION = 'UPDATE modifier_option SET active = 0 WHERE option_id = ?';
+export const DEACTIVATE_OPTION = 'UPDATE modifier_option SET active = 0 WHERE option_id = ?';
 
 /** Gives how many of the stored options were left out, and are inactive for it. */
 function writeOptions(

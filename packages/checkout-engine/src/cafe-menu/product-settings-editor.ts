@@ -17,7 +17,7 @@ export interface SaveCafeProductSettings extends StaffRequest {
   groupIds?: readonly string[] | undefined;
 }
 
-const WRITE_SETTINGS = `INSERT INTO cafe_product (product_id, tenant_id, allergens_fr, allergens_ar, station, updated_at)
+export const WRITE_SETTINGS = `INSERT INTO cafe_product (product_id, tenant_id, allergens_fr, allergens_ar, station, updated_at)
   VALUES (@productId, @tenantId, @allergensFr, @allergensAr, @station, @now)
   ON CONFLICT (product_id) DO UPDATE SET allergens_fr = @allergensFr, allergens_ar = @allergensAr,
     station = @station, updated_at = @now`;
@@ -92,7 +92,12 @@ const DELETE_LINKS = 'DELETE FROM product_modifier_group WHERE tenant_id = ? AND
 const INSERT_LINK = `INSERT INTO product_modifier_group (tenant_id, product_id, group_id, sort_order)
   VALUES (?, ?, ?, ?)`;
 
-function writeLinksInTx(db: Db, tenantId: string, productId: string, groupIds: readonly string[]): void {
+export function writeLinksInTx(
+  db: Db,
+  tenantId: string,
+  productId: string,
+  groupIds: readonly string[],
+): void {
   db.run(DELETE_LINKS, tenantId, productId);
   for (const [place, groupId] of groupIds.entries()) db.run(INSERT_LINK, tenantId, productId, groupId, place);
 }
@@ -105,7 +110,7 @@ export interface SetCategoryStation extends StaffRequest {
 
 const CATEGORY_EXISTS = 'SELECT 1 FROM category WHERE category_id = ? AND tenant_id = ?';
 const CLEAR_CATEGORY_STATION = 'DELETE FROM cafe_category_station WHERE tenant_id = ? AND category_id = ?';
-const SET_CATEGORY_STATION = `INSERT INTO cafe_category_station (tenant_id, category_id, station) VALUES (?, ?, ?)
+export const SET_CATEGORY_STATION = `INSERT INTO cafe_category_station (tenant_id, category_id, station) VALUES (?, ?, ?)
   ON CONFLICT (category_id) DO UPDATE SET station = excluded.station`;
 
 export function setCategoryStation(ctx: EngineContext, p: SetCategoryStation): void {

@@ -1,5 +1,6 @@
 import { reads, writes } from '../contexts.ts';
 import { cancelOrder } from './cancel-order.ts';
+import { cafeCloudFactsStatus, enqueueCafeCloudFacts } from './cloud-facts.ts';
 import { getCafeOrder, listCafeOrders } from './order-detail.ts';
 import { cafePayable } from './payable.ts';
 import { cafeRefundApprovalRequest, refundOrder } from './refund-order.ts';
@@ -17,4 +18,7 @@ export const cafeOrderMethods = {
   cancelCafeOrder: writes(cancelOrder),
   refundCafeOrder: writes(refundOrder),
   cafeRefundApprovalRequest: writes(cafeRefundApprovalRequest),
+
+  cafeCloudFactsStatus: reads(cafeCloudFactsStatus),
+  enqueueCafeCloudFacts: reads(enqueueCafeCloudFacts),
 };

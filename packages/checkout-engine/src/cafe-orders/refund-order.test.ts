@@ -81,6 +81,22 @@ describe('refunding a paid order', () => {
     expect(() => shop.refund(shop.send().order.orderId)).toThrow('cancel it instead');
   });
 
+  it('leaves a broken carton and part of a labelled piece as lines that can still be changed', () => {
+    const shop = openCafeShop({ cake: '100.00' });
+    shop.db.run("UPDATE product SET carton_size = 6 WHERE product_id = 'water'");
+    shop.db.run("UPDATE product SET unit = 'kg' WHERE product_id = 'cake'");
+    const orderId = shop.payNow([
+      of('water', '6', { cartonBreakdown: { cartons: '1', units: '0' } }),
+      of('cake', '2', { labelPrice: '200.00' }),
+    ]).cafeOrderId!;
+    shop.refund(
+      orderId,
+      shop.linesOf(orderId).map(({ cafeLineId }) => ({ cafeLineId, quantity: '1' })),
+    );
+    const changed = shop.revise(orderId, shop.linesOf(orderId), { label: 'Omar', reason: 'Nom oublié' });
+    expect(changed.revision.total).toBe('125.00');
+  });
+
   it('takes back serial numbers: those named, or all that are still out', () => {
     const shop = openCafeShop({ grinder: '200.00' });
     shop.db.run("UPDATE product SET serial_tracking = 'serial' WHERE product_id = 'grinder'");

@@ -190,9 +190,11 @@ function reducedTo(line: RevisionLine, remaining: Fixed, scale: number): Revisio
   const shareOf = (amount: string): string =>
     storedAmount(amount, scale).mulExact(remaining).div(before, scale).toString();
   const { promotion, comboShare, lineGross } = line.priced;
+  // Cartons and a scale's label describe the quantity that was sold, not what is left of it.
+  const { cartonBreakdown: _cartons, labelPrice: _label, ...input } = line.input;
   return {
     ...line,
-    input: { ...line.input, quantity: qtyText(remaining) },
+    input: { ...input, quantity: qtyText(remaining) },
     priced: {
       ...line.priced,
       promotion: promotion && { ...promotion, discount: shareOf(promotion.discount) },

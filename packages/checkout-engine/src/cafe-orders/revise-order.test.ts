@@ -50,6 +50,20 @@ describe('revising an open order', () => {
     });
   });
 
+  it('takes the serial number without which it cannot be paid, and tells the kitchen nothing', () => {
+    const shop = openCafeShop({ grinder: '200.00' });
+    shop.db.run("UPDATE product SET serial_tracking = 'serial' WHERE product_id = 'grinder'");
+    const unit = { productId: 'grinder', quantity: '1', serials: ['G-001'] };
+    shop.engine.receiveStock({ ...shop.owner, scope: shop.device, ...unit });
+    const { orderId } = sentOrder(shop, [of('grinder', '1', { serials: ['G-010'] })]);
+    expect(() => shop.pay(orderId)).toThrow('G-010');
+
+    const corrected = [{ ...shop.linesOf(orderId)[0]!, ...unit }];
+    expect(shop.revise(orderId, corrected).tickets).toEqual([]);
+    expect(() => shop.revise(orderId, corrected)).toThrow(CafeOrderNoChangeError);
+    expect(shop.pay(orderId).lines).toMatchObject([{ serials: [{ serial: 'G-001' }] }]);
+  });
+
   it('takes back a line that it once had, and no other', () => {
     const shop = openCafeShop();
     const { orderId, coffee, tajine } = sentOrder(shop);

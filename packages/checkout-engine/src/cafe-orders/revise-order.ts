@@ -38,6 +38,7 @@ import {
   pricesChanged,
   sameForKitchen,
   samePrices,
+  sameSerials,
 } from './revision-lines.ts';
 import { tellKitchen } from './tell-kitchen.ts';
 
@@ -98,9 +99,8 @@ function reviseOpenOrder(
     previous,
   });
   const sameHeading = heading.mode === order.mode && heading.label === order.label;
-  if (sameHeading && sameForKitchen(previous, content.lines) && samePrices(current, content)) {
-    throw new CafeOrderNoChangeError(orderId);
-  }
+  const sameLines = sameForKitchen(previous, content.lines) && sameSerials(previous, content.lines);
+  if (sameHeading && sameLines && samePrices(current, content)) throw new CafeOrderNoChangeError(orderId);
 
   const written: NewRevision = {
     ...stamp,

@@ -185,6 +185,13 @@ export function samePrices(a: RevisionContent, b: RevisionContent): boolean {
   return pricesOf(a) === pricesOf(b);
 }
 
+/** The kitchen does not care for them, but the payment takes them from the order: a wrong one must be correctable. */
+export function sameSerials(a: readonly RevisionLine[], b: readonly RevisionLine[]): boolean {
+  const before = linesById(a);
+  const serialsOf = (line: RevisionLine | undefined): string => JSON.stringify(line?.input.serials ?? []);
+  return b.every((line) => serialsOf(line) === serialsOf(before.get(line.input.cafeLineId)));
+}
+
 /** Whether something that the guest left as it was costs something else now. */
 export function pricesChanged(previous: readonly RevisionLine[], next: readonly RevisionLine[]): boolean {
   const before = linesById(previous);

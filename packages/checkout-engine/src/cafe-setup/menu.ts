@@ -103,6 +103,6 @@ function comboWarnings(
   };
 }
 
-function isSellable(component: Component | undefined): boolean {
+export function isSellable(component: Component | undefined): boolean {
   return Boolean(component?.active && component.listed && component.byPiece && component.taxInclusive);
 }

@@ -126,9 +126,9 @@ function editorOf(ctx: EngineContext, p: StationRequest, action: string): Editor
 const SET_SCREEN_STATIONS = `UPDATE kds_screen SET stations_json = ?, stations_rev = COALESCE(stations_rev, 0) + 1
   WHERE screen_id = ?`;
 
-/** Gives the ids of the screens that showed the station. */
-function takeOffScreens(db: Db, tenantId: string, stationId: string): string[] {
-  const screens = screensShowing(db, tenantId, stationId);
+/** Gives the ids of the screens that lose the station. One that shows no other keeps it. */
+export function takeOffScreens(db: Db, tenantId: string, stationId: string): string[] {
+  const screens = screensShowing(db, tenantId, stationId).filter(({ stations }) => stations.length > 1);
   for (const { screenId, stations } of screens) {
     db.run(SET_SCREEN_STATIONS, JSON.stringify(stations.filter((shown) => shown !== stationId)), screenId);
   }
@@ -140,16 +140,38 @@ const WRITE_STATION = `INSERT INTO cafe_station
    created_at, created_by_staff_id, updated_at, updated_by_staff_id)
   VALUES (@tenantId, @stationId, @labelFr, @labelAr, @fallback, @archivedAt, @archivedBy, @now, @staffId, @now, @staffId)
   ON CONFLICT (tenant_id, station_id) DO UPDATE SET label_fr = @labelFr, label_ar = @labelAr, fallback = @fallback,
-    archived_at = @archivedAt, archived_by_staff_id = @archivedBy, updated_at = @now, updated_by_staff_id = @staffId`;
+    archived_at = iif(@archivedAt IS NULL, NULL, coalesce(archived_at, @archivedAt)),
+    archived_by_staff_id = iif(@archivedAt IS NULL, NULL, coalesce(archived_by_staff_id, @archivedBy)),
+    updated_at = @now, updated_by_staff_id = @staffId`;
 
-/** Stores a changed station, audits the change and tells the back office, whose reports name the stations. */
 function recordStation(
   ctx: EngineContext,
-  { tenantId, deviceId, staffId, now }: Editor,
+  editor: Editor,
   station: CafeStation,
   action: string,
   detail: object,
 ): CafeStation {
+  const { tenantId, deviceId, staffId } = editor;
+  const { stationId } = station;
+  storeStationInTx(ctx, editor, station);
+  ctx.audit({
+    tenantId,
+    deviceId,
+    staffId,
+    action,
+    subjectType: 'cafe_station',
+    subjectId: stationId,
+    detail: { stationId, ...detail },
+  });
+  return station;
+}
+
+/** Stores a changed station and tells the back office, whose reports name the stations. */
+export function storeStationInTx(
+  ctx: EngineContext,
+  { tenantId, deviceId, staffId, now }: Editor,
+  station: CafeStation,
+): void {
   const { stationId, labelFr, labelAr, fallback, archived } = station;
   ctx.db.run(WRITE_STATION, {
     tenantId,
@@ -162,15 +184,6 @@ function recordStation(
     now,
     staffId,
   });
-  ctx.audit({
-    tenantId,
-    deviceId,
-    staffId,
-    action,
-    subjectType: 'cafe_station',
-    subjectId: stationId,
-    detail: { stationId, ...detail },
-  });
   ctx.enqueue({
     tenantId,
     deviceId,
@@ -179,7 +192,6 @@ function recordStation(
     payload: { station: { stationId, labelFr, labelAr, archived, observedAt: now } },
     occurredAt: now,
   });
-  return station;
 }
 
 /** The same at every till of the tenant, and in the shape of a UUID, as the cloud wants it. */

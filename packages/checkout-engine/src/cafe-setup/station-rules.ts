@@ -2,7 +2,7 @@ import { MAX_ACTIVE_STATIONS } from '@kavru/domain/kitchen-stations';
 import { type CafeStation, engineStationLabel, stationLabelKey } from '../cafe-menu/stations.ts';
 import type { StationUse } from './station-uses.ts';
 
-const STATION_LABEL_MAX = 24;
+export const STATION_LABEL_MAX = 24;
 /** The created stations are "poste_c" to "poste_z"; the kitchen and the bar count as a and b. */
 const LETTERS = 'cdefghijklmnopqrstuvwxyz';
 

@@ -1,8 +1,10 @@
+import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { refusalOf } from '@kavru/tests/support/refusals';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, it } from 'vitest';
-import { RestaurantPackOnError } from './switch-pack.ts';
+import { stationUses } from './station-uses.ts';
+import { cafeBusyCounts, RestaurantPackOnError } from './switch-pack.ts';
 
 const paperOwed = { route: 'screen', fallback_at: 'x', delivery: 'shown', delivered_via: 'kds' };
 
@@ -30,4 +32,14 @@ it('keeps the café on under a restaurant', () => {
   const { engine, db, owner, tenantId } = openTestShop();
   insertRow(db, 'restaurant_setting', { tenant_id: tenantId, enabled: 1 });
   expect(() => engine.setCafeSetting({ ...owner, enabled: false })).toThrow(RestaurantPackOnError);
+});
+
+it('finds the work in flight without reading the orders and tickets of the past', () => {
+  const { engine, tenantId } = openTestShop();
+  const plans = queryPlansOf(engine, (db) => [
+    cafeBusyCounts(db, tenantId),
+    stationUses(db, tenantId, 'bar'),
+  ]);
+  const ofHistory = plans.filter((step) => /\b(o|t|cafe_order)\b/.test(step));
+  expect(ofHistory.filter((step) => /^SCAN|\(tenant_id=\?\)/.test(step))).toEqual([]);
 });

@@ -1,5 +1,5 @@
 import { type CafeSetting, getCafeSetting } from '../cafe/pack-switch.ts';
-import { kitchenUndeliveredSql } from '../cafe/undelivered-tickets.ts';
+import { paperOwedSql, ticketWaitingSql } from '../cafe/undelivered-tickets.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -69,12 +69,15 @@ function assertCafeIdle(db: Db, tenantId: string): void {
   if (busy.openOrders > 0 || busy.undeliveredTickets > 0) throw new CafeBusyError(busy);
 }
 
+const ownTickets = (condition: string): string =>
+  `(SELECT COUNT(*) FROM kitchen_ticket t CROSS JOIN cafe_order o ON o.order_id = t.order_id
+    WHERE t.tenant_id = @tenantId AND ${condition} AND o.replica_of IS NULL)`;
+
 const BUSY_COUNTS = `SELECT
   (SELECT COUNT(*) FROM cafe_order
     WHERE tenant_id = @tenantId AND status = 'open' AND replica_of IS NULL) AS openOrders,
-  (SELECT COUNT(*) FROM kitchen_ticket t CROSS JOIN cafe_order o ON o.order_id = t.order_id
-    WHERE t.tenant_id = @tenantId AND ${kitchenUndeliveredSql('t')} AND o.replica_of IS NULL) AS undeliveredTickets`;
+  ${ownTickets(ticketWaitingSql('t'))} + ${ownTickets(paperOwedSql('t'))} AS undeliveredTickets`;
 
-function cafeBusyCounts(db: Db, tenantId: string): BusyCounts {
+export function cafeBusyCounts(db: Db, tenantId: string): BusyCounts {
   return db.get<BusyCounts>(BUSY_COUNTS, { tenantId })!;
 }

@@ -19,7 +19,7 @@ import {
   saveCafeLink,
   type ThisTill,
 } from './hub-link-record.ts';
-import { cafeHubEpoch, cafeTills, ownMenuKeyFingerprint } from './hub-state.ts';
+import { cafeHubEpoch, cafeTills } from './hub-state.ts';
 import { buildReplicaBatch } from './replica-batches.ts';
 import { applyCafeReplicas } from './replica-merge.ts';
 import { cafeSyncApply, cafeSyncRequest, hasChangesForHub } from './secondary-exchange.ts';
@@ -47,7 +47,6 @@ export const cafeTillMethods = {
   cafeSyncApply: writes(cafeSyncApply),
   cafeHubEpoch: reads(cafeHubEpoch),
   cafeTills: reads(cafeTills),
-  cafeMenuKeyFingerprint: reads(ownMenuKeyFingerprint),
 
   buildCafeReplicaBatch: reads(buildReplicaBatch),
   applyCafeReplicas: asThisTill(applyCafeReplicas),

@@ -50,7 +50,10 @@ type Holder = { tenantId: string; deviceId: string; now: number };
 const isRevision = (value: unknown) => isWholeNumber(value, Number.MIN_SAFE_INTEGER, Number.MAX_SAFE_INTEGER);
 
 /** Lets go of the orders that were asked for, or refuses. A request that comes again gets its first answer. */
-export function answerHandovers(ctx: EngineContext, p: ReceivedRequests): (HandoverAnswer & { orderId: string })[] {
+export function answerHandovers(
+  ctx: EngineContext,
+  p: ReceivedRequests,
+): (HandoverAnswer & { orderId: string })[] {
   const holder = { tenantId: p.tenantId, deviceId: p.deviceId, now: p.now ?? Date.now() };
   const requests = entriesOf(p.requests).flatMap((entry) => validRequest(entry) ?? []);
   if (requests.length === 0) return [];
@@ -68,14 +71,22 @@ function validRequest(entry: JsonRecord): Request | null {
   if (!isId(requestId) || !isId(orderId) || !isId(toDeviceId) || !isRevision(revision)) return null;
   // By the duration, never by the instant: the clocks of two tills need not agree.
   const hasTimeLeft = Number.isFinite(expiresInMs) && Number(expiresInMs) > 0;
-  return { requestId, orderId, toDeviceId, revision, hasTimeLeft, expiresAt: isInstant(expiresAt) ? expiresAt : null };
+  return {
+    requestId,
+    orderId,
+    toDeviceId,
+    revision,
+    hasTimeLeft,
+    expiresAt: isInstant(expiresAt) ? expiresAt : null,
+  };
 }
 
 type Decision = Omit<HandoverAnswer, 'requestId'>;
 
 function earlierAnswer(db: Db, { tenantId, deviceId }: Holder, requestId: string): Decision | null {
   const known = handoverState(db, tenantId, requestId);
-  if (known?.fromDeviceId !== deviceId || (known.status !== 'done' && known.status !== 'refused')) return null;
+  if (known?.fromDeviceId !== deviceId || (known.status !== 'done' && known.status !== 'refused'))
+    return null;
   return { outcome: known.status, reason: known.reason };
 }
 
@@ -140,7 +151,12 @@ const RECENT_ANSWERS = `SELECT request_id AS requestId, status AS outcome, reaso
   WHERE tenant_id = ? AND from_device_id = ? AND status IN ('done', 'refused') AND done_at >= ?
   ORDER BY done_at LIMIT ${HANDOVER_LIST_MAX}`;
 
-export function recentHandoverAnswers(db: Db, tenantId: string, deviceId: string, now: number): HandoverAnswer[] {
+export function recentHandoverAnswers(
+  db: Db,
+  tenantId: string,
+  deviceId: string,
+  now: number,
+): HandoverAnswer[] {
   return db.all<HandoverAnswer>(RECENT_ANSWERS, tenantId, deviceId, instantAt(now - ANSWERS_REPEAT_MS));
 }
 
@@ -161,7 +177,12 @@ export function relayHandovers(ctx: EngineContext, traffic: HandoverTraffic) {
   const { tenantId, deviceId, senderDeviceId, now = Date.now() } = traffic;
   withTransaction(db, () => takeTrafficInTx(db, traffic, now));
   answerHandovers(ctx, { tenantId, deviceId, now, requests: requestsTo(db, tenantId, deviceId, now) });
-  const ended = db.all<Handover>(RECENT_RESULTS, tenantId, senderDeviceId, instantAt(now - RESULTS_REPEAT_MS));
+  const ended = db.all<Handover>(
+    RECENT_RESULTS,
+    tenantId,
+    senderDeviceId,
+    instantAt(now - RESULTS_REPEAT_MS),
+  );
   return {
     toAnswer: requestsTo(db, tenantId, senderDeviceId, now),
     results: ended.map(({ requestId, orderId, status, reason }) => ({ requestId, orderId, status, reason })),
@@ -191,6 +212,13 @@ function requestsTo(db: Db, tenantId: string, holder: string, now: number) {
     .filter(({ fromDeviceId }) => fromDeviceId === holder)
     .slice(0, HANDOVER_LIST_MAX)
     .map(({ requestId, orderId, toDeviceId, revision, expiresAt }) => {
-      return { requestId, orderId, toDeviceId, revision, expiresAt, expiresInMs: Date.parse(expiresAt) - now };
+      return {
+        requestId,
+        orderId,
+        toDeviceId,
+        revision,
+        expiresAt,
+        expiresInMs: Date.parse(expiresAt) - now,
+      };
     });
 }

@@ -99,9 +99,17 @@ function requestHandoverInTx(db: Db, p: RequestHandover): Handover | null {
   if (order.currentRevision !== revision) throw new CafeHandoverRefusedError(orderId, 'revision_changed');
   if (!p.fresh) throw new CafeHandoverRefusedError(orderId, 'stale');
 
-  const waiting = pendingHandoverRequests(db, tenantId, deviceId, now).findLast((own) => own.orderId === orderId);
+  const waiting = pendingHandoverRequests(db, tenantId, deviceId, now).findLast(
+    (own) => own.orderId === orderId,
+  );
   if (waiting) return waiting;
-  const asked = { requestId: newId(), orderId, fromDeviceId: order.replicaOf, toDeviceId: deviceId, revision };
+  const asked = {
+    requestId: newId(),
+    orderId,
+    fromDeviceId: order.replicaOf,
+    toDeviceId: deviceId,
+    revision,
+  };
   insertHandover(db, tenantId, asked, now);
   return handoverState(db, tenantId, asked.requestId);
 }

@@ -1,10 +1,10 @@
-import { createHash } from 'node:crypto';
 import { isRecord, isWholeNumber, recordsIn } from '@kavru/domain/json-values';
 import { isStationIdShape, sortStationIds } from '@kavru/domain/kitchen-stations';
 import type { HubState } from '../cafe/hub-link.ts';
 import { HUB_PREFIX } from '../cafe/order-numbers.ts';
 import { activeTillScreens } from '../cafe/till-role.ts';
 import { activeStationIds } from '../cafe-menu/stations.ts';
+import { ownMenuKeyFingerprint } from '../cafe-setup/travelling-menus/menu-keys.ts';
 import { cutText } from '../input-rules.ts';
 import { effectiveKitchenRoute, isKitchenRoute } from '../kitchen/routing/station-routes.ts';
 import type { Db } from '../store/db.ts';
@@ -36,16 +36,6 @@ export function cafeTills(db: Db, tenantId: string, hub: Hub): CafeTill[] {
   return [{ deviceId: hub.deviceId, prefix: HUB_PREFIX, name: hub.name }, ...paired];
 }
 
-const MENU_PUBLIC_KEY = 'SELECT public_key AS publicKey FROM cafe_menu_key WHERE tenant_id = ?';
-
-/** Of the key that signs this till's menu files; null before its first export. */
-export function ownMenuKeyFingerprint(db: Db, tenantId: string): string | null {
-  const key = db.get<{ publicKey: string }>(MENU_PUBLIC_KEY, tenantId);
-  if (!key) return null;
-  const digest = createHash('sha256').update(key.publicKey, 'base64').digest('hex').toUpperCase();
-  return [0, 4, 8, 12].map((start) => digest.slice(start, start + 4)).join('-');
-}
-
 const APPLIED_CLOUD_MENU = `SELECT applied_version AS version, source FROM cafe_cloud_menu
   WHERE tenant_id = ? AND applied_version > 0`;
 
@@ -63,7 +53,8 @@ export function hubStateOf(db: Db, tenantId: string, hub: Hub, now: number): Hub
 export function sanitizeHubState(value: unknown): HubState {
   const { routes, tills, menuKey, cloudMenu } = isRecord(value) ? value : {};
   const { version, source } = isRecord(cloudMenu) ? cloudMenu : {};
-  const hasCloudMenu = isWholeNumber(version, 1, MENU_VERSION_MAX) && (source === 'till' || source === 'cloud');
+  const hasCloudMenu =
+    isWholeNumber(version, 1, MENU_VERSION_MAX) && (source === 'till' || source === 'cloud');
   return {
     routes: soundRoutes(routes),
     tills: soundTills(tills),
@@ -81,8 +72,10 @@ function soundRoutes(routes: unknown): Record<string, string> {
 }
 
 function soundTills(tills: unknown): CafeTill[] {
-  return recordsIn(Array.isArray(tills) && tills.slice(0, TILLS_MAX)).flatMap(({ deviceId, prefix, name }) => {
-    if (!isId(deviceId) || !isPrefix(prefix)) return [];
-    return { deviceId, prefix, name: typeof name === 'string' ? cutText(name, TILL_NAME_MAX) : null };
-  });
+  return recordsIn(Array.isArray(tills) && tills.slice(0, TILLS_MAX)).flatMap(
+    ({ deviceId, prefix, name }) => {
+      if (!isId(deviceId) || !isPrefix(prefix)) return [];
+      return { deviceId, prefix, name: typeof name === 'string' ? cutText(name, TILL_NAME_MAX) : null };
+    },
+  );
 }

@@ -66,7 +66,9 @@ const MOVED_AT = `SELECT 1 FROM cafe_order_revision WHERE order_id = ? AND opera
 
 /** Not a fire that came along with dishes from another check: those are cooking already. */
 function startsCooking(db: Db, { orderId, currentRevision }: StoredOrder, fire: ReplicaFire): boolean {
-  return db.get(HAS_REVISION, orderId, currentRevision) !== undefined && !db.get(MOVED_AT, orderId, fire.firedAt);
+  return (
+    db.get(HAS_REVISION, orderId, currentRevision) !== undefined && !db.get(MOVED_AT, orderId, fire.firedAt)
+  );
 }
 
 function startCourse(db: Db, { tenantId, orderId }: StoredOrder, fire: ReplicaFire): void {
@@ -79,7 +81,12 @@ const CANCEL_WAITING_PAPER = `UPDATE print_queue SET status = 'cancelled', cance
   WHERE document_kind = 'kitchen_ticket' AND document_id = ? AND +status = 'queued' AND reached_printer = 0`;
 
 /** Tells what changed: the ready mark, something else, or nothing. */
-function takeTicket(db: Db, order: StoredOrder, sent: ReplicaTicket, receipt: Receipt): 'ready' | 'other' | null {
+function takeTicket(
+  db: Db,
+  order: StoredOrder,
+  sent: ReplicaTicket,
+  receipt: Receipt,
+): 'ready' | 'other' | null {
   const local = storedTicket(db, sent.ticketId);
   if (!local) {
     if (!receipt.isOwner) return null;

@@ -126,7 +126,8 @@ function mayIntroduce(db: Db, batch: Batch, sent: ReplicaOrder): boolean {
   const { tenantId, senderDeviceId: sender, senderRegisterId = sent.registerId } = batch;
   if (sent.holder === batch.deviceId) return false;
   if (batch.senderIsHub) return true;
-  if (sent.holder !== sender || sent.deviceId !== sender || sent.registerId !== senderRegisterId) return false;
+  if (sent.holder !== sender || sent.deviceId !== sender || sent.registerId !== senderRegisterId)
+    return false;
   const horizon = instantAt(batch.now - REPLICA_HORIZON_MS);
   const stored = db.get<{ orders: number; open: number }>(RECENT_OF_TILL, tenantId, sender, horizon)!;
   return stored.open < REPLICA_OPEN_MAX_PER_TILL && stored.orders < REPLICA_HORIZON_MAX_PER_TILL;

@@ -138,9 +138,10 @@ export function orderPayload(db: Db, row: StoredOrder, myDeviceId: string): Repl
     },
     revisions: db.all<ReplicaRevision>(SELECT_REVISIONS, row.orderId),
     // A printer's long complaint would make every till refuse the order.
-    tickets: db
-      .all<ReplicaTicket>(SELECT_TICKETS, row.orderId)
-      .map((ticket) => ({ ...ticket, lastError: ticket.lastError && cutText(ticket.lastError, PRINT_ERROR_MAX) })),
+    tickets: db.all<ReplicaTicket>(SELECT_TICKETS, row.orderId).map((ticket) => ({
+      ...ticket,
+      lastError: ticket.lastError && cutText(ticket.lastError, PRINT_ERROR_MAX),
+    })),
     ...(fires.length > 0 && { fires }),
   };
 }

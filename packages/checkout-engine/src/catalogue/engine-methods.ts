@@ -7,7 +7,6 @@ import { applyCloudCatalogue, getCatalogueSyncState } from './cloud/cloud-catalo
 import { acknowledgeCatalogueProposal, listCatalogueProposals } from './cloud/cloud-proposals.ts';
 import { applyOutletOverrides, applyOutletOverridesInTx } from './cloud/outlet-overrides.ts';
 import { assignVariant, listFamilies, saveFamily } from './families.ts';
-import { salesByFamily } from './family-sales.ts';
 import { postProductImport } from './import/import-posting.ts';
 import { previewProductImport } from './import/import-preview.ts';
 import { setProduct } from './product-editor.ts';
@@ -106,5 +105,4 @@ export const catalogueMethods = {
   listFamilies: reads(listFamilies),
   saveFamily: writes(saveFamily),
   assignVariant: writes(assignVariant),
-  salesByFamily: reads(salesByFamily),
 };

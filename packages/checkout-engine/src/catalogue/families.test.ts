@@ -47,7 +47,7 @@ test('two variants are never the same', () => {
   expect(engine.listFamilies(tenantId)[0]?.variants).toEqual([]);
 });
 
-test('sales are added up by family, less what came back in the period', () => {
+test('sales are added up by family, less what came back in the period', async () => {
   const { engine, db, tenantId, save, assign } = openShirtShop();
   const { familyId } = save(['Couleur']);
   assign('red', familyId, { Couleur: 'Rouge' });
@@ -75,7 +75,7 @@ test('sales are added up by family, less what came back in the period', () => {
   insertRow(db, 'return_line', {
     ...{ return_id: 'r', original_line_id: '1', product_id: 'red', quantity: '1', line_total: '5.00' },
   });
-  expect(engine.salesByFamily({ tenantId, from: '2026-01-02', to: '2026-01-03' })).toEqual([
+  expect(await engine.salesByFamily({ tenantId, from: '2026-01-02', to: '2026-01-03' })).toEqual([
     { familyId: null, productId: 'sock', nameFr: 'sock', quantity: '1.500', total: '20.00', variants: 1 },
     { familyId, productId: null, nameFr: 'Chemise', quantity: '2.000', total: '12.50', variants: 2 },
   ]);

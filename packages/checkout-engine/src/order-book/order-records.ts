@@ -165,8 +165,9 @@ export interface RevisionLine {
 
 /** Quantities that a revision moved between checks, or within one, without the kitchen being told. */
 export interface LineTransfer {
-  out: { cafeLineId: string; quantity: string; toOrderId: string; toCafeLineId: string }[];
-  in: { cafeLineId: string; quantity: string; fromOrderId: string; fromCafeLineId: string }[];
+  /** On the check that the lines left. A line that is cut within a check has both. */
+  out?: { cafeLineId: string; quantity: string; toOrderId: string; toCafeLineId: string }[];
+  in?: { cafeLineId: string; quantity: string; fromOrderId: string; fromCafeLineId: string }[];
 }
 
 /** What is stored as a revision's `lines_json`. */
@@ -250,6 +251,15 @@ export function loadRevision(db: Db, orderId: string, revision: number): OrderRe
   const row = db.get<RevisionRow>(SELECT_REVISION, orderId, revision);
   if (!row) throw new Error(`café order ${orderId} has no revision ${revision}`);
   return revisionFromRow(row);
+}
+
+const FIRST_KNOWN_FROM =
+  'SELECT min(revision) AS known FROM cafe_order_revision WHERE order_id = ? AND revision >= ?';
+
+/** That revision, or else the next that this till has: another till's long tab comes with its last ones only. */
+export function nearestRevision(db: Db, orderId: string, revision: number): OrderRevision {
+  const { known } = db.get<{ known: number | null }>(FIRST_KNOWN_FROM, orderId, revision)!;
+  return loadRevision(db, orderId, known ?? revision);
 }
 
 export function currentRevisionOf(db: Db, order: CafeOrder): OrderRevision {

@@ -19,7 +19,8 @@ export interface ReplicaPurge {
 }
 
 const ALL_REPLICAS = "SELECT order_id AS orderId FROM cafe_order WHERE tenant_id = ? AND replica_of > ''";
-const REPLICAS_OF_DEVICE = 'SELECT order_id AS orderId FROM cafe_order WHERE tenant_id = ? AND replica_of = ?';
+const REPLICAS_OF_DEVICE =
+  'SELECT order_id AS orderId FROM cafe_order WHERE tenant_id = ? AND replica_of = ?';
 const STALE_REPLICAS = `${ALL_REPLICAS}
   AND coalesce(replica_received_at, updated_at) < CASE status WHEN 'open' THEN ? ELSE ? END`;
 // Fired courses stay: whoever reads them joins their order.

@@ -2,6 +2,7 @@ import type { EngineContext } from '../context-types.ts';
 import { insertConsent, listConsents } from '../customers/consent.ts';
 import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
 import { AnonymizationReasonRequiredError } from '../customers/errors.ts';
+import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { type CustomerRequest, openCustomer, requireNotAnonymized } from './customer-request.ts';
 import { ANONYMIZED_NOTE, customerPseudonym } from './pseudonym.ts';
@@ -46,6 +47,13 @@ export function anonymizeCustomer(
     const request = { tenantId, deviceId, staffId, customerId, balance, reason, method } as const;
     return { ...applyAnonymization(ctx, request), balance };
   });
+}
+
+const ANONYMIZED_AT = 'SELECT anonymized_at AS at FROM customer WHERE tenant_id = ? AND customer_id = ?';
+
+/** Null for a customer who still has a name, and for an unknown one. */
+export function customerAnonymizedAt(db: Db, tenantId: string, customerId: string): string | null {
+  return db.get<{ at: string | null }>(ANONYMIZED_AT, tenantId, customerId)?.at ?? null;
 }
 
 export interface Anonymization {

@@ -1,5 +1,5 @@
 import { reads, writes } from '../contexts.ts';
-import { anonymizeCustomer } from './anonymisation.ts';
+import { anonymizeCustomer, customerAnonymizedAt } from './anonymisation.ts';
 import { correctCustomer, setContactConsent } from './customer-details.ts';
 import { exportCustomerData } from './data-export.ts';
 import { getPrivacyPolicy, setPrivacyPolicy } from './policy.ts';
@@ -11,6 +11,7 @@ export const privacyMethods = {
   correctCustomer: writes(correctCustomer),
   exportCustomerData: writes(exportCustomerData),
   anonymizeCustomer: writes(anonymizeCustomer),
+  customerAnonymizedAt: reads(customerAnonymizedAt),
 
   getPrivacyPolicy: reads(getPrivacyPolicy),
   setPrivacyPolicy: writes(setPrivacyPolicy),

@@ -49,7 +49,7 @@ export function compCheckLine(ctx: EngineContext, params: CompLine): OrderWrite 
   const reason = reasonText(params.reason, COMP_REASON_MAX, 'an « offert » needs a reason');
   const op = operationOf(db, acting, params, 'comp', { kind: 'comp', cafeLineId, quantity, reason });
   const replay = replayOf(db, op);
-  if (replay) return { ...replay, cafeLineId: replay.revision.transfer?.in[0]?.cafeLineId ?? cafeLineId };
+  if (replay) return { ...replay, cafeLineId: replay.revision.transfer?.in?.[0]?.cafeLineId ?? cafeLineId };
 
   return withTransaction(db, () => {
     const check = openCheck(db, op, orderId);

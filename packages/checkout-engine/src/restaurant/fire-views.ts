@@ -6,7 +6,7 @@ import { goesToScreen, type TicketLine, ticketsOfOrder } from '../kitchen/ticket
 import {
   currentRevisionOf,
   findOrder,
-  loadRevision,
+  nearestRevision,
   type RevisionLine,
 } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
@@ -87,6 +87,15 @@ const CLAIMED_HERE = `EXISTS (SELECT 1 FROM audit_event a
   WHERE a.action = 'restaurant.course_fired' AND a.subject_id = f.order_id
     AND a.occurred_at >= @since AND a.detail ->> 'course' = f.course)`;
 
+// A course that the table has passed fires with the next revision. Where its dishes were waiting already, no ticket of
+// that revision need mention them, so it is called like a claimed one.
+const RELEASED_HERE = `o.replica_of IS NULL AND f.fired_at > coalesce(o.taken_over_at, '')
+  AND EXISTS (SELECT 1 FROM cafe_order_revision r
+    CROSS JOIN cafe_order_revision earlier ON earlier.order_id = r.order_id AND earlier.revision = r.revision - 1
+    CROSS JOIN json_each(earlier.lines_json, '$.lines') line
+    WHERE r.order_id = f.order_id AND r.operation = 'revise' AND r.created_at = f.fired_at
+      AND line.value ->> '$.input.course' = f.course)`;
+
 const CLAIM_AFTER_FIRST_TICKET_MS = 5000;
 
 // Audit trails stay on their till, so a claim made on another is known by its time alone: it comes later than the
@@ -99,9 +108,9 @@ const CLAIMED_ELSEWHERE = `(o.replica_of IS NOT NULL OR o.taken_over_at IS NOT N
     WHERE r.order_id = f.order_id AND r.operation = 'transfer' AND r.created_at = f.fired_at)`;
 
 const CLAIMED_FIRES = `${RECENT_FIRES} AND o.replica_of IS NULL AND o.status IN ('open', 'paid')
-  AND ${CLAIMED_HERE} ${IN_ORDER}`;
+  AND (${CLAIMED_HERE} OR (${RELEASED_HERE})) ${IN_ORDER}`;
 const SCREEN_CANDIDATES = `${RECENT_FIRES} AND o.status = 'open'
-  AND (${CLAIMED_HERE} OR (${CLAIMED_ELSEWHERE})) ${IN_ORDER}`;
+  AND (${CLAIMED_HERE} OR (${RELEASED_HERE}) OR (${CLAIMED_ELSEWHERE})) ${IN_ORDER}`;
 
 function firesBy(db: Db, sql: string, tenantId: string, since: string): CourseFire[] {
   return db
@@ -140,5 +149,5 @@ export function cardShowsFire(
   for (const { cafeLineId } of onCard) missing.delete(cafeLineId);
   if (missing.size === 0) return true;
   const { revision } = db.get<{ revision: number }>(REVISION_AT, orderId, firedAt)!;
-  return !loadRevision(db, orderId, revision).lines.some(({ input }) => missing.has(input.cafeLineId));
+  return !nearestRevision(db, orderId, revision).lines.some(({ input }) => missing.has(input.cafeLineId));
 }

@@ -78,7 +78,7 @@ export function splitLine(
   if (!share.mulExact(whole).eq(discount.mulExact(quantity))) throw refusal('promotion');
   if (!gross(whole).sub(discount).eq(storedAmount(priced.lineGross, scale))) throw refusal('not_divisible');
 
-  const cut = (cafeLineId: string, part: Fixed, off: Fixed): RevisionLine => ({
+  const cut = (cafeLineId: string, part: Fixed, off: Fixed, serials?: string[]): RevisionLine => ({
     ...line,
     // Cartons and units counted the whole line, and would contradict the quantity of a piece.
     input: {
@@ -86,6 +86,7 @@ export function splitLine(
       cafeLineId,
       quantity: qtyText(part),
       ...(input.cartonBreakdown && { cartonBreakdown: null }),
+      ...(serials && { serials }),
     },
     priced: {
       ...priced,
@@ -93,7 +94,12 @@ export function splitLine(
       lineGross: gross(part).sub(off).toString(),
     },
   });
-  return { piece: cut(newId(), quantity, share), rest: cut(input.cafeLineId, left, discount.sub(share)) };
+  // Each unit takes its serial number along: the rest keeps the first ones.
+  const kept = Number(qtyText(left));
+  return {
+    piece: cut(newId(), quantity, share, input.serials?.slice(kept)),
+    rest: cut(input.cafeLineId, left, discount.sub(share), input.serials?.slice(0, kept)),
+  };
 }
 
 /** One line, or a piece of it, on its way: as the audit trail tells it. */
@@ -115,7 +121,7 @@ export function transferRecord(
   moves: readonly MovedLine[],
   fromOrderId: string,
   toOrderId: string,
-): LineTransfer {
+): Required<LineTransfer> {
   return {
     out: moves.map(({ cafeLineId, quantity, toCafeLineId }) => ({
       cafeLineId,

@@ -240,3 +240,21 @@ test.each([
   expect(sum([...paid, ...offered])).toBe(atFirst.worth);
   expect(open()).toEqual([]);
 });
+
+test('serial numbers go with their units, so both checks can be paid', () => {
+  const shop = openRestaurant();
+  const { db, seat, splitOff, current, pay } = shop;
+  const serials = ['C-1', 'C-2', 'C-3'];
+  db.run("UPDATE product SET serial_tracking = 'serial' WHERE product_id = 'cake'");
+  shop.engine.receiveStock({
+    ...shop.owner,
+    scope: shop.device,
+    productId: 'cake',
+    quantity: '3',
+    serials,
+  });
+  const from = seat([of('cake', '3', { serials })]);
+  const to = splitOff(from, 'cake', '1');
+  expect([pay(from).total, pay(to).total]).toEqual(['60.00', '30.00']);
+  expect([from, to].map((id) => current(id).lines[0]!.input.serials)).toEqual([['C-1', 'C-2'], ['C-3']]);
+});

@@ -198,10 +198,10 @@ function sideOf(db: Db, check: Check): MoveSide {
 function contentsOf(op: Operation, plan: MovePlan, toOrderId: string, target: MoveSide) {
   const record = transferRecord(plan.moves, op.orderId, toOrderId);
   return {
-    sent: { lines: plan.rest, transfer: { out: record.out, in: [] } },
+    sent: { lines: plan.rest, transfer: { out: record.out } },
     received: {
       lines: [...target.lines, ...plan.moved],
-      transfer: { out: [], in: record.in },
+      transfer: { in: record.in },
       operation: 'transfer' as const,
       requestId: toRequestId(op),
     },

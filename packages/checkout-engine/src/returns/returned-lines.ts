@@ -134,7 +134,7 @@ function soldLine(db: Db, saleId: string, lineId: string, scale: number): SoldLi
   };
 }
 
-function returnedBefore(db: Db, lineId: string, scale: number): Returned {
+export function returnedBefore(db: Db, lineId: string, scale: number): Returned {
   const { parts, held } = returnsOfLine(db, lineId);
   return {
     quantity: quantityOf(parts),

@@ -4,7 +4,7 @@ import { storedAmount } from '@kavru/domain/money';
 import { boundedAmount } from '../amounts.ts';
 import type { EngineContext } from '../context-types.ts';
 import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
-import { linkDrawerMovement } from '../money-accounts/money-accounts.ts';
+import { linkDrawerMovement } from '../money-accounts/account-movements.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';

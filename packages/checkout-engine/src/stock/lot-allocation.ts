@@ -106,7 +106,7 @@ function firstExpiryFirst(db: Db, line: SoldStock): Split {
 }
 
 /** A lot may still be sold on the day it expires. */
-function expiredOn(lot: { expiryDate: string | null }, date: string): boolean {
+export function expiredOn(lot: { expiryDate: string | null }, date: string): boolean {
   return lot.expiryDate !== null && lot.expiryDate < date;
 }
 

@@ -7,8 +7,11 @@ export const TELLS_OF_CUSTOMER = "event_type IN ('customer.upserted', 'customer.
 /** When a promotion ends, or far in the future. A query with this very text finds those that run by the index below. */
 export const PROMOTION_END = "coalesce(ends_at, '9999')";
 
-/** The movements from which the age of stock is counted. The same holds for this condition and the next. */
+/** The movements from which the age of stock is counted. The same holds for this condition and those below. */
 export const BRINGS_STOCK_IN = "reason IN ('receipt', 'opening', 'transfer_in')";
+
+export const TICKET_UNDELIVERED = `(delivery IN ('pending', 'failed') OR (route = 'screen' AND fallback_at IS NOT NULL
+  AND delivery = 'shown' AND delivered_via = 'kds' AND acknowledged_at IS NULL AND print_count = 0))`;
 
 export const NAMES_A_CUSTOMER = 'coalesce(customer_id, loyalty_customer_id) IS NOT NULL';
 
@@ -30,11 +33,14 @@ const SPEED_INDEXES = [
   // The last credit note may lie behind months of receipts.
   'idx_print_queue_kind ON print_queue (document_kind, status, next_attempt_at)',
   'idx_print_queue_kind_at ON print_queue (document_kind, destination, status, next_attempt_at)',
+  // The newest invoices, quotes and delivery notes in one list.
+  'idx_sales_document_recent ON sales_document (tenant_id, issued_at)',
   // The lists of café orders.
   'idx_cafe_order_changed ON cafe_order (tenant_id, status, updated_at, created_at)',
   // What the kitchen's alert, the ready board and the notices to customers ask every few seconds.
   `idx_kitchen_ticket_paper_owed ON kitchen_ticket (tenant_id, delivery, delivered_via)
     WHERE fallback_at IS NOT NULL AND acknowledged_at IS NULL AND print_count = 0`,
+  `idx_kitchen_ticket_undelivered ON kitchen_ticket (tenant_id, created_at) WHERE ${TICKET_UNDELIVERED}`,
   'idx_kitchen_ticket_ready ON kitchen_ticket (tenant_id, ready_at) WHERE ready_at IS NOT NULL',
   'idx_cafe_order_recent ON cafe_order (tenant_id, created_at)',
   'idx_cafe_order_handed_over ON cafe_order (tenant_id, handed_over_at) WHERE handed_over_at IS NOT NULL',
@@ -55,9 +61,21 @@ const SPEED_INDEXES = [
   "idx_stock_movement_opening ON stock_movement (tenant_id, product_id, occurred_at) WHERE reason = 'opening'",
   "idx_audit_ingredient_created ON audit_event (subject_id) WHERE action = 'cafe.ingredient_created'",
   // What reports pick out of years of sales.
+  "idx_audit_line_voided ON audit_event (subject_id) WHERE action = 'restaurant.line_voided'",
   `idx_stock_movement_inbound ON stock_movement (tenant_id, outlet_id, product_id, occurred_at) WHERE ${BRINGS_STOCK_IN}`,
   `idx_sale_named_day ON sale (tenant_id, business_date) WHERE ${NAMES_A_CUSTOMER}`,
   "idx_ledger_mobile_money ON customer_ledger_entry (tenant_id, occurred_at) WHERE payment_method = 'mobile_money'",
+  // The parts of one purchasing document, and the documents of one supplier.
+  'idx_supplier_receipt_order ON supplier_receipt (po_id) WHERE po_id IS NOT NULL',
+  'idx_supplier_receipt_supplier ON supplier_receipt (tenant_id, supplier_id, received_at)',
+  'idx_supplier_receipt_line ON supplier_receipt_line (receipt_id)',
+  'idx_supplier_payment_supplier ON supplier_payment (tenant_id, supplier_id)',
+  'idx_supplier_allocation_invoice ON supplier_payment_allocation (invoice_id)',
+  'idx_supplier_return_receipt ON supplier_return (receipt_id) WHERE receipt_id IS NOT NULL',
+  'idx_supplier_return_line ON supplier_return_line (return_id)',
+  // The latest transfers and requests.
+  'idx_stock_transfer_latest ON stock_transfer (tenant_id, coalesce(sent_at, created_at))',
+  'idx_stock_transfer_request_latest ON stock_transfer_request (tenant_id, requested_at)',
 ];
 
 export function ensureSpeedIndexes(db: Connection): void {

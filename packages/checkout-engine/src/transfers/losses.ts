@@ -1,6 +1,4 @@
-import { Fixed } from '@kavru/decimal/fixed';
-import { MAD_SCALE, storedPrice } from '@kavru/domain/money';
-import { COST_SCALE, QUANTITY_SCALE, sumOf } from '../amounts.ts';
+import { moneySum, quantityOf, valueIfCosted } from '../purchasing/amounts.ts';
 import type { Db } from '../store/db.ts';
 
 /** Goods that arrived damaged. They never entered the stock: the shop that received them bears the loss. */
@@ -34,16 +32,10 @@ export function transferLossesOn(
 ): { total: string; lines: TransferLoss[] } {
   const losses = db
     .all<Omit<TransferLoss, 'value'>>(DAMAGED, businessDate, tenantId)
-    .filter(({ quantity }) => !Fixed.fromString(quantity, QUANTITY_SCALE).isZero())
-    .map((loss) => ({ ...loss, value: lossValue(loss.quantity, loss.unitCost) }));
-  const values = losses.flatMap((loss) => loss.value ?? []);
+    .filter(({ quantity }) => !quantityOf(quantity).isZero())
+    .map((loss) => ({ ...loss, value: valueIfCosted(quantityOf(loss.quantity), loss.unitCost) }));
   return {
-    total: sumOf(values, MAD_SCALE).toString(),
+    total: moneySum(losses.map((loss) => loss.value)).toString(),
     lines: losses.map((loss) => ({ ...loss, value: loss.value?.toString() ?? null })),
   };
-}
-
-function lossValue(quantity: string, unitCost: string | null): Fixed | null {
-  if (unitCost === null) return null;
-  return Fixed.fromString(quantity, QUANTITY_SCALE).mul(storedPrice(unitCost, COST_SCALE), MAD_SCALE);
 }

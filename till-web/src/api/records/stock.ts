@@ -12,3 +12,9 @@ export type SerialUnit = Item<Answer<'GET /api/products/:productId/serials'>['se
 export type SerialVerdict = Answer<'POST /api/serials/check'>;
 /** An IMEI whose check digit is wrong, accepted with a reason. */
 export type ImeiOverride = NonNullable<StockReceipt['imeiOverride']>;
+export type SerialLookupResult = Item<Answer<'GET /api/serials/lookup'>['results']>;
+
+export type Lot = Item<Answer<'GET /api/products/:productId/lots'>['lots']>;
+export type LotTrace = Item<Answer<'GET /api/lots/recall'>['results']>;
+export type ReorderGroup = Item<Answer<'GET /api/stock/reorder'>['groups']>;
+export type ShelfLabel = Item<Answer<'POST /api/labels/preview'>['labels']>;

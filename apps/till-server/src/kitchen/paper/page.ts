@@ -19,6 +19,8 @@ const CELL_DOTS = 12;
 const UNDER_ITEM = '    ';
 const UNDER_DETAIL = '      ';
 
+export const OPTIONS_ONLY = '[Options seulement]';
+
 export interface ItemStyle {
   prefix?: string;
   quantity?: string;
@@ -105,13 +107,15 @@ export class KitchenPage {
 
   /** A line as a cook reads it. */
   item(line: TicketLine, { prefix = '', quantity = line.quantity, emphasis }: ItemStyle): void {
-    const tags = [line.optionsOnly && '[Options seulement]', comboTag(line.combo)];
+    const tags = [line.optionsOnly && OPTIONS_ONLY, comboTag(line.combo)];
     if (emphasis) this.printer.bold(true).size(1, 2);
-    this.tagged(
-      `${prefix}${frQty(quantity)} x ${line.nameFr.toLocaleUpperCase('fr')}`,
-      tags.filter(Boolean).join(' '),
-    );
+    this.tagged(prefix + dishText(line, quantity), tags.filter(Boolean).join(' '));
     if (emphasis) this.printer.size(1, 1).bold(false);
+    this.wishes(line);
+  }
+
+  /** The options and the note of a line. */
+  wishes(line: TicketLine): void {
     for (const row of optionRows(line)) this.detail(`- ${row}`);
     if (line.kitchenNote) this.indented(line.kitchenNote, `${UNDER_ITEM}! `, UNDER_DETAIL);
   }
@@ -162,6 +166,11 @@ export function checkHeader({
 /** "À EMPORTER — Yassine" */
 export function modeAndLabel({ modeLabel, label }: { modeLabel: string; label: string | null }): string {
   return label ? `${modeLabel} — ${label}` : modeLabel;
+}
+
+/** "2 x TAJINE" */
+export function dishText(line: TicketLine, quantity = line.quantity): string {
+  return `${frQty(quantity)} x ${line.nameFr.toLocaleUpperCase('fr')}`;
 }
 
 export function comboTag(combo: { nameFr: string } | null): string {

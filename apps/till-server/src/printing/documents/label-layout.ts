@@ -29,10 +29,15 @@ const MAX_COPIES = 50;
 const PRICE_UNIT: Readonly<Record<ProductUnit, string>> = { piece: '', kg: ' /kg', litre: ' /L' };
 const BAR_HEIGHT = { shelf: 60, barcode: 80 } as const;
 
+/** How often each label is printed when so many are asked for. */
+export function labelCopies(asked: number): number {
+  return Math.min(MAX_COPIES, Math.max(1, Math.ceil(asked)));
+}
+
 /** The printer's bytes of the labels, each cut off on its own. */
 export function labelsToEscPos(labels: readonly ProductLabel[], options: LabelPrintOptions): Uint8Array {
   const printer = new EscPos().init();
-  const copies = Math.min(MAX_COPIES, Math.max(1, options.copies ?? 1));
+  const copies = labelCopies(options.copies ?? 1);
   for (const label of labels) {
     for (let copy = 0; copy < copies; copy++) printLabel(printer, label, options);
   }

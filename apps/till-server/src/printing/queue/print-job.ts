@@ -54,7 +54,6 @@ export const NO_RECEIPT_PRINTER = 'no receipt printer configured';
 export const STATION_NOT_CONFIGURED = 'kitchen_station_not_configured';
 export const INTERRUPTED = 'interrupted while printing — check the printer, then retry if nothing came out';
 export const EXPIRED = 'expired — not printed within an hour';
-export const KITCHEN_STALE = 'kitchen_stale';
 export const OUTCOME_NOT_RECORDED =
   'interrupted while recording the print outcome — check the printer, then retry if nothing came out';
 

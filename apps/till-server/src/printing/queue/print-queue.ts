@@ -1,3 +1,4 @@
+import { KITCHEN_STALE } from '@kavru/checkout-engine/kitchen/tickets/attention';
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import { messageOf } from '@kavru/domain/error-text';
@@ -11,7 +12,6 @@ import {
   INTERRUPTED,
   isKitchenKind,
   isPrintJobKind,
-  KITCHEN_STALE,
   KitchenJobRetryError,
   NO_RECEIPT_PRINTER,
   OUTCOME_NOT_RECORDED,

@@ -1,8 +1,10 @@
+import { withTransaction } from '@kavru/checkout-engine/store/transaction';
+import { newId } from '@kavru/domain/ids-and-hashes';
 import { HttpError } from '../../http/http-error.ts';
 import type { Till } from '../../http/route-context.ts';
 import type { CopyKind } from '../documents/receipt-record.ts';
 import { loadPrinterSettings, type PrinterSettings } from '../settings/printer-settings.ts';
-import type { PrintJobStatus } from './print-job.ts';
+import type { PrintJob, PrintJobStatus } from './print-job.ts';
 import type { PrintRequest } from './print-queue.ts';
 import { PrinterError, sendToPrinter } from './printer-transport.ts';
 
@@ -27,7 +29,36 @@ export async function queuePrint(
 ): Promise<PrintAnswer> {
   requireHost(loadPrinterSettings(config.dbPath));
   const queued = printQueue.enqueue(request);
-  const job = (await printQueue.attempt(queued.jobId)) ?? queued;
+  return answerFor((await printQueue.attempt(queued.jobId)) ?? queued);
+}
+
+/**
+ * The same for a document too long for one job. All parts are stored or none; the first is sent at once and the others
+ * by the queue. The answer is about the first part that is not on paper yet.
+ */
+export async function queuePrintInParts(
+  { engine, config, printQueue }: Pick<Till, 'engine' | 'config' | 'printQueue'>,
+  { jobId = newId(), ...request }: Omit<PrintRequest, 'render'>,
+  parts: readonly Uint8Array[],
+): Promise<PrintAnswer> {
+  requireHost(loadPrinterSettings(config.dbPath));
+  if (!printQueue.get(jobId)) {
+    withTransaction(engine.db, () => {
+      for (const [index, bytes] of parts.entries()) {
+        printQueue.enqueueInTx({
+          ...request,
+          jobId: index === 0 ? jobId : newId(),
+          render: () => ({ bytes }),
+        });
+      }
+    });
+  }
+  const first = (await printQueue.attempt(jobId))!;
+  const jobs = first.documentKind === request.kind ? printQueue.jobsOf(request.kind, first.documentId) : [];
+  return answerFor(jobs.find((job) => job.status !== 'printed') ?? first);
+}
+
+function answerFor(job: PrintJob): PrintAnswer {
   const printed = job.status === 'printed';
   return {
     jobId: job.jobId,

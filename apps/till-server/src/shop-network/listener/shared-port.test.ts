@@ -1,4 +1,6 @@
 import { connect, type Socket } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { connect as connectTls } from 'node:tls';
 import { lanCertificatePem, newLanIdentity } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { cash } from '@kavru/tests/support/selling-shop';
@@ -53,6 +55,9 @@ test('whoever stops half-way is cut off, and leaves nothing in the error log', a
   const { port } = network;
   const hungUp = knock(port, HALF_A_BODY);
   const stalled = [HELLO, HALF_A_BODY, Buffer.from([22, 3, 1])].map((bytes) => knock(port, bytes).ended);
+  const overTls = connectTls({ host: '127.0.0.1', port, rejectUnauthorized: false });
+  overTls.write(HELLO);
+  stalled.push(text(overTls));
   expect(await sell(network)).toBe(200);
   hungUp.socket.resetAndDestroy();
 
@@ -63,7 +68,7 @@ test('whoever stops half-way is cut off, and leaves nothing in the error log', a
   );
   expect(await knock(port, `${HELLO}\r\n`.repeat(1000)).ended).toBe('');
   const timedOut = expect.stringMatching(/^HTTP\/1.1 408/);
-  expect(await Promise.all(stalled)).toEqual([timedOut, timedOut, '']);
+  expect(await Promise.all(stalled)).toEqual([timedOut, timedOut, '', timedOut]);
   expect(network.till.errors).toEqual([]);
 });
 

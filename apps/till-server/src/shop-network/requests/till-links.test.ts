@@ -65,6 +65,9 @@ test('a till pairs over pinned TLS, and its token is worth nothing without its c
   expect((await overTls('till/sync', ROUND, { token, ...impostor })).status).toBe(401);
   expect((await overPlain('till/sync', ROUND, token)).status).toBe(401);
   expect((await overTls('feed', undefined, { token, method: 'GET' })).status).toBe(404);
+  expect((await manage('GET /api/kds/screens')).body.screens).toMatchObject([
+    { online: true, lastIp: '127.0.0.1' },
+  ]);
   expect((await overTls('unpair', {}, { token })).json).toEqual({ ok: true });
   expect((await overTls('till/sync', ROUND, { token })).status).toBe(401);
   expect(till.errors).toEqual([]);

@@ -4,7 +4,7 @@ import type { EngineContext } from '../../context-types.ts';
 import { deviceAtEpoch } from '../../devices/identity.ts';
 import { nextChangeSeq } from '../../order-book/change-sequence.ts';
 import type { Db } from '../../store/db.ts';
-import { withTransaction } from '../../store/transaction.ts';
+import { type SynchronousChange, withTransaction } from '../../store/transaction.ts';
 import { enqueueReadyNotificationInTx } from '../counter/notices.ts';
 import { KitchenTicketStateError } from '../errors.ts';
 import { requireKdsEnabled } from '../routing/screen-settings.ts';
@@ -62,11 +62,11 @@ interface Acting extends ActiveScreen {
 function screenWrite<Result>(
   { db }: EngineContext,
   request: ScreenWrite,
-  act: (acting: Acting) => Result,
+  act: (acting: Acting) => ReturnType<SynchronousChange<Result>>,
 ): Result {
   const ref = screenRefOf(request.screen);
   deviceAtEpoch(db, request.deviceId, ref.tenantId, request.deviceEpoch);
-  return withTransaction(db, () => {
+  return withTransaction<Result>(db, () => {
     requireKdsEnabled(db, ref.tenantId);
     return act({ ...kitchenScreenRow(db, ref), db, ip: request.ip ?? null, now: instantAt(request.now) });
   });
@@ -170,8 +170,10 @@ function actionCard(
   { orderId, station }: CardAction,
 ): CardEntry & { latest: KitchenTicketRow } {
   const entry =
-    typeof orderId === 'string' && stations.includes(station) && cardEntryOf(db, tenantId, orderId, station);
-  if (!entry || !entry.latest) throw new KdsTicketNotFoundError();
+    typeof orderId === 'string' && stations.includes(station)
+      ? cardEntryOf(db, tenantId, orderId, station)
+      : null;
+  if (!entry?.latest) throw new KdsTicketNotFoundError();
   return { ...entry, latest: entry.latest };
 }
 

@@ -116,6 +116,7 @@ test('« Reçu » withdraws the paper that stood in for the screen, unless a pri
     insertRow(db, 'print_queue', {
       job_id: `job${reached_printer}`,
       document_kind: 'kitchen_ticket',
+      copy: reached_printer ? 'original' : 'duplicate',
       document_id: ticketId,
       status: 'failed',
       reached_printer,
@@ -156,3 +157,45 @@ test('a long absence is made up in pages that lose no card, and no query reads t
   expect(new Set([...first.cards, ...second.cards].map(({ key }) => key)).size).toBe(260);
   expect(feed({ now: Date.now() + 18 * HOUR }).cards).toEqual([]);
 }, 30_000);
+
+test('a cancellation stays on the screen until it is read, and ten minutes more', () => {
+  const { engine, seat, on, cook, feed, poll, press } = openKitchen();
+  const cancel = (orderId: string) =>
+    engine.cancelCafeOrder({ ...on(orderId), baseRevision: 1, reason: 'Parti' });
+  const known = seat([of('coffee', '1')]);
+  poll();
+  cancel(known);
+  // No screen had this one: there is nothing to take back.
+  cancel(seat([of('coffee', '1')]));
+  const cards = poll();
+  expect(cards.map(({ state }) => state)).toEqual(['cancelled', 'gone']);
+  const card = cards[0]!;
+  expect(card.latest?.content).toMatchObject({ diff: [{ sign: '-' }], lines: [] });
+  expect(() => engine.kdsMarkReady(press(card))).toThrow('cancelled');
+
+  const now = Date.now() + HOUR;
+  expect(feed({ now }).cards).toEqual([card]);
+  engine.kdsAcknowledge({ ...cook, ticketId: card.guard!.ticketId, now });
+  expect([600_000, 600_001].map((later) => feed({ now: now + later }).cards.length)).toEqual([1, 0]);
+});
+
+test('a ticket for screen and printer stays the printer’s to deliver, and only a cook’s press counts as activity', () => {
+  const { engine, db, tenantId, seat, routeKitchen, cook, poll } = openKitchen();
+  routeKitchen('both');
+  seat([of('coffee', '1')]);
+  const { ticketId } = poll()[0]!.guard!;
+  const active = () => engine.kdsStationActivity({ tenantId, afterRowid: 0 }).stations;
+  engine.kdsMarkSeen({ ...cook, ticketIds: [ticketId] });
+  expect([active(), engine.listScreenFallbackCandidates(tenantId)]).toEqual([[], []]);
+  engine.kdsAcknowledge({ ...cook, ticketId });
+  expect(active()).toEqual(['cuisine']);
+  expect(engine.getKitchenTicket(tenantId, ticketId)).toMatchObject({
+    delivery: 'pending',
+    ackSource: 'kds',
+  });
+
+  const purged = [89, 91].map((days) =>
+    engine.purgeKdsEvents({ tenantId, now: Date.now() + days * 24 * HOUR }),
+  );
+  expect([purged, db.all('SELECT 1 FROM kds_event')]).toEqual([[0, 2], []]);
+});

@@ -166,3 +166,33 @@ test('presence and conflicts are written sparingly, and thirty silent days revok
     expect(engine.autoRevokeIdleKdsScreens(hub)).toHaveLength(day === 31 ? 1 : 0);
   }
 });
+
+test('a cancelled code pairs nothing, and a refused device is out for good', () => {
+  const { engine, tenantId, hub, manager, issue, confirm, audited } = openHub();
+  const code = issue();
+  expect([1, 2].map(() => engine.cancelKdsPairingCode(manager).cancelled)).toEqual([true, false]);
+  expect(() => engine.pairKdsScreen({ ...hub, code })).toThrow('invalid');
+
+  const { screenId, token } = engine.pairKdsScreen({ ...hub, ip: 'a', code: issue() });
+  engine.refuseKdsScreen({ ...manager, screenId });
+  expect(audited('kds.screen_refused')).toEqual([{ reason: 'refused', ip: 'a' }]);
+  expect([
+    engine.authenticateKdsScreen({ tenantId, token }),
+    engine.listKdsScreens(tenantId).screens,
+  ]).toEqual([null, []]);
+  expect(() => confirm(screenId)).toThrow('not pending');
+});
+
+test('a tablet that moves gets a new key, which also confirms its upgrade', () => {
+  const { engine, tenantId, hub, manager, legacy } = openHub();
+  const screen = { ...hub, screenId: legacy().screenId, transport: 'sealed', channelKey: filled(1) } as const;
+  expect(() => engine.rekeyKdsScreen(screen)).toThrow('not found');
+  engine.setKdsRequireSecure({ ...manager, requireSecure: true });
+  expect(() => engine.secureKdsScreen(screen)).toThrow('require_secure');
+  engine.setKdsRequireSecure({ ...manager, requireSecure: false });
+  engine.secureKdsScreen(screen);
+
+  expect(engine.rekeyKdsScreen({ ...screen, channelKey: filled(2) })).not.toHaveProperty('upgradePending');
+  expect(engine.kdsChannelOf(screen)?.key).toEqual(filled(2));
+  expect(engine.getKdsSecurity(tenantId)).toEqual({ requireSecure: true, legacyDevices: 0 });
+});

@@ -1,13 +1,14 @@
 import { getCafeSetting } from '../../cafe/pack-switch.ts';
 import { cafeTillRole } from '../../cafe/till-role.ts';
 import type { Db } from '../../store/db.ts';
+import { cardKey } from '../cards/kitchen-cards.ts';
 import { getKdsSetting } from '../routing/screen-settings.ts';
 import type { KitchenTicket } from './ticket-record.ts';
-import { MAX_UNDELIVERED, UNDELIVERED_HERE } from './undelivered.ts';
+import { UNDELIVERED_HERE, undeliveredScope } from './undelivered.ts';
 
 export const KITCHEN_AUTO_SEND_WINDOW_MIN = 10;
 /** The error of a ticket that waited for its printer until it was too late to print it unasked. */
-const KITCHEN_STALE = 'kitchen_stale';
+export const KITCHEN_STALE = 'kitchen_stale';
 
 export type AttentionReason =
   'failed' | 'stale' | 'blocked' | 'retrying' | 'job_cancelled' | 'print_failed_screen_shown';
@@ -50,15 +51,13 @@ interface Candidate extends TicketFacts {
   shownAnyway: number | null;
 }
 
-const SELECT_CANDIDATES = `SELECT * FROM (
-    SELECT t.ticket_id AS ticketId, t.order_id AS orderId, o.order_number AS orderNumber, o.order_prefix AS orderPrefix,
-      o.business_date AS orderBusinessDate, t.revision, t.station, t.kind, t.delivery, t.created_at AS createdAt,
-      t.last_error AS lastError,
-      t.route = 'both' AND coalesce(t.screen_seen_at, t.acknowledged_at) IS NOT NULL AS shownAnyway
-    FROM ${UNDELIVERED_HERE}
-    WHERE NOT (@screensOn AND t.route IS 'screen' AND t.fallback_at IS NULL AND t.delivery = 'pending')
-    ORDER BY t.rowid DESC LIMIT ${MAX_UNDELIVERED})
-  ORDER BY station, createdAt, orderId, revision`;
+const SELECT_CANDIDATES = `SELECT t.ticket_id AS ticketId, t.order_id AS orderId, o.order_number AS orderNumber,
+    o.order_prefix AS orderPrefix, o.business_date AS orderBusinessDate, t.revision, t.station, t.kind, t.delivery,
+    t.created_at AS createdAt, t.last_error AS lastError,
+    t.route = 'both' AND coalesce(t.screen_seen_at, t.acknowledged_at) IS NOT NULL AS shownAnyway
+  FROM ${UNDELIVERED_HERE}
+  WHERE NOT (@screensOn AND t.route IS 'screen' AND t.fallback_at IS NULL AND t.delivery = 'pending')
+  ORDER BY t.station, t.created_at, t.order_id, t.revision`;
 const LATEST_JOB = `SELECT job_id AS jobId, status, attempts, last_error AS lastError, reached_printer AS reachedPrinter,
     copy, destination, fallback_of AS fallbackOf, created_at AS createdAt
   FROM print_queue WHERE document_kind = 'kitchen_ticket' AND document_id = ?
@@ -75,15 +74,17 @@ export function listKitchenAttention(
     throw new RangeError('autoSendWindowMin must be a positive number of minutes');
   }
   const screensOn = Number(options.kdsEnabled ?? screensAnswer(db, tenantId));
-  const candidates = db.all<Candidate>(SELECT_CANDIDATES, { tenantId, screensOn });
+  const candidates = db.all<Candidate>(SELECT_CANDIDATES, { ...undeliveredScope(tenantId, now), screensOn });
+  const firstRevisions = new Map<string, number>();
+  for (const { orderId, station, revision } of candidates) {
+    const key = cardKey(orderId, station);
+    firstRevisions.set(key, Math.min(revision, firstRevisions.get(key) ?? revision));
+  }
 
   return candidates.flatMap(({ orderPrefix, shownAnyway, ...ticket }) => {
     const job = latestJob(db, ticket.ticketId);
     const ageMs = Math.max(0, now - Date.parse((job ?? ticket).createdAt));
-    const blocked = candidates.some(
-      ({ orderId, station, revision }) =>
-        revision < ticket.revision && orderId === ticket.orderId && station === ticket.station,
-    );
+    const blocked = ticket.revision !== firstRevisions.get(cardKey(ticket.orderId, ticket.station));
     const found = reasonsOf(ticket, job, { blocked, overdue: ageMs > autoSendWindowMin * 60_000 });
     if (found.length === 0) return [];
     const reasons: AttentionReason[] = shownAnyway ? ['print_failed_screen_shown'] : found;

@@ -1,4 +1,4 @@
-import type { LineTransfer, RevisionLine } from '../../order-book/order-records.ts';
+import type { LineTransfer, RevisionLine, RevisionSnapshot } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
 import { NO_QUANTITY, qtyText, quantityOf, stationLines } from './ticket-lines.ts';
 import type { TicketContext, TicketLine } from './ticket-record.ts';
@@ -10,7 +10,7 @@ import type { TicketContext, TicketLine } from './ticket-record.ts';
 export interface MoveRecord {
   revision: number;
   lines: RevisionLine[];
-  transfer: LineTransfer;
+  transfer: Required<LineTransfer>;
 }
 
 const SELECT_MOVES = `SELECT revision, lines_json FROM cafe_order_revision
@@ -24,8 +24,8 @@ export function transferRecords(
   return db
     .all<{ revision: number; lines_json: string }>(SELECT_MOVES, orderId, beforeRevision)
     .flatMap(({ revision, lines_json }) => {
-      const { lines, transfer } = JSON.parse(lines_json) as Partial<MoveRecord>;
-      return lines && transfer ? { revision, lines, transfer } : [];
+      const { lines, transfer } = JSON.parse(lines_json) as Partial<RevisionSnapshot>;
+      return lines && transfer ? { revision, lines, transfer: { out: [], in: [], ...transfer } } : [];
     });
 }
 

@@ -1,0 +1,280 @@
+import { layCable } from '@kavru/tests/support/cable';
+import { openCafeShop } from '@kavru/tests/support/cafe-shop';
+import { linkTill, ordersAt } from '@kavru/tests/support/cafe-tills';
+import { of } from '@kavru/tests/support/catalogue';
+import { holdMonotonicClock, openShopNetwork } from '@kavru/tests/support/shop-network';
+import { openTill } from '@kavru/tests/support/till';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Till } from '../http/route-context.ts';
+import { ROUTE_MODULES } from '../route-modules.ts';
+import { SYSTEM_CLOCKS } from '../shop-network/clock.ts';
+import { cappedText, HubCalls } from './hub-calls.ts';
+import { HubLink } from './hub-link.ts';
+
+/** A hub, and a second till at the end of a cable. Its link ticks only when it is kicked. */
+async function openTwoTills() {
+  const hub = await openShopNetwork();
+  const shop = openCafeShop({}, hub.shop);
+  const cable = await layCable(hub.port);
+  let till!: Till;
+  const peek = (running: Till) => {
+    till = running;
+    vi.spyOn(running.hubLink, 'start').mockReturnValue();
+    return [];
+  };
+  const server = await openTill(shop, [...ROUTE_MODULES, peek]);
+  onTestFinished(() => till.hubLink.stop());
+  const call = (route: string, body?: object) => server.call(shop.owner, route, body);
+  const link = () => shop.engine.getCafeLink(shop.tenantId);
+  const join = async (code?: string) =>
+    call('POST /api/cafe/multi-till/join', {
+      address: `127.0.0.1:${cable.port}`,
+      code: code ?? (await hub.issueCode('till')),
+    });
+  const joinAndConfirm = async () => {
+    await join();
+    await hub.manage(`POST /api/kds/screens/${link()?.screenId}/confirm`);
+    await till.hubLink.kick();
+  };
+  return {
+    hub,
+    shop,
+    till,
+    server,
+    cable,
+    call,
+    link,
+    join,
+    joinAndConfirm,
+    tick: () => till.hubLink.kick(),
+  };
+}
+
+/** Lets the hub answer the next round, and hands the answer to `meddle` before the till sees it. */
+function meddleWithNextRound(meddle: (answer: Awaited<ReturnType<HubCalls['overLink']>>) => unknown): void {
+  const spy = vi.spyOn(HubCalls.prototype, 'overLink').mockImplementation(async function (
+    this: HubCalls,
+    ...call
+  ) {
+    spy.mockRestore();
+    const answer = await this.overLink(...call);
+    await meddle(answer);
+    return answer;
+  });
+}
+
+test('a till joins, is confirmed, sends at once, takes an order over, and leaves', async () => {
+  const { hub, shop, server, call, link, join, tick } = await openTwoTills();
+  const { body: joined } = await join();
+  const [waiting] = (await hub.manage('GET /api/kds/screens')).body.screens;
+  expect(joined).toMatchObject({
+    verifyNumber: waiting.verifyNumber,
+    status: { role: 'single', link: { status: 'pending' } },
+  });
+  await hub.manage(`POST /api/kds/screens/${waiting.screenId}/confirm`);
+  await tick();
+
+  const { body: status } = await call('GET /api/cafe/multi-till');
+  const tills = (self: string) =>
+    ['T1', 'T2'].map((prefix) => ({ prefix, self: prefix === self, online: true }));
+  expect(status).toMatchObject({
+    role: 'secondary',
+    prefix: 'T2',
+    link: { secure: true, verifyNumber: null },
+    tills: tills('T2'),
+  });
+  expect((await hub.manage('GET /api/cafe/multi-till')).body).toMatchObject({
+    role: 'hub',
+    link: null,
+    tills: tills('T1'),
+  });
+  for (const secret of [link()?.hubToken, link()?.hubMacKey, link()?.hubDeviceId]) {
+    expect(JSON.stringify(status)).not.toContain(secret);
+  }
+
+  await call('POST /api/cafe/orders', { requestId: 'first', mode: 'emporter', lines: [of('tajine', '1')] });
+  await vi.waitFor(() =>
+    expect(Object.values(ordersAt(hub.shop))).toMatchObject([{ tickets: [{ route: 'screen' }] }]),
+  );
+
+  const { orderId } = hub.shop.send([of('tajine', '1')]).order;
+  const takeOver = async (revision: unknown) =>
+    (await call(`POST /api/cafe/orders/${orderId}/take-over`, { revision })).body;
+  expect([(await takeOver(1.5)).error, (await takeOver(1)).error]).toEqual([
+    'invalid_value',
+    'cafe_order_not_found',
+  ]);
+  await tick();
+  expect(await takeOver(2)).toMatchObject({
+    error: 'cafe_handover_refused',
+    orderId,
+    reason: 'revision_changed',
+  });
+  expect((await takeOver('1')).order.order.takenOverAt).toBeDefined();
+
+  expect((await call('POST /api/cafe/multi-till/leave')).body).toEqual({
+    role: 'single',
+    prefix: null,
+    link: null,
+  });
+  expect([ordersAt(hub.shop), Object.keys(ordersAt(shop)).length]).toEqual([{}, 2]);
+  expect((await takeOver(1)).reason).toBe('no_link');
+  expect([server.errors, hub.till.errors]).toEqual([[], []]);
+});
+
+test('a join that is refused stores nothing', async () => {
+  const { hub, cable, link, join } = await openTwoTills();
+  const refusal = async (code?: string) => (await join(code)).body.error;
+  expect(await refusal(' ')).toBe('invalid_value');
+  expect(await refusal('AAAA-BBBB')).toBe('pairing_code_invalid');
+  expect(await refusal(await hub.issueCode('kitchen'))).toBe('not_a_till_code');
+  expect(
+    (await hub.manage('POST /api/cafe/multi-till/join', { address: '10.0.0.1', code: 'x' })).body.error,
+  ).toBe('cafe_till_is_hub');
+
+  const json = {
+    token: 't',
+    macKey: 'k'.repeat(43),
+    mac: 'A'.repeat(43),
+    screen: { kind: 'till', screenId: 's' },
+    hub: hub.shop.config,
+  };
+  const impostor = vi
+    .spyOn(HubCalls.prototype, 'post')
+    .mockResolvedValue({ status: 200, json, text: '', mac: null });
+  expect(await refusal()).toBe('hub_mismatch');
+  impostor.mockRestore();
+  cable.cut();
+  expect([await refusal(), link()]).toEqual(['hub_unreachable', null]);
+});
+
+test('an answer that was changed or played again is not applied', async () => {
+  const { hub, shop, link, joinAndConfirm, tick } = await openTwoTills();
+  await joinAndConfirm();
+  hub.shop.send();
+  let overheard = {};
+  meddleWithNextRound((answer) => {
+    overheard = { ...answer };
+    answer.text += ' ';
+  });
+  await tick();
+  meddleWithNextRound((answer) => Object.assign(answer, overheard));
+  await tick();
+  expect([link()?.lastError, ordersAt(shop)]).toEqual(['hub_mismatch', {}]);
+  await tick();
+  expect([link()?.lastError, ordersAt(shop)]).toEqual([null, ordersAt(hub.shop)]);
+});
+
+test('a revoked till drops its link, but not the one that it has made meanwhile', async () => {
+  const { hub, link, join, joinAndConfirm, tick } = await openTwoTills();
+  const revoke = () => hub.manage(`POST /api/kds/screens/${link()?.screenId}/revoke`);
+  await joinAndConfirm();
+  await revoke();
+  meddleWithNextRound(() => join());
+  await tick();
+  await tick();
+  expect(link()).toMatchObject({ status: 'pending', lastError: 'pending' });
+  await revoke();
+  await tick();
+  expect(link()).toBeNull();
+});
+
+test('a till that nobody confirms gives up after three minutes', async () => {
+  const { link, join, tick } = await openTwoTills();
+  const pass = holdMonotonicClock();
+  await join();
+  pass(180_000);
+  await tick();
+  expect(link()?.status).toBe('pending');
+  pass(1);
+  await tick();
+  expect(link()).toBeNull();
+});
+
+test('without its hub a till prints for the kitchen after fifteen seconds, and finds the hub at its new address', async () => {
+  const { hub, shop, till, cable, link, joinAndConfirm } = await openTwoTills();
+  await joinAndConfirm();
+  const pass = holdMonotonicClock();
+  const stranger = await openShopNetwork();
+  const announced = [stranger.port, hub.port].map((port) => ({
+    id: hub.hubId,
+    addresses: ['8.8.8.8', '127.0.0.1'],
+    port,
+  }));
+  const mdns = { browse: async () => announced };
+  const restarted = new HubLink({
+    ...till,
+    mdns,
+    allowLoopback: true,
+    clocks: SYSTEM_CLOCKS,
+    log: (where) => expect.fail(where),
+  });
+  const { orderId } = shop.send([of('tajine', '1')]).order;
+  const fallback = () => shop.detail(orderId).tickets[0]?.fallbackReason;
+  cable.cut();
+
+  pass(14_999);
+  await restarted.kick();
+  expect([fallback(), link()?.lastError, link()?.hubPort]).toEqual([null, 'unreachable', cable.port]);
+  pass(1);
+  await restarted.kick();
+  expect([fallback(), link()?.hubPort]).toEqual(['hub_offline', hub.port]);
+  await restarted.kick();
+  expect(hub.shop.detail(orderId).tickets[0]?.fallbackReason).toBe('hub_offline');
+});
+
+test('an order that the hub refuses goes to paper at once', async () => {
+  const { shop, link, joinAndConfirm, tick } = await openTwoTills();
+  await joinAndConfirm();
+  const { orderId } = shop.send([of('tajine', '1')]).order;
+  shop.db.run("UPDATE cafe_order SET updated_at = '2999-01-01T00:00:00.000Z'");
+  await tick();
+  expect([link()?.lastError, shop.detail(orderId).tickets[0]?.fallbackReason]).toEqual([
+    'hub_refused',
+    'hub_offline',
+  ]);
+});
+
+test('the ticket of a long tab goes to paper, though its revision never came', async () => {
+  const { hub, shop, till, joinAndConfirm } = await openTwoTills();
+  const { order, tickets } = hub.shop.send([of('tajine', '1')]);
+  hub.shop.revise(order.orderId, [...hub.shop.linesOf(order.orderId), of('water', '1')]);
+  await joinAndConfirm();
+  shop.db.run('DELETE FROM cafe_order_revision WHERE revision = 1');
+  shop.db.run("UPDATE kitchen_ticket SET fallback_at = NULL, delivery = 'pending'");
+  expect(till.kitchen.fallbackTickets([tickets[0]!.ticketId], 'no_screen').fallen).toHaveLength(1);
+});
+
+test('an old link speaks plain HTTP until its upgrade is heard', async () => {
+  const { hub, shop, cable, link, tick } = await openTwoTills();
+  const pass = holdMonotonicClock();
+  linkTill(hub.shop, shop, cable.port);
+  await tick();
+  cable.loseAnswerOf(2);
+  await tick();
+  cable.mend();
+  await tick();
+  await tick();
+  expect(link()).toMatchObject({ status: 'active', hubCertFp: null, lastError: null });
+  pass(60_000);
+  await tick();
+  expect(link()).toMatchObject({ hubCertFp: hub.hubId, lastError: null });
+});
+
+test('kicks do not pile up behind a slow hub', async () => {
+  const { hub, joinAndConfirm, tick } = await openTwoTills();
+  await joinAndConfirm();
+  const rounds = vi.spyOn(hub.shop.engine, 'cafeHubSync');
+  let kicked: Promise<unknown> | undefined;
+  meddleWithNextRound(() => {
+    kicked = Promise.all(Array.from({ length: 60 }, tick));
+  });
+  await tick();
+  await kicked;
+  expect(rounds).toHaveBeenCalledTimes(2);
+});
+
+test('a plain answer is read up to its limit', async () => {
+  expect(await cappedText(new Response('thé'), 4)).toBe('thé');
+  await expect(cappedText(new Response('thé'), 3)).rejects.toThrow('answer_too_large');
+});

@@ -1,0 +1,16 @@
+import { HttpError } from './http-error.ts';
+import type { Route } from './route.ts';
+
+/** For the few routes that answer a `RangeError` with 400, where all others say 422. */
+export function badInputAs400<Entry extends Route>(routes: readonly Entry[]): Entry[] {
+  return routes.map((entry) => {
+    const answer: Route['answer'] = (request, sent) => {
+      try {
+        return entry.answer(request, sent);
+      } catch (error) {
+        throw error instanceof RangeError ? new HttpError(400, 'invalid_value', error.message) : error;
+      }
+    };
+    return { ...entry, answer };
+  });
+}

@@ -1,0 +1,12 @@
+import { type Fields, type Read, type Reader, readFields, type SentFields } from '../http/declared-fields.ts';
+import { badField, recordOf } from '../http/fields.ts';
+
+/** The lines of a document that moves goods, each with the declared fields. */
+export function linesOf<Declared extends Fields>(
+  declared: Declared,
+): Reader<readonly SentFields<Declared>[], Read<Declared>[]> {
+  return (value, name) => {
+    if (!Array.isArray(value)) throw badField(`${name} must be an array`);
+    return value.map((line) => readFields(declared, recordOf(line)));
+  };
+}

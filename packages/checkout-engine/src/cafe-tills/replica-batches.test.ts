@@ -1,0 +1,70 @@
+import { openCafeShop } from '@kavru/tests/support/cafe-shop';
+import { openCafeTills, ordersAt } from '@kavru/tests/support/cafe-tills';
+import { of } from '@kavru/tests/support/catalogue';
+import { queryPlansOf } from '@kavru/tests/support/query-plans';
+import { expect, test } from 'vitest';
+import { buildReplicaBatch } from './replica-batches.ts';
+import { cafeSyncRequest } from './secondary-exchange.ts';
+
+test.each([0, 100_000])('pages leave nothing out, %i changes behind', (behind) => {
+  const shop = openCafeShop();
+  const sent = Array.from({ length: 41 }, () => shop.send().order.orderId);
+  shop.cancel(sent[0]!);
+  shop.db.run('UPDATE cafe_change_counter SET last_seq = last_seq + ?', behind);
+  const page = (since: number, maxBytes?: number) =>
+    buildReplicaBatch(shop.db, { tenantId: shop.tenantId, myDeviceId: 'me', since, maxBytes });
+
+  const first = page(0);
+  const second = page(first.cursor);
+  expect([...first.orders, ...second.orders].map(({ order }) => order.orderId)).toEqual([
+    ...sent.slice(1),
+    sent[0],
+  ]);
+  expect([first.more, second.more, second.cursor]).toEqual([true, false, second.lastSeq]);
+  expect([page(second.cursor).orders, page(second.cursor + 1)]).toEqual([[], first]);
+  expect(page(0, 1)).toMatchObject({ orders: [first.orders[0]], more: true });
+});
+
+test("Saturday's forgotten order, paid on Tuesday, is closed on every till", () => {
+  const { hub, terrace, bar, settle } = openCafeTills();
+  const { orderId } = terrace.send().order;
+  const saturday = new Date(Date.now() - 3 * 86_400_000).toISOString();
+  terrace.db.run('UPDATE cafe_order SET created_at = @saturday, updated_at = @saturday', { saturday });
+  settle();
+  terrace.pay(orderId);
+  settle();
+  expect([hub, bar].map((till) => till.detail(orderId).order.status)).toEqual(['paid', 'paid']);
+  const later = { ...hub.config, myDeviceId: 'me', since: 0, now: Date.now() + 49 * 3_600_000 };
+  expect(buildReplicaBatch(hub.db, later).orders).toEqual([]);
+});
+
+test('neither a long tab nor a long complaint of a printer cuts the link', () => {
+  const { hub, terrace, ask, round } = openCafeTills();
+  const { orderId } = terrace.send().order;
+  for (let added = 0; added < 100; added += 1) {
+    terrace.printTickets(orderId);
+    terrace.revise(orderId, [...terrace.linesOf(orderId), of('tea', '1')]);
+    if (added % 25 === 0) round(terrace);
+  }
+  terrace.db.run('UPDATE kitchen_ticket SET last_error = ?', 'x'.repeat(300));
+
+  const [replica] = ask(terrace).body.orders;
+  expect(Buffer.byteLength(JSON.stringify(replica))).toBeLessThanOrEqual(614_400);
+  expect([replica?.revisions.map(({ revision }) => revision), replica?.tickets.at(-1)?.revision]).toEqual([
+    [100, 101],
+    101,
+  ]);
+  expect([ordersAt(hub)[orderId]?.order.currentRevision, hub.detail(orderId).tickets.length]).toEqual([
+    101, 102,
+  ]);
+}, 30_000);
+
+test.each([0, 100_000])("a round does not read the café's history, %i changes behind", (behind) => {
+  const { terrace } = openCafeTills();
+  terrace.send();
+  terrace.db.run('UPDATE cafe_change_counter SET last_seq = last_seq + ?', behind);
+  const plans = queryPlansOf(terrace.engine, (db) => cafeSyncRequest(db, terrace.config));
+  const walksHistory =
+    /^SCAN (o|cafe_order|kitchen|restaurant_course)|(cafe_order\w*|kitchen_ticket|_fire) .*\(tenant_id=\?\)$/;
+  expect(plans.filter((step) => walksHistory.test(step))).toEqual([]);
+});

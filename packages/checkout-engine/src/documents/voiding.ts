@@ -1,0 +1,53 @@
+import { newId } from '@kavru/domain/ids-and-hashes';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { getDevice } from '../devices/identity.ts';
+import { withTransaction } from '../store/transaction.ts';
+import { getDocument, type SalesDocument } from './document-record.ts';
+import { documentText } from './document-text.ts';
+import { SalesDocumentStateError } from './errors.ts';
+
+export interface VoidDocument extends StaffRequest {
+  documentId: string;
+  reason: string;
+}
+
+const MAX_REASON = 300;
+
+const MARK_VOID = `UPDATE sales_document SET status = 'void', voided_at = ?, voided_by_staff_id = ?, void_reason = ?
+  WHERE document_id = ?`;
+
+/** The document keeps its number. Its sales can be invoiced again, and the basket of a converted quote stays parked. */
+export function voidDocument(ctx: EngineContext, params: VoidDocument): SalesDocument {
+  const { db } = ctx;
+  const { tenantId, deviceId, documentId } = params;
+  getDevice(db, deviceId, tenantId);
+  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
+  ctx.requirePermission(staffId, 'document.void', 'void an invoice, quote or delivery note');
+  const reason = documentText(params.reason, 'reason', MAX_REASON);
+  if (reason === null) throw new RangeError('voiding a document needs a reason');
+
+  return withTransaction(db, () => {
+    const { kind, number, status } = getDocument(db, tenantId, documentId);
+    if (status === 'void') throw new SalesDocumentStateError(`${number} is already void`);
+    const voidedAt = new Date().toISOString();
+    db.run(MARK_VOID, voidedAt, staffId, reason, documentId);
+    ctx.audit({
+      tenantId,
+      deviceId,
+      staffId,
+      action: 'sales_document.voided',
+      subjectType: 'sales_document',
+      subjectId: documentId,
+      detail: { kind, number, reason },
+    });
+    ctx.enqueue({
+      tenantId,
+      deviceId,
+      aggregateId: newId(),
+      eventType: 'sales_document.voided',
+      payload: { void: { documentId, kind, number, reason, voidedAt, voidedByStaffId: staffId } },
+      occurredAt: voidedAt,
+    });
+    return getDocument(db, tenantId, documentId);
+  });
+}

@@ -1,0 +1,2 @@
+/** An expense, or a category of expenses. */
+export class ExpenseNotFoundError extends Error {}

@@ -1,0 +1,147 @@
+import { asText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isUuid } from '../cloud-ids.ts';
+import type { EngineContext } from '../context-types.ts';
+import { getDevice } from '../devices/identity.ts';
+import { cutText } from '../input-rules.ts';
+import type { Db } from '../store/db.ts';
+import { withTransaction } from '../store/transaction.ts';
+import { aboutOrder, checkedOrderLine, insertOrderInTx } from './purchase-orders.ts';
+import { isRecorded } from './request-rules.ts';
+
+// The owner may order for several outlets at once in the back office. Each till gets its outlet's portion.
+
+interface ThisTill {
+  tenantId: string;
+  deviceId: string;
+}
+
+export type CentralOrderOutcome =
+  | { status: 'created' | 'exists'; poId: string }
+  | { status: 'missing_products'; poId: string; missing: string[] };
+
+const MAX_SUPPLIER_NAME = 200;
+
+const KNOWN_PRODUCT = 'SELECT 1 FROM product WHERE product_id = ? AND tenant_id = ?';
+const INSERT_SUPPLIER = `INSERT INTO supplier (supplier_id, tenant_id, display_name, phone, active, created_at)
+  VALUES (?, ?, ?, ?, 1, ?)`;
+
+/** Stores one portion as an ordinary order that has gone out. Nobody signs for it. */
+export function applyInboundCentralOrder(
+  ctx: EngineContext,
+  { tenantId, deviceId, order }: ThisTill & { order: JsonRecord },
+): CentralOrderOutcome {
+  const { db } = ctx;
+  getDevice(db, deviceId, tenantId);
+  const { centralPoId: poId } = order;
+  const { supplierId, displayName, phone } = recordOr(order.supplier);
+  const sent = Array.isArray(order.lines) ? order.lines.map(recordOr) : [];
+  if (!isUuid(poId) || !isUuid(supplierId) || sent.length === 0) {
+    throw new RangeError(`malformed central order ${JSON.stringify(poId)}`);
+  }
+  if (isRecorded(db, tenantId, 'purchase order', poId)) return { status: 'exists', poId };
+  const missing = sent
+    .map((line) => asText(line.productId))
+    .filter((id) => !db.get(KNOWN_PRODUCT, id, tenantId));
+  if (missing.length > 0) return { status: 'missing_products', poId, missing };
+  const lines = sent.map(centralLine);
+
+  withTransaction(db, () => {
+    if (!isRecorded(db, tenantId, 'supplier', supplierId)) {
+      const name = cutText(asText(displayName ?? ''), MAX_SUPPLIER_NAME);
+      db.run(INSERT_SUPPLIER, supplierId, tenantId, name, textOr(phone), new Date().toISOString());
+    }
+    const central = { number: textOr(order.number), createdBy: textOr(order.createdBy) };
+    const number = insertOrderInTx(db, {
+      ...{ tenantId, poId, supplierId, lines, central, createdBy: 'cloud' },
+      expectedDate: textOr(order.expectedDate),
+      note: textOr(order.note),
+    });
+    ctx.audit({
+      ...{ tenantId, deviceId, staffId: null, ...aboutOrder(poId) },
+      action: 'purchase_order.central_received',
+      detail: {
+        number,
+        centralNumber: central.number,
+        by: central.createdBy,
+        supplierId,
+        lines: lines.length,
+      },
+    });
+  });
+  return { status: 'created', poId };
+}
+
+function centralLine({ lineId, productId, quantity, unitCostExpected }: JsonRecord) {
+  if (!isUuid(lineId)) throw new RangeError(`malformed central order line ${JSON.stringify(lineId)}`);
+  return checkedOrderLine(lineId, {
+    productId: asText(productId),
+    quantity: asText(quantity),
+    unitCostExpected: textOr(unitCostExpected),
+  });
+}
+
+function recordOr(value: unknown): JsonRecord {
+  return isRecord(value) ? value : {};
+}
+
+function textOr(value: unknown): string | null {
+  return value === undefined || value === null ? null : asText(value);
+}
+
+// The feed
+
+export interface CentralOrderPage {
+  created: string[];
+  existing: number;
+  /** The portion that waits until the catalogue has brought its products. */
+  blocked: { centralPoId: string; missing: string[] } | null;
+}
+
+const ADVANCE = 'UPDATE central_purchase_state SET inbound_cursor = max(inbound_cursor, ?) WHERE id = 1';
+
+/** The cursor never moves back, and never past a portion that could not be applied. */
+export function applyInboundCentralOrders(
+  ctx: EngineContext,
+  page: ThisTill & { portions: readonly unknown[]; cursor: unknown },
+): CentralOrderPage {
+  const { tenantId, deviceId } = page;
+  const result: CentralOrderPage = { created: [], existing: 0, blocked: null };
+  let reached = 0;
+  for (const order of page.portions.map(recordOr).sort((a, b) => position(a.seq) - position(b.seq))) {
+    const outcome = applyInboundCentralOrder(ctx, { tenantId, deviceId, order });
+    if (outcome.status === 'missing_products') {
+      ctx.db.run(ADVANCE, position(order.seq) - 1);
+      return { ...result, blocked: { centralPoId: outcome.poId, missing: outcome.missing } };
+    }
+    if (outcome.status === 'created') result.created.push(outcome.poId);
+    else result.existing += 1;
+    reached = position(order.seq);
+  }
+  ctx.db.run(ADVANCE, Math.max(reached, position(page.cursor)));
+  return result;
+}
+
+/** What is no position moves nothing. */
+function position(value: unknown): number {
+  const number = Number(asText(value));
+  return Number.isSafeInteger(number) ? number : 0;
+}
+
+export interface CentralPurchaseState {
+  inboundCursor: number;
+  /** Of the list of suppliers that the cloud took last. */
+  suppliersHash: string | null;
+}
+
+const STATE = `SELECT inbound_cursor AS inboundCursor, suppliers_hash AS suppliersHash
+  FROM central_purchase_state WHERE id = 1`;
+
+export function centralPurchaseState(db: Db): CentralPurchaseState {
+  return db.get<CentralPurchaseState>(STATE) ?? { inboundCursor: 0, suppliersHash: null };
+}
+
+const SET_HASH = 'UPDATE central_purchase_state SET suppliers_hash = ? WHERE id = 1';
+
+export function setSuppliersPushedHash(db: Db, hash: string): void {
+  db.run(SET_HASH, hash);
+}

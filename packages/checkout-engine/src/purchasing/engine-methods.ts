@@ -1,0 +1,43 @@
+import { reads, readsWithPauses, writes } from '../contexts.ts';
+import {
+  applyInboundCentralOrder,
+  applyInboundCentralOrders,
+  centralPurchaseState,
+  setSuppliersPushedHash,
+} from './central-orders.ts';
+import { getPurchaseOrder, listPurchaseOrders } from './purchase-order-view.ts';
+import { closePurchaseOrder, createPurchaseOrder, sendPurchaseOrder } from './purchase-orders.ts';
+import { getSupplierReceipt, listSupplierReceipts } from './receipt-view.ts';
+import { supplierBalances, supplierStatement } from './supplier-account.ts';
+import { listSupplierInvoices, recordSupplierInvoice } from './supplier-invoices.ts';
+import { recordSupplierPayment } from './supplier-payments.ts';
+import { receiveSupplierGoods } from './supplier-receipts.ts';
+import { returnToSupplier } from './supplier-returns.ts';
+
+export const purchasingMethods = {
+  // Orders
+  createPurchaseOrder: writes(createPurchaseOrder),
+  sendPurchaseOrder: writes(sendPurchaseOrder),
+  closePurchaseOrder: writes(closePurchaseOrder),
+  getPurchaseOrder: reads(getPurchaseOrder),
+  listPurchaseOrders: readsWithPauses(listPurchaseOrders),
+
+  // Orders of the back office
+  applyInboundCentralOrder: writes(applyInboundCentralOrder),
+  applyInboundCentralOrders: writes(applyInboundCentralOrders),
+  centralPurchaseState: reads(centralPurchaseState),
+  setSuppliersPushedHash: reads(setSuppliersPushedHash),
+
+  // Goods
+  receiveSupplierGoods: writes(receiveSupplierGoods),
+  getSupplierReceipt: reads(getSupplierReceipt),
+  listSupplierReceipts: reads(listSupplierReceipts),
+  returnToSupplier: writes(returnToSupplier),
+
+  // Money
+  recordSupplierInvoice: writes(recordSupplierInvoice),
+  listSupplierInvoices: reads(listSupplierInvoices),
+  recordSupplierPayment: writes(recordSupplierPayment),
+  supplierStatement: reads(supplierStatement),
+  supplierBalances: reads(supplierBalances),
+};

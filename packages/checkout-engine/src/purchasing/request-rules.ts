@@ -1,0 +1,65 @@
+import type { Fixed } from '@kavru/decimal/fixed';
+import type { PermissionKey } from '@kavru/domain/permissions';
+import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { assertNoDuplicates, type FailingImeis, serialsForLine } from '../serials/line-check.ts';
+import type { Db } from '../store/db.ts';
+import { PurchasingIdConflictError } from './errors.ts';
+
+// What the requests of all documents that move goods have in common.
+
+/** A text that a request may leave out. */
+export type OptionalText = string | null | undefined;
+
+export function nonBlank(text: OptionalText): string | null {
+  return text?.trim() || null;
+}
+
+/** Who writes a document, as the audit trail names them. */
+export interface Author {
+  tenantId: string;
+  deviceId: string;
+  staffId: string;
+}
+
+export function permittedAuthor(
+  ctx: EngineContext,
+  { tenantId, deviceId, sessionId }: StaffRequest,
+  permission: PermissionKey,
+  action: string,
+): Author {
+  const { staffId } = ctx.auth(sessionId, tenantId, deviceId);
+  ctx.requirePermission(staffId, permission, action);
+  return { tenantId, deviceId, staffId };
+}
+
+const TENANT_OF = {
+  'purchase order': 'SELECT tenant_id FROM purchase_order WHERE po_id = ?',
+  receipt: 'SELECT tenant_id FROM supplier_receipt WHERE receipt_id = ?',
+  invoice: 'SELECT tenant_id FROM supplier_invoice WHERE invoice_id = ?',
+  payment: 'SELECT tenant_id FROM supplier_payment WHERE payment_id = ?',
+  return: 'SELECT tenant_id FROM supplier_return WHERE return_id = ?',
+  supplier: 'SELECT tenant_id FROM supplier WHERE supplier_id = ?',
+} as const;
+
+/** The caller chooses a document's id and repeats it with every retry, which then writes nothing. */
+export function isRecorded(db: Db, tenantId: string, kind: keyof typeof TENANT_OF, id: string): boolean {
+  const row = db.get<{ tenant_id: string }>(TENANT_OF[kind], id);
+  if (row && row.tenant_id !== tenantId) throw new PurchasingIdConflictError(`${kind} id already used`);
+  return row !== undefined;
+}
+
+/** Gives the units that a line names, in their stored form; null for a product without serial numbers. */
+export type SerialReader = (productId: string, quantity: Fixed, given: unknown) => string[] | null;
+
+/** For the lines of one document, on which a unit may stand only once. */
+export function serialReader(db: Db, what: string, imei?: FailingImeis): SerialReader {
+  const seen = new Map<string, Set<string>>();
+  return (productId, quantity, given) => {
+    const plan = serialsForLine(db, { productId, quantity, serials: given, what, imei });
+    if (!plan) return null;
+    const ofProduct = seen.get(productId) ?? new Set<string>();
+    seen.set(productId, ofProduct);
+    assertNoDuplicates(plan.serials, ofProduct);
+    return plan.serials;
+  };
+}

@@ -1,0 +1,95 @@
+import { type Cable, layCable } from '@kavru/tests/support/cable';
+import { type CafeShop, openCafeShop } from '@kavru/tests/support/cafe-shop';
+import { type RunningProcess, startScript } from '@kavru/tests/support/engine-process';
+import { type Answer, clientAt } from '@kavru/tests/support/screen';
+import { freePort } from '@kavru/tests/support/shop-network';
+import { onTestFinished, vi } from 'vitest';
+
+export const PATIENCE = { timeout: 30_000, interval: 20 };
+
+/** A till of a café, as a process that may die. */
+export class TillProcess {
+  readonly #shop: CafeShop;
+  readonly #lives: RunningProcess[] = [];
+  #port = 0;
+  isAlive = false;
+
+  constructor(shop: CafeShop) {
+    this.#shop = shop;
+    // Only the process has the file open, so that it must recover it after every death.
+    shop.db.close();
+    onTestFinished(async () => {
+      await this.#lives.at(-1)?.kill('SIGKILL');
+    });
+  }
+
+  get deviceId(): string {
+    return this.#shop.device.deviceId;
+  }
+
+  /** What it wrote beside its address, in all its lives. */
+  get complaints(): string {
+    return this.#lives.map((life) => life.output().replace(/open at \d+\.\n/, '')).join('');
+  }
+
+  async start(): Promise<void> {
+    const life = startScript('tests/crash/cafe-till-process.ts', JSON.stringify(this.#shop.config));
+    this.#lives.push(life);
+    this.#port = await vi.waitFor(() => {
+      const [, port] = /open at (\d+)\./.exec(life.output()) ?? [];
+      if (!port) throw new Error(`the till does not open:\n${life.output()}`);
+      return Number(port);
+    }, PATIENCE);
+    this.isAlive = true;
+    void life.ended.then(() => {
+      this.isAlive = false;
+    });
+  }
+
+  async restart(): Promise<void> {
+    await this.#lives.at(-1)?.kill('SIGKILL');
+    await this.start();
+  }
+
+  /** As the owner. Null when the till died before its answer. */
+  ask(route: string, body?: object): Promise<Answer | null> {
+    return clientAt(this.#port)
+      .call(this.#shop.owner, route, body)
+      .catch(() => null);
+  }
+
+  async must<Result>(route: string, body?: object): Promise<Result> {
+    const answer = await this.ask(route, body);
+    if (answer?.status !== 200)
+      throw new Error(`${route}: ${answer?.status} ${JSON.stringify(answer?.body)}`);
+    return answer.body;
+  }
+}
+
+export type ThreeTills = Awaited<ReturnType<typeof openThreeTills>>;
+
+/** A hub and two secondaries that joined it as a manager would have them, each over a cable of its own. */
+export async function openThreeTills() {
+  const first = openCafeShop();
+  const hub = new TillProcess(first);
+  const [terrace, bar] = [new TillProcess(openCafeShop({}, first)), new TillProcess(openCafeShop({}, first))];
+  const tills = [hub, terrace, bar];
+  await Promise.all(tills.map((till) => till.start()));
+  const port = await freePort();
+  await hub.must('POST /api/kds/settings', { enabled: true, port });
+
+  const cables = new Map<TillProcess, Cable>();
+  for (const till of [terrace, bar]) {
+    const cable = await layCable(port);
+    cables.set(till, cable);
+    const { code } = await hub.must<{ code: string }>('POST /api/kds/pairing-codes', {
+      kind: 'till',
+      label: 'Caisse',
+    });
+    await till.must('POST /api/cafe/multi-till/join', { address: `127.0.0.1:${cable.port}`, code });
+    const { screens } = await hub.must<{ screens: { screenId: string }[] }>('GET /api/kds/screens');
+    await hub.must(`POST /api/kds/screens/${screens.at(-1)!.screenId}/confirm`);
+    await till.must('POST /api/test/tick');
+  }
+  return { hub, terrace, bar, tills, cables };
+}

@@ -1,0 +1,82 @@
+import { useId, useState } from 'react';
+import { type CafeMenuAnswer, cafeApi } from '../api/cafe-api.ts';
+import { recipesApi } from '../api/recipes-api.ts';
+import type { Item } from '../api/routes.ts';
+import { localizedName, translate } from '../language/translate.ts';
+import { uniqueById } from '../rules/ingredients.ts';
+import { announce } from '../shell/window-events.ts';
+import { Modal } from '../ui/dialogs.tsx';
+import { CheckField } from '../ui/fields.tsx';
+import { FormFooter } from '../ui/form-footer.tsx';
+import { SubsectionTitle } from '../ui/headers.tsx';
+import { useSubmit } from '../ui/use-submit.ts';
+
+export type DepletedIngredient = Item<CafeMenuAnswer['depletion']>;
+
+/** Takes off today's menu what is made of ingredients that have run out, but for what somebody unticks. */
+export function MarkSoldOutDialog({
+  items,
+  onClose,
+  onDone,
+}: {
+  items: readonly DepletedIngredient[];
+  onClose: () => void;
+  onDone: () => void;
+}) {
+  const formId = useId();
+  const [kept, setKept] = useState<readonly string[]>([]);
+  const products = uniqueById(items.flatMap((item) => item.products.map((one) => ({ ...one, id: one.productId }))));
+  const options = uniqueById(items.flatMap((item) => item.options.map((one) => ({ ...one, id: one.optionId }))));
+  const isTicked = ({ id }: { id: string }) => !kept.includes(id);
+  const form = useSubmit(
+    async () => {
+      for (const { id } of products.filter(isTicked)) await cafeApi.setSoldOut(id, true);
+      for (const { id } of options.filter(isTicked)) await recipesApi.setOptionSoldOut(id, true);
+      announce('kavru:cafe-menu');
+    },
+    { onDone },
+  );
+
+  const section = (title: string, entries: readonly { id: string; nameFr: string }[]) =>
+    entries.length > 0 && (
+      <section>
+        <SubsectionTitle>{title}</SubsectionTitle>
+        {entries.map(({ id, nameFr }) => (
+          <CheckField
+            key={id}
+            checked={isTicked({ id })}
+            onChange={({ target }) => setKept(target.checked ? kept.filter((other) => other !== id) : [...kept, id])}
+          >
+            <bdi>{nameFr}</bdi>
+          </CheckField>
+        ))}
+      </section>
+    );
+
+  return (
+    <Modal
+      title={translate("Marquer épuisé aujourd'hui")}
+      width={480}
+      onClose={form.busy ? undefined : onClose}
+      footer={
+        <FormFooter
+          {...form}
+          form={formId}
+          action={translate('Confirmer')}
+          ready={[...products, ...options].some(isTicked)}
+          onCancel={onClose}
+        />
+      }
+    >
+      <form id={formId} className="grid gap-4" onSubmit={form.submit}>
+        <p>
+          {translate("Plus de stock pour : {names}. Ce qui en dépend peut être marqué épuisé pour aujourd'hui.", {
+            names: items.map(localizedName).join(', '),
+          })}
+        </p>
+        {section(translate('Produits'), products)}
+        {section(translate('Options'), options)}
+      </form>
+    </Modal>
+  );
+}

@@ -1,0 +1,9 @@
+import { type CafeMenuAnswer, cafeApi } from '../api/cafe-api.ts';
+import { type ApiData, useApiData } from '../shell/api-data.ts';
+import { useSession } from '../shell/session.ts';
+
+/** The café's menu, for a page that works without it too. A shop that is no café asks nothing. */
+export function useCafeMenu(): ApiData<CafeMenuAnswer | undefined> {
+  const isCafe = useSession().me.cafe?.enabled === true;
+  return useApiData(async () => (isCafe ? cafeApi.menu() : undefined), [isCafe]);
+}

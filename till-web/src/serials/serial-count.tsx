@@ -1,0 +1,119 @@
+import { useState } from 'react';
+import type { SerialKind } from '../api/records/catalogue.ts';
+import { tillApi } from '../api/till-api.ts';
+import { divideHalfUp, parseScaled } from '../format/exact-numbers.ts';
+import { translate } from '../language/translate.ts';
+import { isUnverifiedImei, serialWord } from '../selling/ticket/serials.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { sessionHas, useSession } from '../shell/session.ts';
+import { ActionForm } from '../ui/action-form.tsx';
+import { Button } from '../ui/button.tsx';
+import { SubsectionTitle } from '../ui/headers.tsx';
+import { LoadState } from '../ui/load-state.tsx';
+import { useLongList } from '../ui/long-list.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { useToast } from '../ui/toasts.tsx';
+import { useSubmit } from '../ui/use-submit.ts';
+import { useImeiOverride } from './imei-override.tsx';
+import { SerialChips } from './serial-chips.tsx';
+import { parseSerialEntry, SerialListField } from './serial-list-field.tsx';
+
+interface TrackedProduct {
+  productId: string;
+  kind: SerialKind;
+  onChanged: () => void;
+}
+
+/** The units of a product that are in stock, and their count. */
+export function SerialStockSection({ productId, kind, onChanged }: TrackedProduct) {
+  const { me } = useSession();
+  const { data, error, loading, reload } = useApiData(() => tillApi.productSerials(productId), [productId]);
+  const [counting, setCounting] = useState(false);
+  // A count begins with this list, and takes out of stock what it lacks: an unread list must not pass for an empty one.
+  const known = data !== undefined && error === undefined && !loading;
+  const serials = data?.serials.map(({ serial }) => serial) ?? [];
+  const unnumbered = data ? wholeUnits(data.onHand) - BigInt(serials.length) : 0n;
+  const title = translate('{word} en stock ({n})', { word: serialWord(kind), n: known ? serials.length : '…' });
+  const { shown, more } = useLongList(serials);
+
+  return (
+    <section className="grid grid-cols-1 gap-2">
+      <SubsectionTitle
+        action={
+          sessionHas(me, 'serial.adjust') && (
+            <Button disabled={!known} aria-expanded={counting} onClick={() => setCounting(!counting)}>
+              {translate('Compter les numéros')}
+            </Button>
+          )
+        }
+      >
+        {title}
+      </SubsectionTitle>
+      {unnumbered > 0n && (
+        <Alert tone="warn">
+          {translate(
+            '{n} unité(s) en stock sans numéro (reçues avant le suivi) : comptez-les avec leurs numéros pour pouvoir les vendre.',
+            { n: unnumbered },
+          )}
+        </Alert>
+      )}
+      {counting ? (
+        <CountForm
+          productId={productId}
+          kind={kind}
+          inStock={serials}
+          onChanged={() => {
+            setCounting(false);
+            void reload();
+            onChanged();
+          }}
+        />
+      ) : !known ? (
+        <LoadState data={undefined} error={error} />
+      ) : serials.length === 0 ? (
+        <p className="text-ink-soft text-sm">{translate('Aucun numéro en stock pour ce produit.')}</p>
+      ) : (
+        <>
+          <SerialChips label={title} serials={shown} isUnverified={(serial) => isUnverifiedImei(serial, kind)} />
+          {more}
+        </>
+      )}
+    </section>
+  );
+}
+
+const wholeUnits = (quantity: string) => divideHalfUp(parseScaled(quantity, 3), 1000n);
+
+function CountForm({ productId, kind, inStock, onChanged }: TrackedProduct & { inStock: readonly string[] }) {
+  const toast = useToast();
+  // The next scan begins on a line of its own.
+  const [text, setText] = useState(() => inStock.map((serial) => `${serial}\n`).join(''));
+  const { run, dialog } = useImeiOverride();
+  const form = useSubmit(async () => {
+    const entry = parseSerialEntry(text, kind);
+    if ('error' in entry) return form.refuse(entry.error);
+    const count = await run((override) => tillApi.countSerials(productId, entry.serials, undefined, override));
+    if (!count) return;
+    toast(
+      translate('Comptage enregistré : {added} ajouté(s), {removed} retiré(s), stock {after}.', {
+        added: count.added.length,
+        removed: count.removed.length,
+        after: wholeUnits(count.onHandAfter),
+      }),
+    );
+    onChanged();
+  });
+  return (
+    <>
+      <ActionForm action={translate('Enregistrer le comptage')} {...form}>
+        <p className="text-ink-soft text-sm">
+          {translate(
+            'Scannez chaque appareil présent en rayon. Les numéros absents de la liste sortent du stock, les nouveaux y entrent ; le stock devient le nombre de numéros.',
+          )}
+        </p>
+        <SerialListField kind={kind} value={text} onChange={setText} />
+      </ActionForm>
+      {dialog}
+    </>
+  );
+}

@@ -1,0 +1,92 @@
+import { IconCalendarExclamation } from '@tabler/icons-react';
+import { useState } from 'react';
+import { EXPIRY_DAYS, lotsApi } from '../api/lots-api.ts';
+import type { Lot } from '../api/records/stock.ts';
+import { formatLotDate } from '../format/dates.ts';
+import { translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { sessionHas, useSession } from '../shell/session.ts';
+import { Button } from '../ui/button.tsx';
+import { Select } from '../ui/fields.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
+import { LoadState } from '../ui/load-state.tsx';
+import { useLongList } from '../ui/long-list.tsx';
+import { EmptyState } from '../ui/notices.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { TableCard } from '../ui/table-card.tsx';
+import { LotStatusBadge } from './lot-fields.tsx';
+import { LotTraceDialog } from './lot-trace.tsx';
+import { ALERTS_PAGE, NameAndSku, Quantity } from './stock-cells.tsx';
+
+const HORIZONS = [7, 15, 30, 60, 90];
+
+/** The lots on the shelves that must go, or soon will. */
+export function ExpiryAlertsPanel() {
+  const { me } = useSession();
+  const [days, setDays] = useState(EXPIRY_DAYS);
+  const [tracing, setTracing] = useState(false);
+  const { data, error } = useApiData(() => lotsApi.expiry(days), [days]);
+  const lots = data && [...data.recalled, ...data.expired, ...data.expiring];
+
+  return (
+    <TableCard
+      icon={<IconCalendarExclamation aria-hidden size={22} className="text-warn" />}
+      title={translate('Péremptions et rappels')}
+      sub={translate('Lots en stock périmés, rappelés ou qui expirent bientôt (premier périmé, premier vendu).')}
+      action={
+        <div className="flex flex-wrap gap-2">
+          <Select className="w-32" aria-label={translate("Horizon d'alerte")} value={days} onChange={({ target }) => setDays(Number(target.value))}>
+            {HORIZONS.map((n) => (
+              <option key={n} value={n}>
+                {n === 7 ? translate('7 jours') : translate('{n} jours', { n })}
+              </option>
+            ))}
+          </Select>
+          {sessionHas(me, 'stock.recall') && <Button onClick={() => setTracing(true)}>{translate('Rechercher un lot')}</Button>}
+        </div>
+      }
+    >
+      {error !== undefined || !lots ? (
+        <LoadState data={lots} error={error} className="m-4" />
+      ) : lots.length === 0 ? (
+        <div className="*:pt-2 *:pb-5">
+          <EmptyState title={translate('Aucun lot à surveiller')} sub={translate('Rien de périmé, rappelé ou proche de la péremption.')} />
+        </div>
+      ) : (
+        <Lots lots={lots} />
+      )}
+      {tracing && <LotTraceDialog onClose={() => setTracing(false)} />}
+    </TableCard>
+  );
+}
+
+function Lots({ lots }: { lots: readonly (Lot & { sku: string; nameFr: string })[] }) {
+  const { shown, more } = useLongList(lots, { page: ALERTS_PAGE });
+  return (
+    <>
+      <Table>
+        <thead>
+          <tr>
+            <TableHeaderCell>{translate('Produit')}</TableHeaderCell>
+            <TableHeaderCell>{translate('Lot')}</TableHeaderCell>
+            <TableHeaderCell secondary>{translate('Péremption')}</TableHeaderCell>
+            <TableHeaderCell right secondary>{translate('En stock')}</TableHeaderCell>
+            <TableHeaderCell>{translate('État')}</TableHeaderCell>
+          </tr>
+        </thead>
+        <tbody>
+          {shown.map((lot) => (
+            <TableRow key={lot.lotId}>
+              <TableCell><NameAndSku name={lot.nameFr} sku={lot.sku} /></TableCell>
+              <TableCell><LeftToRight>{lot.lotNumber}</LeftToRight></TableCell>
+              <TableCell secondary mono>{formatLotDate(lot.expiryDate)}</TableCell>
+              <TableCell right secondary><Quantity value={lot.onHand} /></TableCell>
+              <TableCell><LotStatusBadge status={lot.status} /></TableCell>
+            </TableRow>
+          ))}
+        </tbody>
+      </Table>
+      {more}
+    </>
+  );
+}

@@ -1,0 +1,134 @@
+import { IconPackages } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import type { StockedProduct } from '../api/records/catalogue.ts';
+import { tillApi } from '../api/till-api.ts';
+import { useCafeMenu } from '../cafe/use-cafe-menu.ts';
+import { byNameOrSku, useProductSearch } from '../catalogue/product-search.ts';
+import { unitAbbreviation } from '../format/units.ts';
+import { localizedName, translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { Card, PageHeader } from '../ui/headers.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
+import { LoadState } from '../ui/load-state.tsx';
+import { useLongList } from '../ui/long-list.tsx';
+import { EmptyState } from '../ui/notices.tsx';
+import { SearchField } from '../ui/search-field.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { DepletedIngredientsCard } from './depleted-ingredients.tsx';
+import { ExpiryAlertsPanel } from './expiry-card.tsx';
+import { ProductStockDrawer } from './product-drawer.tsx';
+import { ReorderPanel } from './reorder-card.tsx';
+import { StockAlertsCard } from './stock-alerts.tsx';
+import { Quantity } from './stock-cells.tsx';
+import { stockLevelTone } from './stock-level.ts';
+
+/** What needs attention first, then every product with its stock. All changes go through the drawer. */
+export default function StockPage() {
+  const catalogue = useApiData(() => tillApi.catalogue());
+  const alerts = useApiData(tillApi.stockAlerts);
+  const suppliers = useApiData(tillApi.suppliers);
+  const menu = useCafeMenu();
+  const [open, setOpen] = useState<StockedProduct>();
+  const products = catalogue.data?.products;
+  const productsById = useMemo(() => new Map(products?.map((one) => [one.productId, one])), [products]);
+
+  return (
+    <>
+      <PageHeader
+        title={translate('Stock')}
+        sub={translate("Quantités en magasin, réceptions et ajustements. Le stock n'empêche jamais une vente.")}
+      />
+      <div className="grid grid-cols-1 gap-4">
+        <ExpiryAlertsPanel />
+        <ReorderPanel />
+        <DepletedIngredientsCard items={menu.data?.depletion ?? []} onMarked={menu.reload} />
+        {alerts.error !== undefined ? (
+          <LoadState {...alerts} />
+        ) : (
+          alerts.data && <StockAlertsCard alerts={alerts.data} products={productsById} onOpen={setOpen} />
+        )}
+        <ProductList products={products} error={catalogue.error} onOpen={setOpen} />
+      </div>
+      {open && (
+        <ProductStockDrawer
+          product={open}
+          suppliers={suppliers.data ?? []}
+          onClose={() => setOpen(undefined)}
+          onChanged={() => {
+            for (const list of [catalogue, alerts, menu]) void list.reload();
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+interface ListProps {
+  onOpen: (product: StockedProduct) => void;
+}
+
+function ProductList({
+  products,
+  error,
+  onOpen,
+}: ListProps & { products: readonly StockedProduct[] | undefined; error: unknown }) {
+  const { typed, setTyped, term, found } = useProductSearch(products, byNameOrSku);
+  const { shown, more } = useLongList(found, { subject: term });
+  return (
+    // A list that shrinks while its search is typed would pull the page down under the hand.
+    <Card className={`p-0 ${term ? 'min-h-[85dvh]' : ''}`}>
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-1 p-3">
+        <SearchField
+          className="w-full sm:w-80"
+          aria-label={translate('Rechercher')}
+          placeholder={translate('Rechercher un produit')}
+          value={typed}
+          onChange={setTyped}
+        />
+        <p className="text-ink-soft text-sm">{translate('Cliquez sur un produit pour réceptionner ou ajuster.')}</p>
+      </div>
+      {error !== undefined || !products ? (
+        <LoadState data={products} error={error} className="m-3" />
+      ) : found.length === 0 ? (
+        <EmptyState
+          icon={<IconPackages size={28} />}
+          title={term ? translate('Aucun produit ne correspond') : translate('Aucun produit au catalogue')}
+        />
+      ) : (
+        <>
+          <Products products={shown} onOpen={onOpen} />
+          {more}
+        </>
+      )}
+    </Card>
+  );
+}
+
+function Products({ products, onOpen }: ListProps & { products: readonly StockedProduct[] }) {
+  return (
+    <Table>
+      <thead>
+        <tr>
+          <TableHeaderCell>{translate('Produit')}</TableHeaderCell>
+          <TableHeaderCell secondary>{translate('SKU')}</TableHeaderCell>
+          <TableHeaderCell>{translate('Unité')}</TableHeaderCell>
+          <TableHeaderCell right secondary>{translate('Seuil')}</TableHeaderCell>
+          <TableHeaderCell right>{translate('En stock')}</TableHeaderCell>
+        </tr>
+      </thead>
+      <tbody>
+        {products.map((product) => (
+          <TableRow key={product.productId} onClick={() => onOpen(product)}>
+            <TableCell className="wrap-anywhere font-semibold"><bdi>{localizedName(product)}</bdi></TableCell>
+            <TableCell secondary><LeftToRight>{product.sku}</LeftToRight></TableCell>
+            <TableCell>{unitAbbreviation(product)}</TableCell>
+            <TableCell right secondary><Quantity value={product.reorderThreshold} /></TableCell>
+            <TableCell right className={`font-bold ${stockLevelTone(product.onHand, product.reorderThreshold)}`}>
+              <Quantity value={product.onHand} />
+            </TableCell>
+          </TableRow>
+        ))}
+      </tbody>
+    </Table>
+  );
+}
