@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { CloudClient } from '@kavru/checkout-cli/cloud-client';
+import { onceForEachRefusal } from '@kavru/checkout-cli/multi-till/central-purchasing';
 import { runSyncLoop } from '@kavru/checkout-cli/sync-loop';
 import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { loadConfig } from '@kavru/checkout-engine/devices/config-file';
@@ -76,6 +77,7 @@ export async function startTill(options: StartTillOptions): Promise<TillHandle> 
     cafeMenuBusy: server.cafeMenuBusy,
     onTick: (push) => notePush(sync, push, config),
     onCatalogue: (result) => noteCatalogue(sync, result),
+    onMultiTill: onceForEachRefusal((error) => recordError('central order', error)),
   });
 
   return {

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { messageOf } from '@kavru/domain/error-text';
+import { sha256Hex } from '@kavru/domain/ids-and-hashes';
 import { listIn } from '../answer-fields.ts';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
 import { MAX_PAGES, unlessStatus } from './device-access.ts';
@@ -26,7 +26,7 @@ export async function syncCentralPurchasing(
     const suppliers = engine
       .listSuppliers(tenantId)
       .map(({ supplierId, displayName, phone, active }) => ({ supplierId, displayName, phone, active }));
-    const hash = createHash('sha256').update(JSON.stringify(suppliers)).digest('hex');
+    const hash = sha256Hex(JSON.stringify(suppliers));
     if (suppliers.length === 0 || hash === engine.centralPurchaseState().suppliersHash) return;
     await cloud.deviceCall('POST', '/v1/suppliers', authorization, { suppliers }, report);
     engine.setSuppliersPushedHash(hash);

@@ -78,7 +78,7 @@ it('brings staff, customers, returns and the outlet’s zone of the other tills'
   });
   expect(engine.getOutletKind(tenantId)).toBe('warehouse');
   const tills = cloud.requests.map((request) => request.headers['x-kavru-tills']);
-  expect(tills).toEqual([undefined, '1', '1', '2', '2', '2', '2']);
+  expect(tills).toEqual([undefined, '1', '1', '2', '2', '2', '2', '2', undefined]);
 
   // The next pass goes on from there, and has nothing left to propose or to register.
   cloud.requests.length = 0;
@@ -88,6 +88,8 @@ it('brings staff, customers, returns and the outlet’s zone of the other tills'
     '/v1/customers/directory?since=2',
     '/v1/returns/claims?since=9',
     '/v1/devices/locale',
+    '/v1/purchase-orders/inbound?since=0',
+    '/v1/transfers/sync?since=0&requestsSince=0',
   ]);
 });
 

@@ -1,18 +1,29 @@
-import type { ExpensePeriod, ExpenseSource } from '@kavru/checkout-engine/expenses/expense-records';
-import { parseCsvDelimiter } from '@kavru/domain/csv';
+import type { Expense, ExpensePeriod, ExpenseSource } from '@kavru/checkout-engine/expenses/expense-records';
 import { addDays, isCalendarDate } from '@kavru/domain/time/local-time';
-import { attachment } from '../exports/attachment.ts';
 import { badInputAs400 } from '../http/bad-input.ts';
-import { judgedByEngine, optionalText, textAsSent, textOrNull } from '../http/fields.ts';
+import { judgedByEngine, optionalText, textAsSent } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { RawResponse } from '../http/raw-response.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
-import { expensesCsv } from './expenses-csv.ts';
+import { type CsvColumns, csvDownload, DELIMITER_FIELD } from '../reports/csv-download.ts';
+import { reportFlight } from '../reports/one-at-a-time.ts';
 
 const text = judgedByEngine<string>();
 const textOrNone = judgedByEngine<string | null | undefined>();
 const PERIOD = { from: textAsSent, to: textAsSent };
+
+const COLUMNS: CsvColumns<Expense> = {
+  date: (expense) => expense.businessDate,
+  categorie: (expense) => expense.categoryName,
+  montant: (expense) => expense.amount,
+  paye_par: (expense) => (expense.source === 'drawer' ? 'Caisse' : expense.accountName),
+  beneficiaire: (expense) => expense.payee,
+  reference: (expense) => expense.reference,
+  note: (expense) => expense.note,
+  annulee: (expense) => (expense.voidedAt === null ? null : 'oui'),
+  motif_annulation: (expense) => expense.voidReason,
+};
 
 /** The shop's running costs, and what they leave of its margin. */
 export const expenseRoutes = ({ engine, config, businessDate }: Till) => {
@@ -88,17 +99,19 @@ export const expenseRoutes = ({ engine, config, businessDate }: Till) => {
     route(
       'GET /api/expenses-export.csv',
       'manager',
-      { query: { ...PERIOD, delimiter: textOrNull } },
+      { query: { ...PERIOD, ...DELIMITER_FIELD } },
       ({ query }) => {
         const period = periodOf(query, businessDate());
-        const csv = expensesCsv(engine.listExpenses(tenantId, period), parseCsvDelimiter(query.delimiter));
-        return attachment(csv, `depenses_${period.from}_${period.to}.csv`, 'text/csv; charset=utf-8');
+        const filename = `depenses_${period.from}_${period.to}.csv`;
+        return csvDownload(filename, COLUMNS, engine.listExpenses(tenantId, period), query.delimiter);
       },
     ),
 
-    route('GET /api/profit-and-loss', 'manager', { query: PERIOD }, ({ query }) => ({
-      pnl: engine.profitAndLoss(tenantId, periodOf(query, businessDate())),
-    })),
+    route('GET /api/profit-and-loss', 'manager', { query: PERIOD }, async ({ query }) => {
+      const period = periodOf(query, businessDate());
+      const key = ['profit-and-loss', period.from, period.to];
+      return { pnl: await reportFlight(engine, key, () => engine.profitAndLoss(tenantId, period)) };
+    }),
   ]);
 };
 

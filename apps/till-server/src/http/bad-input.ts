@@ -4,9 +4,9 @@ import type { Route } from './route.ts';
 /** For the few routes that answer a `RangeError` with 400, where all others say 422. */
 export function badInputAs400<Entry extends Route>(routes: readonly Entry[]): Entry[] {
   return routes.map((entry) => {
-    const answer: Route['answer'] = (request, sent) => {
+    const answer: Route['answer'] = async (request, sent) => {
       try {
-        return entry.answer(request, sent);
+        return await entry.answer(request, sent);
       } catch (error) {
         throw error instanceof RangeError ? new HttpError(400, 'invalid_value', error.message) : error;
       }

@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { reads, readsWithPauses, writes } from '../contexts.ts';
 import { listExpenseCategories, setExpenseCategory } from './categories.ts';
 import { listExpenses } from './expense-records.ts';
 import { profitAndLoss } from './profit-and-loss.ts';
@@ -10,7 +10,7 @@ export const expenseMethods = {
   listExpenseCategories: reads(listExpenseCategories),
   listExpenses: reads(listExpenses),
   getExpenseReceipt: reads(getExpenseReceipt),
-  profitAndLoss: reads(profitAndLoss),
+  profitAndLoss: readsWithPauses(profitAndLoss),
 
   setExpenseCategory: writes(setExpenseCategory),
   recordExpense: writes(recordExpense),

@@ -1,7 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { sumOf } from '../amounts.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
-import { type PeriodMargin, periodGrossMargin } from '../reports/period-margin.ts';
+import { compareFrench } from '../reports/french-order.ts';
+import { type PeriodMargin, periodMarginSlices } from '../reports/period-margin.ts';
+import type { Sliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { type Expense, type ExpensePeriod, listExpenses } from './expense-records.ts';
@@ -15,11 +17,11 @@ export interface ProfitAndLoss extends ExpensePeriod, PeriodMargin {
 }
 
 /** What is left of the margin on the goods once the running costs are paid. */
-export function profitAndLoss(db: Db, tenantId: string, { from, to }: ExpensePeriod): ProfitAndLoss {
+export function* profitAndLoss(db: Db, tenantId: string, { from, to }: ExpensePeriod): Sliced<ProfitAndLoss> {
   const standing = listExpenses(db, tenantId, { from, to }).filter(({ voidedAt }) => voidedAt === null);
   if (from > to) throw new RangeError('from must not be after to');
   const scale = moneyScaleIn(db, tenantId);
-  const margin = periodGrossMargin(db, { tenantId, from, to }, dishCosts(db, tenantId));
+  const margin = yield* periodMarginSlices(db, { tenantId, from, to }, dishCosts(db, tenantId));
   const categories = byCategory(standing, scale);
   const expensesTotal = sumOf(
     categories.map(({ total }) => total),
@@ -46,5 +48,5 @@ function byCategory(expenses: readonly Expense[], scale: number) {
       count: count + 1,
     });
   }
-  return [...sums.values()].sort((a, b) => b.total.cmp(a.total) || a.name.localeCompare(b.name, 'fr'));
+  return [...sums.values()].sort((a, b) => b.total.cmp(a.total) || compareFrench(a.name, b.name));
 }

@@ -122,7 +122,7 @@ export const CAFE_FILES: Readonly<Record<string, CafeFile>> = {
     ...TAKINGS,
   }),
 
-  'cafe-stations': file('sales', (report) => report.stations, {
+  'cafe-stations': file('sales', (report: CafeReport) => report.stations, {
     poste: stationLabel,
     quantite_vendue: (row) => row.quantity,
     ...TAKINGS,
@@ -135,13 +135,13 @@ export const CAFE_FILES: Readonly<Record<string, CafeFile>> = {
     ticket_moyen_ttc: (row) => row.averageTicket,
   }),
 
-  'cafe-hours': file('sales', (report) => report.hours, {
+  'cafe-hours': file('sales', (report: CafeReport) => report.hours, {
     heure: hourText,
     ventes: (row) => row.saleCount,
     total_ventes_ttc: (row) => row.salesTotal,
   }),
 
-  'cafe-kitchen': file('kitchen', (report) => report.kitchen, {
+  'cafe-kitchen': file('kitchen', (report: CafeReport) => report.kitchen, {
     poste: stationLabel,
     commandes: (row) => row.cards,
     mesurees: (row) => row.measured,
@@ -185,7 +185,8 @@ export const CAFE_FILES: Readonly<Record<string, CafeFile>> = {
 
   'cafe-heatmap': file(
     'sales',
-    ({ heatmap }) => heatmap?.cells.map((cell) => ({ ...cell, days: heatmap.weekdayDays[cell.weekday - 1] })),
+    ({ heatmap }: CafeReport) =>
+      heatmap?.cells.map((cell) => ({ ...cell, days: heatmap.weekdayDays[cell.weekday - 1] })),
     {
       jour: (row) => row.weekday,
       heure: hourText,

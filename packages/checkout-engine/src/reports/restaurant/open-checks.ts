@@ -36,7 +36,7 @@ export function* openChecks({ db, nameOf }: Reading, tenantId: string): Sliced<O
       ...check,
       waiterName: nameOf(check.waiterStaffId),
       total: moneyOf(cafePayable(db, tenantId, check.orderId) ?? check.total).toString(),
-      minutes: minutes > 0 ? minutes : 0,
+      minutes: Number.isNaN(minutes) ? 0 : Math.max(0, minutes),
     });
     yield;
   }

@@ -1,0 +1,227 @@
+import { onceForEachRefusal } from '@kavru/checkout-cli/multi-till/central-purchasing';
+import { cashMoved } from '@kavru/checkout-engine/shifts/cash-movements';
+import { getOpenShiftId } from '@kavru/checkout-engine/shifts/open-shift';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { addProduct } from '@kavru/tests/support/catalogue';
+import { everyRow } from '@kavru/tests/support/rows';
+import { type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
+import { openTradingTill, type TradingTill } from '@kavru/tests/support/trading-till';
+import { beforeEach, expect, it } from 'vitest';
+
+const ORDERS = '/api/purchase-orders';
+const RECEIPTS = '/api/supplier-receipts';
+const INVOICES = '/api/supplier-invoices';
+const PAYMENTS = '/api/supplier-payments';
+const RETURNS = '/api/supplier-returns';
+
+let cloud: ScriptedCloud;
+let shop: TradingTill;
+beforeEach(async () => {
+  cloud = await startScriptedCloud();
+  shop = await openTradingTill(cloud);
+});
+
+const invoice = (totalExclTax: string, more = {}) => ({
+  ...{
+    invoiceId: newId(),
+    supplierId: shop.supplierId,
+    supplierReference: newId(),
+    invoiceDate: '2026-01-02',
+  },
+  ...{ totalExclTax, ...more },
+});
+const payment = (amount: string, more = {}) => ({
+  paymentId: newId(),
+  supplierId: shop.supplierId,
+  method: 'cash',
+  amount,
+  ...more,
+});
+const sendBack = (lines: object[], more = {}) => ({
+  returnId: newId(),
+  supplierId: shop.supplierId,
+  reason: 'Abîmé',
+  lines,
+  ...more,
+});
+const oil = (quantity: string, more = {}) => ({ productId: 'oil', quantity, ...more });
+const drawer = (scale: number) =>
+  cashMoved(shop.db, getOpenShiftId(shop.db, shop.tenantId, shop.config.registerId)!, scale).toString();
+
+async function sentOrder(...lines: object[]) {
+  const { poId } = await shop.post(ORDERS, { poId: newId(), supplierId: shop.supplierId, lines });
+  return shop.post(`${ORDERS}/${poId}/send`);
+}
+
+/** Sent twice, as after a lost answer. */
+async function postTwice(path: string, body: object) {
+  const first = await shop.post(path, body);
+  const written = everyRow(shop.db);
+  expect(await shop.post(path, body)).toEqual(first);
+  expect(everyRow(shop.db)).toEqual(written);
+  return first;
+}
+
+it('an order is received in two parts, invoiced, paid and partly returned', async () => {
+  const { poId, lines, ...order } = await sentOrder(oil('10', { unitCostExpected: '12.5' }));
+  expect(order).toMatchObject({ number: 'BC-000001', status: 'sent', orderedTotal: '125.00' });
+  const part = (quantity: string, unitCost?: string) => ({
+    ...{ receiptId: newId(), poId },
+    lines: [{ poLineId: lines[0].poLineId, quantity, unitCost }],
+  });
+
+  const first = await postTwice(RECEIPTS, part('6'));
+  expect(await shop.get(`${ORDERS}/${poId}`)).toMatchObject({
+    status: 'partially_received',
+    lines: [{ quantityReceived: '6.000', quantityRemaining: '4.000' }],
+  });
+  const second = await shop.post(RECEIPTS, part('4', '15'));
+  expect(shop.stock('oil')).toEqual(['10.000', '13.5000']);
+  expect(await shop.refused(RECEIPTS, part('1'))).toBe('409 purchase_order_state');
+
+  const receiptIds = [first.receiptId, second.receiptId, first.receiptId];
+  const billed = await postTwice(
+    INVOICES,
+    invoice('135.50', { taxTotal: '27.10', receiptIds, tolerance: '1' }),
+  );
+  expect(billed).toMatchObject({
+    total: '162.60',
+    receivedTotal: '135.00',
+    variance: '0.50',
+    matchStatus: 'matched',
+  });
+  expect(await postTwice(PAYMENTS, payment('162.60'))).toMatchObject({ unallocated: '0.00' });
+  expect(drawer(2)).toBe('-162.60');
+
+  const back = await postTwice(RETURNS, sendBack([oil('3')], { receiptId: second.receiptId }));
+  expect(back).toMatchObject({ number: 'RF-000001', total: '45.00' });
+  expect(shop.stock('oil')).toEqual(['7.000', '13.5000']);
+
+  const { statement, invoices } = await shop.get(`/api/suppliers/${shop.supplierId}/statement`);
+  expect(statement).toMatchObject({
+    entries: [{ runningBalance: '162.60' }, { runningBalance: '0.00' }, { runningBalance: '-45.00' }],
+    openInvoices: [],
+    uninvoicedReceipts: [],
+  });
+  expect(invoices).toMatchObject([
+    { paid: '162.60', outstanding: '0.00', receiptIds: receiptIds.slice(0, 2) },
+  ]);
+  await shop.post(`${ORDERS}/${poId}/close`);
+  expect(await shop.get('/api/purchasing/overview')).toMatchObject({
+    suppliers: [{ balance: '-45.00' }],
+    purchaseOrders: [{ status: 'closed', lineCount: 1, orderedTotal: '125.00' }],
+  });
+});
+
+it('refuses what is wrong, and writes nothing then', async () => {
+  const { supplierId } = shop;
+  const { poId, lines } = await sentOrder(oil('10', { unitCostExpected: '5' }));
+  const six = { poLineId: lines[0].poLineId, quantity: '6' };
+  const { receiptId } = await shop.buy(oil('10', { unitCost: '5' }));
+  await shop.post(INVOICES, invoice('50', { supplierReference: 'A1', receiptIds: [receiptId] }));
+  await shop.post(RETURNS, sendBack([oil('4')], { receiptId }));
+  const delivery = (...goods: object[]) => ({ receiptId: newId(), supplierId, poId, lines: goods });
+  const phone = { productId: 'phone', quantity: '1', unitCost: '1', serials: ['SN1'] };
+  const before = everyRow(shop.db);
+
+  for (const [path, body, answer] of [
+    [ORDERS, { lines: {} }, '400 bad_field'],
+    [`${ORDERS}/${poId}/close`, {}, '422 invalid_value'],
+    [RECEIPTS, delivery(six, six), '422 over_receipt_reason_required'],
+    [RECEIPTS, delivery(six, { productId: 'milk', quantity: '1', unitCost: '4' }), '422 lot_required'],
+    [RECEIPTS, delivery(phone, phone), '422 serial_duplicate'],
+    [RECEIPTS, delivery(oil('1', { unitCost: '6111234500026' })), '422 invalid_value'],
+    [INVOICES, invoice('-1', { supplierReference: ' A1 ' }), '409 supplier_reference_taken'],
+    [INVOICES, invoice('1', { receiptIds: [receiptId] }), '409 receipt_already_invoiced'],
+    [INVOICES, invoice('1', { taxTotal: '' }), '400 missing_field'],
+    [PAYMENTS, payment('1', { method: 'cheque' }), '422 payment_reference_required'],
+    [PAYMENTS, payment('1', { invoiceId: newId() }), '404 purchasing_not_found'],
+    [RETURNS, sendBack([oil('4'), oil('3')], { receiptId }), '422 supplier_return_exceeds_receipt'],
+    [RETURNS, sendBack([{ productId: 'rice', quantity: '1' }]), '422 invalid_value'],
+  ] as const) {
+    expect(await shop.refused(path, body), JSON.stringify(body)).toBe(answer);
+  }
+  expect(everyRow(shop.db)).toEqual(before);
+  expect((await shop.till.call(shop.cashier, `POST ${PAYMENTS}`, payment('1'))).status).toBe(403);
+});
+
+it('pays the named invoice, then by due date, and keeps the rest as an advance', async () => {
+  const ids: string[] = [];
+  for (const dueDate of [null, '2026-01-10', '2026-01-05', '2026-03-01']) {
+    ids.push((await shop.post(INVOICES, invoice('100', { dueDate }))).invoiceId);
+  }
+  const paid = await shop.post(PAYMENTS, payment('450', { invoiceId: ids[3] }));
+  expect(paid.allocations).toEqual(ids.toReversed().map((invoiceId) => ({ invoiceId, amount: '100.00' })));
+  expect(paid.unallocated).toBe('50.00');
+  await shop.post(PAYMENTS, payment('20', { direction: 'refund' }));
+  shop.db.run("UPDATE supplier SET opening_balance = '1200'");
+  const { statement } = await shop.get(`/api/suppliers/${shop.supplierId}/statement`);
+  expect([statement.entries[0].number, statement.balance, drawer(2)]).toEqual([
+    'REPRISE',
+    '1170.00',
+    '-430.00',
+  ]);
+  expect(shop.engine.supplierBalances(shop.tenantId)).toMatchObject([{ balance: '1170.00' }]);
+});
+
+it('takes only whole francs out of a drawer of francs', async () => {
+  shop = await openTradingTill(cloud, 'XOF');
+  expect(await shop.refused(PAYMENTS, payment('5000.50'))).toBe('422 invalid_value');
+  expect(await shop.post(PAYMENTS, payment('5000'))).toMatchObject({ amount: '5000.00' });
+  expect(shop.db.all("SELECT amount FROM cash_movement WHERE kind = 'supplier_payment'")).toEqual([
+    { amount: '5000' },
+  ]);
+});
+
+it('sends back the lots of the named delivery, then the recalled, then the expired', async () => {
+  const lot = (lotNumber: string, expiryDate: string) => ({
+    productId: 'milk',
+    quantity: '2',
+    unitCost: '4',
+    lotNumber,
+    expiryDate,
+  });
+  await shop.buy(lot('old', '2020-01-01'), lot('good', '2090-01-01'), lot('bad', '2091-01-01'));
+  const { receiptId } = await shop.buy(lot('new', '2092-01-01'));
+  shop.engine.recallLot({ ...shop.owner, lotId: shop.lots()[2]!.lotId, reason: 'Listeria' });
+  await shop.post(RETURNS, sendBack([{ productId: 'milk', quantity: '1' }], { receiptId }));
+  await shop.post(RETURNS, sendBack([{ productId: 'milk', quantity: '3' }]));
+  expect(shop.lots().map((one) => one.onHand)).toEqual(['1.000', '2.000', '0.000', '1.000']);
+});
+
+it('takes the back office’s orders in their order, waits for a product, and reports what arrived', async () => {
+  const supplier = { supplierId: newId(), displayName: 'Centrale' };
+  const portion = (seq: number, productId: string) => ({
+    ...{ seq, centralPoId: newId(), number: `C-${seq}`, supplier },
+    lines: [{ lineId: newId(), productId, quantity: '5', unitCostExpected: '2' }],
+  });
+  const known = portion(5, 'oil');
+  const portions = [portion(7, 'tea'), known];
+  cloud.answer('GET /v1/purchase-orders/inbound', () => ({ body: { portions, cursor: 9 } }));
+  expect(await shop.sync()).toMatchObject({ ok: true, suppliersPushed: 1, centralOrdersReceived: 1 });
+  expect(shop.engine.centralPurchaseState().inboundCursor).toBe(6);
+  addProduct(shop, 'tea', { unitPrice: '3' });
+  expect(await shop.sync()).toMatchObject({ suppliersPushed: 2, centralOrdersReceived: 1 });
+
+  const { lineId } = known.lines[0]!;
+  const lines = [
+    { poLineId: lineId, quantity: '2' },
+    { productId: 'rice', quantity: '1', unitCost: '1' },
+  ];
+  await shop.post(RECEIPTS, { receiptId: newId(), poId: known.centralPoId, lines });
+  await shop.post(`${ORDERS}/${known.centralPoId}/close`, { reason: 'Rupture' });
+  expect(await shop.sync()).toMatchObject({ suppliersPushed: 0, centralOrdersReceived: 0 });
+  expect(cloud.events.slice(-2)).toMatchObject([
+    { eventType: 'purchase.received', payload: { receipt: { lines: [{ lineId, quantity: '2.000' }] } } },
+    { eventType: 'purchase.order_closed', payload: { closure: { status: 'closed', reason: 'Rupture' } } },
+  ]);
+
+  portions.push({ ...portion(12, 'oil'), centralPoId: 'x' });
+  const logged: string[] = [];
+  const listener = onceForEachRefusal((error) => logged.push(error.message));
+  for (const result of [await shop.sync(), await shop.sync()]) listener(result);
+  expect([logged, shop.engine.centralPurchaseState().inboundCursor]).toEqual([
+    ['malformed central order "x"'],
+    9,
+  ]);
+});

@@ -1,0 +1,247 @@
+import { transferLossesOn } from '@kavru/checkout-engine/transfers/losses';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { everyRow } from '@kavru/tests/support/rows';
+import { refusal, type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
+import { openTradingTill, type TradingTill } from '@kavru/tests/support/trading-till';
+import { relayTransfers } from '@kavru/tests/support/transfer-cloud';
+import { beforeEach, expect, it } from 'vitest';
+
+const FEED = 'GET /v1/transfers/sync';
+
+let cloud: ScriptedCloud;
+let depot: TradingTill;
+let shop: TradingTill;
+beforeEach(async () => {
+  cloud = await startScriptedCloud();
+  relayTransfers(cloud);
+  depot = await openTradingTill(cloud);
+  shop = await openTradingTill(cloud);
+});
+
+const goods = (productId: string, quantity: string | number, more = {}) => ({ productId, quantity, ...more });
+const draft = (lines: object[], more = {}) => ({
+  transferId: newId(),
+  toOutletId: shop.outletId,
+  lines,
+  ...more,
+});
+
+/** From the depot through the cloud to the shop. */
+async function send(lines: object[], more = {}) {
+  const path = `/api/transfers/${(await depot.post('/api/transfers', draft(lines, more))).transferId}`;
+  const sent = await depot.post(`${path}/send`);
+  expect([await depot.sync(), await shop.sync()]).toMatchObject([
+    { ok: true },
+    { ok: true, transfersApplied: 1 },
+  ]);
+  return { path, receive: `${path}/receive`, sent, lineId: sent.lines[0].lineId };
+}
+
+async function tellDepot() {
+  await shop.sync();
+  await depot.sync();
+}
+
+it('a transfer goes from one till to another, with stock and average cost right on both sides', async () => {
+  await depot.buy(goods('oil', '30', { unitCost: '12.3456' }));
+  await shop.buy(goods('oil', '4', { unitCost: '10' }));
+  const { path, receive, sent, lineId } = await send([goods('oil', 10)]);
+  expect(sent).toMatchObject({ number: 'TR-000001', status: 'sent', valueTotal: '123.46' });
+  await depot.post(`${path}/send`);
+  expect(await shop.get('/api/transfers')).toMatchObject({
+    transfers: [{ direction: 'in', receivable: true, receivableOffline: false }],
+  });
+
+  const first = { receiptId: newId(), final: false, lines: [{ lineId, quantityReceived: 6 }] };
+  await cloud.turnOff();
+  expect(await shop.refused(receive, first)).toBe('409 transfer_requires_cloud');
+  await cloud.turnOn();
+  await shop.post(receive, first);
+  expect(await shop.post(receive, first)).toMatchObject({
+    status: 'partially_received',
+    quantityRemaining: '4.000',
+  });
+  expect(shop.stock('oil')).toEqual(['10.000', '11.4074']);
+  // The cloud knows of the claim, and of no receipt yet.
+  await shop.post('/api/transfers/refresh');
+  expect(await shop.get(path)).toMatchObject({ status: 'partially_received', quantityRemaining: '4.000' });
+
+  await cloud.turnOff();
+  const last = { receiptId: newId(), lines: [{ lineId, quantityReceived: '2', quantityDamaged: '1' }] };
+  expect(await shop.refused(receive, last)).toBe('422 transfer_discrepancy_reason_required');
+  const { receipts } = await shop.post(receive, { ...last, reason: 'Casse' });
+  await cloud.turnOn();
+  await tellDepot();
+
+  for (const till of [depot, shop]) {
+    expect(await till.get(path)).toMatchObject({
+      ...{
+        status: 'received',
+        damagedValue: '12.35',
+        discrepancyValue: '24.70',
+        receivedHere: till === shop,
+      },
+      lines: [{ quantityReceived: '8.000', quantityDamaged: '1.000', quantityShort: '1.000' }],
+      receipts: [{ final: false }, { final: true }],
+    });
+  }
+  expect([depot.stock('oil'), shop.stock('oil')]).toEqual([
+    ['20.000', '12.3456'],
+    ['12.000', '11.5638'],
+  ]);
+  const losses = [depot, shop].map(
+    ({ db, tenantId }) => transferLossesOn(db, tenantId, receipts[1].businessDate).total,
+  );
+  expect(losses).toEqual(['0.00', '12.35']);
+});
+
+it('sends lots by expiry, expired ones last and recalled ones never, and the receiver keeps their dates', async () => {
+  const lot = (lotNumber: string, expiryDate: string) =>
+    goods('milk', '2', { unitCost: '4', lotNumber, expiryDate });
+  await depot.buy(
+    lot('old', '2020-01-01'),
+    lot('bad', '2080-01-01'),
+    lot('B', '2091-01-01'),
+    lot('A', '2090-01-01'),
+  );
+  const { lotId } = depot.lots()[1]!;
+  depot.engine.recallLot({ ...depot.owner, lotId, reason: 'Listeria' });
+  expect(await depot.refused('/api/transfers', draft([goods('milk', 1, { lotId })]))).toBe(
+    '409 lot_recalled',
+  );
+
+  const { sent, receive } = await send([goods('milk', 3), goods('milk', 4)]);
+  const pieces: { lineId: string; lotNumber: string | null; quantity: string }[] = sent.lines;
+  expect(pieces.map((one) => `${one.lotNumber} ${one.quantity}`)).toEqual([
+    'A 2.000',
+    'B 1.000',
+    'B 1.000',
+    'old 2.000',
+    'null 1.000',
+  ]);
+  const lines = pieces.map(({ lineId, quantity }) => ({ lineId, quantityReceived: quantity }));
+  expect(await shop.refused(receive, { lines })).toBe('422 lot_required');
+  expect(await shop.refused(receive, { lines: lines.slice(0, 4) })).toBe('422 invalid_value');
+  await shop.post(receive, { lines: [...lines.slice(0, 4), { ...lines[4], lotNumber: 'Z' }] });
+  expect(shop.lots().map((one) => `${one.expiryDate} ${one.onHand}`)).toEqual([
+    '2020-01-01 2.000',
+    '2090-01-01 2.000',
+    '2091-01-01 2.000',
+    'null 1.000',
+  ]);
+});
+
+it('follows units from one till to the other, which needs no claim for what is addressed to it', async () => {
+  const units = (till: TradingTill) =>
+    till.db
+      .all<{ status: string }>('SELECT status FROM product_serial ORDER BY serial')
+      .map((unit) => unit.status);
+  const serials = ['SN1', 'SN2', 'SN3'];
+  await depot.buy(goods('phone', '3', { unitCost: '700', serials }));
+  const { receive, lineId } = await send([goods('phone', 3, { serials })], {
+    toRegisterId: shop.config.registerId,
+  });
+  const one = { final: false, lines: [{ lineId, quantityReceived: 1, serials: ['sn1'] }] };
+  await shop.post(receive, one);
+  expect(await shop.refused(receive, one)).toBe('422 serial_not_on_sale');
+  await tellDepot();
+  expect(units(depot)).toEqual(['gone', 'in_transit', 'in_transit']);
+
+  const lines = [{ lineId, quantityReceived: 0, quantityDamaged: 1, damagedSerials: ['SN2'] }];
+  await shop.post(receive, { lines, reason: 'Colis ouvert' });
+  await tellDepot();
+  expect([units(depot), units(shop)]).toEqual([
+    ['gone', 'gone', 'gone'],
+    ['in_stock', 'gone'],
+  ]);
+  expect(cloud.requests.filter(({ route }) => route.endsWith('/claim'))).toEqual([]);
+});
+
+it('answers a request under the cloud’s claim, in parts, at the declared cost', async () => {
+  depot.db.run("UPDATE product SET cost_basis = '1.23456' WHERE product_id = 'rice'");
+  const requestId = newId();
+  const path = `/api/transfer-requests/${requestId}`;
+  const lines = [goods('rice', 4), goods('rice', 6)];
+  await shop.post('/api/transfer-requests', { requestId, sourceOutletId: depot.outletId, lines });
+  await tellDepot();
+  const answer = (quantity: number) => draft([goods('rice', quantity)], { requestId });
+  await cloud.turnOff();
+  expect(await depot.refused('/api/transfers', answer(6))).toBe('409 transfer_request_claim_required');
+  await cloud.turnOn();
+
+  const { transferId } = await depot.post('/api/transfers', answer(6));
+  expect(await depot.refused(`${path}/decline`, { reason: 'Non' })).toBe('409 transfer_request_state');
+  const elsewhere = { ...answer(6), toOutletId: 'elsewhere' };
+  expect(await depot.refused(`/api/transfers/${transferId}`, elsewhere)).toBe('422 transfer_destination');
+  await depot.post(`/api/transfers/${transferId}/cancel`, { reason: 'Erreur' });
+  expect(cloud.requestsTo(`POST /v1/transfer-requests/${requestId}/release-claim`)).toHaveLength(1);
+
+  const part = await depot.post('/api/transfers', answer(6));
+  expect((await depot.post(`/api/transfers/${part.transferId}/send`)).lines[0].unitCost).toBe('1.2346');
+  expect(await depot.get(path)).toMatchObject({
+    ...{ status: 'pending', claimNeeded: true, draftTransferId: null },
+    lines: [{ quantityRemaining: '0.000' }, { quantityRemaining: '4.000' }],
+  });
+  const rest = await depot.post('/api/transfers', answer(4));
+  await depot.post(`/api/transfers/${rest.transferId}/send`);
+  // The cloud still says "pending".
+  await depot.post('/api/transfers/refresh');
+  expect(await depot.get(path)).toMatchObject({ status: 'fulfilled', fulfilledTransferNumber: 'TR-000003' });
+});
+
+it('loses the receipt to a later grant only, and learns who holds it when refused', async () => {
+  const { path, receive, sent, lineId } = await send([goods('oil', 2)]);
+  const one = { final: false, lines: [{ lineId, quantityReceived: 1 }] };
+  await shop.post(receive, one);
+  const released = async (claim: object) => {
+    cloud.next(FEED, { body: { transfers: [{ ...sent, status: 'in_transit', receipts: null, ...claim }] } });
+    return (await shop.post('/api/transfers/refresh')).released;
+  };
+  expect(await released({ claimedByDeviceId: 'other', claimEpoch: 1 })).toBe(0);
+  expect(await released({ claimedByDeviceId: undefined, claimEpoch: 2 })).toBe(0);
+  expect(await released({ claimedByDeviceId: null, claimEpoch: 2 })).toBe(1);
+
+  cloud.next(`POST /v1${path.slice('/api'.length)}/claim`, { lost: 'request' }, refusal(409, 'held'));
+  expect(await shop.refused(receive, one)).toBe('409 transfer_claim_released');
+  const pulls = cloud.requestsTo(FEED).length;
+  expect(await shop.refused(receive, one)).toBe('409 held');
+  expect(cloud.requestsTo(FEED)).toHaveLength(pulls + 1);
+});
+
+it('skips what is no transfer, keeps nothing of a page that it cannot store, and stops after 20 pages', async () => {
+  const entry = (quantity: unknown, more = {}) => ({
+    ...{
+      transferId: newId(),
+      number: 'TR-000009',
+      status: 'in_transit',
+      seq: 12,
+      sentAt: '2026-01-15T10:00:00.000Z',
+    },
+    ...{
+      fromOutletId: 'o',
+      fromRegisterId: 'r',
+      fromDeviceId: 'd',
+      toOutletId: shop.outletId,
+      claimEpoch: null,
+    },
+    ...{ lines: [{ lineId: newId(), lineNo: 1, productId: 'unknown', quantity }], ...more },
+  });
+  const apply = (...transfers: unknown[]) =>
+    shop.engine.applyTransferFeed(shop.tenantId, shop.config.deviceId, {
+      transfers,
+      cursor: 12,
+      requestCursor: 3,
+    });
+  const before = everyRow(shop.db);
+  for (const broken of [entry(2), entry('2', { sentAt: null })])
+    expect(() => apply(entry('1'), broken)).toThrow();
+  expect(everyRow(shop.db)).toEqual(before);
+  expect(apply(null, entry('1', { status: 'lost' }), entry('-1'), entry('1'))).toMatchObject({ inserted: 1 });
+  expect(shop.engine.transferSyncState(shop.tenantId)).toMatchObject({ cursor: '12', requestCursor: '0' });
+
+  cloud.answer(FEED, () => ({ body: { more: true } }));
+  expect(await shop.post('/api/transfers/refresh')).toMatchObject({ online: true });
+  expect(cloud.requestsTo(FEED)).toHaveLength(20);
+  await cloud.turnOff();
+  expect(await shop.post('/api/transfers/refresh')).toMatchObject({ online: false, error: 'unreachable' });
+});
