@@ -12,8 +12,11 @@ import { productRoutes } from './catalogue/product-routes.ts';
 import { checkoutRoutes } from './checkout/checkout-routes.ts';
 import { customerDisplayRoutes } from './customer-display/display-routes.ts';
 import { customerRoutes } from './customers/customer-routes.ts';
+import { diagnosticRoutes } from './diagnostics/diagnostic-routes.ts';
 import { documentRoutes } from './documents/document-routes.ts';
 import { expenseRoutes } from './expenses/expense-routes.ts';
+import { exportRoutes } from './exports/export-routes.ts';
+import { firstDayRoutes, onboardingRoutes } from './first-day/first-day-routes.ts';
 import type { RouteModule } from './http/route.ts';
 import { migrationRoutes, salesImportRoutes } from './imports/import-routes.ts';
 import { kitchenCounterRoutes } from './kitchen/counter-routes.ts';
@@ -116,4 +119,8 @@ export const ROUTE_MODULES = [
   labelRoutes,
   familyRoutes,
   privacyRoutes,
+  exportRoutes,
+  diagnosticRoutes,
+  firstDayRoutes,
+  onboardingRoutes,
 ] as const satisfies readonly RouteModule[];

@@ -17,7 +17,13 @@ export interface CsvRecord {
 
 /** Reads any text as rows of cells and never refuses one: the importer judges the content. */
 export function parseCsv(input: string, delimiter = ','): string[][] {
-  const rows: string[][] = [];
+  const rows = [...csvRows(input, delimiter)];
+  while (rows.at(-1)?.every((text) => text === '')) rows.pop();
+  return rows;
+}
+
+/** The same row by row, with the empty ones at the end. */
+export function* csvRows(input: string, delimiter: string): Generator<string[]> {
   let row: string[] = [];
   let cell = '';
   let quoted = false;
@@ -38,16 +44,14 @@ export function parseCsv(input: string, delimiter = ','): string[][] {
       row.push(cell);
       cell = '';
     } else if (char === '\n') {
-      rows.push([...row, cell]);
+      yield [...row, cell];
       row = [];
       cell = '';
     } else if (char !== '\r') {
       cell += char;
     }
   }
-  if (row.length > 0 || cell !== '') rows.push([...row, cell]);
-  while (rows.at(-1)?.every((text) => text === '')) rows.pop();
-  return rows;
+  if (row.length > 0 || cell !== '') yield [...row, cell];
 }
 
 /** Reads a file whose first row names the columns. Of two columns with one name the later one counts. */

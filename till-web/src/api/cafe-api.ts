@@ -28,7 +28,7 @@ export const cafeApi = {
 
   /** With `replicas`, the paid orders of the café's other tills too. */
   orders: (status: CafeOrder['status'], limit?: number, replicas = false) =>
-    call('GET /api/cafe/orders', { status, ...(limit && { limit }), ...(replicas && { replicas: 1 }) }),
+    call('GET /api/cafe/orders', { status, ...(limit && { limit }), ...(replicas && { replicas: '1' as const }) }),
   order: (orderId: string) => call('GET /api/cafe/orders/:orderId', { orderId }),
   quote: (orderId: string, basketDiscount?: Discount | null) =>
     call('GET /api/cafe/orders/:orderId/quote', {

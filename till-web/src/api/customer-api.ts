@@ -51,7 +51,8 @@ export const customerOperations = {
     call('POST /api/customers/:customerId/anonymize', { customerId, confirm, ...(reason && { reason }) }),
 
   privacyPolicy: () => call('GET /api/privacy/policy'),
-  setPrivacyPolicy: (policy: Partial<Omit<PrivacyPolicy, 'updatedAt'>>) => call('POST /api/privacy/policy', policy),
+  setPrivacyPolicy: (policy: Partial<Omit<PrivacyPolicy, 'updatedAt'>>) =>
+    call('POST /api/privacy/policy', policy),
   retentionFlags: () => call('GET /api/privacy/retention-flags'),
   runRetentionReview: () => call('POST /api/privacy/retention-review'),
   resolveRetentionFlag: (flagId: string, resolution: string) =>

@@ -35,7 +35,8 @@ export const recipesApi = {
   countSheet: () => call('GET /api/cafe/counts/sheet'),
   postCount: (request: Body<'POST /api/cafe/counts'>) => call('POST /api/cafe/counts', request),
   counts: () => call('GET /api/cafe/counts'),
-  variance: (query: { countId: string } | { from: string; to: string }) =>
+  /** Without a count or a period, the latest count against the one before it. */
+  variance: (query: { countId?: string } | { from: string; to: string }) =>
     call('GET /api/cafe/variance', query),
 
   preparations: () => call('GET /api/cafe/preparations'),

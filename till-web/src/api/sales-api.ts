@@ -16,10 +16,11 @@ export const saleOperations = {
     lines: readonly SaleLineRequest[],
     basketDiscount: Discount | null,
     priceCustomerId?: string | null,
+    cafeOrderId?: string,
   ) =>
     call(
       'POST /api/quote',
-      { lines, basketDiscount, ...(priceCustomerId && { priceCustomerId }) },
+      { lines, basketDiscount, ...(priceCustomerId && { priceCustomerId }), ...(cafeOrderId && { cafeOrderId }) },
       { silent: true },
     ),
   checkout: (request: CheckoutRequest) => call('POST /api/checkout', request),

@@ -3,26 +3,7 @@
  * browser's expectation, and nothing checks it. Whoever builds a route deletes its line, since `routes.ts` does not
  * compile while a route stands on both sides.
  */
-export interface UnbuiltRoutes {
-  'GET /api/exports/:file': Expected;
-
-  'GET /api/first-day': Expected;
-  'POST /api/first-day/no-printer': Expected;
-
-  'GET /api/onboarding': Expected<OnboardingView>;
-  'POST /api/onboarding/steps/:step': Expected<OnboardingView>;
-  'POST /api/onboarding/dismiss': Expected<OnboardingView>;
-  'POST /api/onboarding/reset': Expected<OnboardingView>;
-
-  'GET /api/health': Expected;
-  'POST /api/diagnostics': Expected<{ id: string; sha256: string; content: string; bytes: number }>;
-  'POST /api/diagnostics/:diagnosticId/upload': Expected<{
-    uploaded: boolean;
-    bundleId: string;
-    expiresAt: string;
-  }>;
-  'GET /api/diagnostics/:diagnosticId/download': Expected;
-}
+export type UnbuiltRoutes = {};
 
 /** The same for fields that a screen reads in the answer of a built route, and that the server never sends yet. */
 export type UnbuiltFields = Record<never, never>;
@@ -32,12 +13,4 @@ interface Expected<Answer = unknown> {
   body: { [name: string]: unknown };
   query: { [name: string]: unknown };
   answer: Answer;
-}
-
-interface OnboardingView {
-  steps: readonly { id: string; status: 'done' | 'skipped' | 'todo'; at: string | null }[];
-  startedAt: string | null;
-  completedAt: string | null;
-  dismissedAt: string | null;
-  autoStart: boolean;
 }

@@ -1,10 +1,12 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import type { Product } from '../api/records/catalogue.ts';
-import type { Discount, OrderMode, PricedLine, SaleLineRequest } from '../api/records/sales.ts';
+import type { CheckoutAnswer, Discount, OrderMode, PricedLine, SaleLineRequest } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import type { BasketLine } from '../selling/ticket/basket.ts';
 import type { TicketEntry } from '../selling/ticket/combos.ts';
-import type { OptionGroup, OptionMenu } from '../selling/ticket/options.ts';
+import { hasCafeFields, type OptionGroup, type OptionMenu } from '../selling/ticket/options.ts';
+import { translate } from '../language/translate.ts';
+import { sessionStore } from '../shell/storage.ts';
 import type { Ticket } from '../selling/ticket/use-ticket.ts';
 import type { ShowToast } from '../ui/toasts.tsx';
 
@@ -30,7 +32,8 @@ export interface CafeOrderInputs {
   me: SessionSummary;
   cart: readonly BasketLine[];
   setCart: Ticket['setBasket'];
-  products: readonly Product[];
+  /** Absent until the catalogue is loaded. */
+  products: readonly Product[] | undefined;
   basketDiscount: Discount | null;
   draftId: string | null;
   resetTicket: () => void;
@@ -44,7 +47,7 @@ export interface CafeOrderInputs {
 
 /** What the café shows on the selling screen, place by place. An absent one leaves its place to the screen. */
 export interface CafeSlots {
-  /** Above the catalogue: what ran out, what the kitchen has ready. */
+  /** Above the catalogue: what ran out, what does not reach the kitchen. */
   banners?: ReactNode;
   /** Beside the search field: sold-out mode, losses, production. */
   tools?: ReactNode;
@@ -68,7 +71,7 @@ export interface CafeSlots {
   /** Above the payment: sends the ticket to the kitchen. */
   send?: (disabled: boolean) => ReactNode;
   /** On the screen after the sale. */
-  orderDone?: (order: unknown) => ReactNode;
+  orderDone?: (order: NonNullable<CheckoutAnswer['order']>) => ReactNode;
 }
 
 /** The café's part in the selling screen: it may take over a touch or a payment, and says what the ticket is. */
@@ -91,11 +94,13 @@ export interface CafeController {
   /** True when the café dealt with the wish to pay. */
   interceptPay: () => boolean;
   payNow: CafePayment | null;
+  /** Gives the open payment of an order its present total. */
+  quoteAgain: (payment: PickupPayment['payment']) => void;
   table: { covers: number | null } | null;
   /** Whether the signed-in person may serve the open table; true without one. */
   mayServeTable: boolean;
   /** The order that the ticket changes, or adds to. */
-  editing: { status: 'open' | 'paid' } | null;
+  editing: { orderId: string; status: 'open' | 'paid' } | null;
   adding: object | null;
   busy: 'send' | 'pay' | null;
   reloadOrders: () => void;
@@ -116,6 +121,7 @@ const CAFE_OFF: CafeController = {
   onTap: () => false,
   interceptPay: () => false,
   payNow: null,
+  quoteAgain() {},
   table: null,
   mayServeTable: true,
   editing: null,
@@ -126,7 +132,18 @@ const CAFE_OFF: CafeController = {
   slots: {},
 };
 
-/** The café orders of this till. Until it takes any, the café pack counts as off. */
-export function useCafeOrder(_inputs: CafeOrderInputs): CafeController {
+/** A selling screen keeps the one that it began with. */
+export type UseCafe = (inputs: CafeOrderInputs) => CafeController;
+
+/** Without the pack, what the café left on the ticket can be neither shown nor sold. */
+export function useNoCafe({ cart, resetTicket, toast }: CafeOrderInputs): CafeController {
+  const dropCafeTicket = useEffectEvent(() => {
+    const stored = sessionStore.readJson('kavru.cafe.order.v1') as { editing?: unknown; adding?: unknown } | null;
+    if (!cart.some(hasCafeFields) && !stored?.editing && !stored?.adding) return;
+    sessionStore.remove('kavru.cafe.order.v1');
+    resetTicket();
+    toast(translate('Le panier café a été vidé (pack café désactivé)'), 'bad');
+  });
+  useEffect(() => dropCafeTicket(), []);
   return CAFE_OFF;
 }

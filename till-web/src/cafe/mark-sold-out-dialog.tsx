@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
-import { type CafeMenuAnswer, cafeApi } from '../api/cafe-api.ts';
+import { cafeApi } from '../api/cafe-api.ts';
+import type { CafeMenuAnswer } from '../api/records/cafe.ts';
 import { recipesApi } from '../api/recipes-api.ts';
 import type { Item } from '../api/routes.ts';
 import { localizedName, translate } from '../language/translate.ts';

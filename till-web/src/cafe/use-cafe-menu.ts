@@ -1,4 +1,5 @@
-import { type CafeMenuAnswer, cafeApi } from '../api/cafe-api.ts';
+import { cafeApi } from '../api/cafe-api.ts';
+import type { CafeMenuAnswer } from '../api/records/cafe.ts';
 import { type ApiData, useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
 

@@ -21,14 +21,15 @@ interface DialogProps {
 
 /** Whatever lies over the selling screen. */
 export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dialog: OpenDialog | null }) {
-  const { parked, ticket, data, groupPrices, focusSearch, payment } = selling;
+  const { parked, ticket, data, groupPrices, focusSearch, payment, cafe } = selling;
+  const toPay = cafe.editing?.status === 'open' ? cafe.editing.orderId : ticket.id;
   return (
     <>
       <ArticleQuestion selling={selling} />
       {payment ? (
         <Payment selling={selling} />
       ) : (
-        <BookedTicketNotice key={ticket.id} ticketKey={ticket.id} onPaid={selling.onPaid} />
+        <BookedTicketNotice key={toPay} ticketKey={toPay} onPaid={selling.onPaid} />
       )}
       {dialog === 'park' && (
         <ParkBasketDialog
@@ -118,6 +119,7 @@ function Payment({ selling }: { selling: Selling }) {
         draftId={null}
         priceCustomerId={null}
         cafe={payment.payment}
+        onTotalOutdated={() => cafe.quoteAgain(payment.payment)}
         {...(cafe.table && { divide: { covers: cafe.table.covers } })}
       />
     );

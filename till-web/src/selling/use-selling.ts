@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { Catalogue } from '../api/records/catalogue.ts';
 import type { CheckoutAnswer } from '../api/records/sales.ts';
-import { type PickupPayment, useCafeOrder } from '../cafe/cafe-controller.ts';
+import type { PickupPayment, UseCafe } from '../cafe/cafe-controller.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
@@ -27,7 +27,7 @@ type OpenPayment = { of: 'ticket' } | ({ of: 'order' } & PickupPayment);
 export type Selling = ReturnType<typeof useSelling>;
 
 /** Everything that happens on the selling screen; the components beside this file only draw it. */
-export function useSelling() {
+export function useSelling(useCafe: UseCafe) {
   const { me, refresh } = useSession();
   const toast = useToast();
   const ticket = useTicket();
@@ -38,11 +38,11 @@ export function useSelling() {
   const { basketDiscount, customer } = ticket;
   const floor = useWayToFloor();
 
-  const cafe = useCafeOrder({
+  const cafe = useCafe({
     me,
     cart: ticket.basket,
     setCart: ticket.setBasket,
-    products: data.catalogue?.products ?? [],
+    products: data.catalogue?.products,
     basketDiscount,
     draftId: ticket.draftId,
     resetTicket,
@@ -61,7 +61,7 @@ export function useSelling() {
   const priceCustomerId = priceCustomerIdOf(customer, {
     cafe: !groupPrices || !sessionHas(me, 'customer.group_pricing'),
   });
-  const quote = useQuote({ basket: ticket.basket, basketDiscount, priceCustomerId });
+  const quote = useQuote({ basket: ticket.basket, basketDiscount, priceCustomerId, order: cafe.editing });
 
   const searchField = useRef<HTMLInputElement>(null);
   const entry = useArticleEntry({ ticket, cafe, catalogue: data.catalogue, index, filters, searchField });

@@ -17,6 +17,7 @@ export type SessionKey =
   | 'kavru.cart.draft.v1'
   | 'kavru.cart.id.v1'
   | 'kavru.requests.unanswered'
+  | 'kavru.cafe.request.v1'
   | 'kavru.cafe.order.v1';
 
 export interface BrowserStore<Key extends string> {

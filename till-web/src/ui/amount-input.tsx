@@ -20,6 +20,8 @@ export interface AmountInputProps extends Omit<InputProps, 'value' | 'onChange'>
   onChange: (typed: string) => void;
   /** The decimals of a quantity or a rate. Left out for money, which has those of the shop's currency. */
   scale?: number;
+  /** For the rare amount that may begin with a minus. */
+  signed?: boolean;
   /** Takes a scanned code where there is a use for it. Otherwise the cashier is told that it was ignored. */
   onScan?: (code: string, field: HTMLInputElement) => void;
 }
@@ -32,6 +34,7 @@ export function AmountInput({
   value,
   onChange,
   scale,
+  signed = false,
   onScan,
   onKeyDown,
   'aria-invalid': invalid,
@@ -86,7 +89,7 @@ export function AmountInput({
       inputMode="decimal"
       autoComplete="off"
       maxLength={LENGTH_MAX}
-      aria-invalid={invalid || isUnreadable(value, scale) || undefined}
+      aria-invalid={invalid || isUnreadable(value, scale, signed) || undefined}
       value={value}
       onKeyDown={keyDown}
       onChange={change}
@@ -107,14 +110,15 @@ export function AmountField({
       ? translate('Nombre illisible : des chiffres, sans décimales.')
       : translate('Nombre illisible : des chiffres, avec {n} décimales au plus.', { n: scale });
   return (
-    <Field label={label} hint={hint} error={isUnreadable(value, scale) ? error : undefined}>
+    <Field label={label} hint={hint} error={isUnreadable(value, scale, input.signed) ? error : undefined}>
       <AmountInput {...input} />
     </Field>
   );
 }
 
-function isUnreadable(text: string, scale = currentLocale().scale): boolean {
-  return text !== '' && !isDecimalInput(text, scale);
+function isUnreadable(text: string, scale = currentLocale().scale, signed = false): boolean {
+  const digits = signed ? text.replace(/^-/, '') : text;
+  return digits !== '' && !isDecimalInput(digits, scale);
 }
 
 /** Whoever deletes the comma of a long number has scanned nothing. */

@@ -12,7 +12,7 @@ const PLACEHOLDER_TAX = {
   effectiveFrom: FIRST_TAX_DATE,
 };
 
-const SAMPLE_PRODUCTS = [
+export const SAMPLE_PRODUCTS = [
   {
     sku: 'TOMATE-KG',
     barcode: '6111234500019',

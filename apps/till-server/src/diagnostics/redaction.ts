@@ -1,4 +1,5 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import { partsOf, type Sliced } from '@kavru/checkout-engine/slices';
 import { isRecord } from '@kavru/domain/json-values';
 
 // What leaves the till for the people who help with a problem names no customer, no colleague and no supplier.
@@ -19,6 +20,7 @@ const TIME =
 const IPV4 = /(?<![0-9.])[0-9]{1,3}(?:\.[0-9]{1,3}){3}(?![0-9.])/g;
 const PHONE = /(?:\+|00)?[0-9](?:[\s.()-]?[0-9]){7,}/g;
 const SHORTEST_NAME = 2;
+const NAMES_PER_SLICE = 50;
 
 export function redactText(text: string, context: RedactionContext): string {
   const withoutEmails = hideEmails(text);
@@ -76,6 +78,22 @@ export function redactValue(value: unknown, context: RedactionContext): unknown 
   if (Array.isArray(value)) return value.map((entry) => redactValue(entry, context));
   if (!isRecord(value)) return value;
   return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, redactValue(entry, context)]));
+}
+
+/** The same for hundreds of texts in a shop with thousands of customers: only names that occur at all are looked for. */
+export function* redactLongValue<Value>(value: Value, context: RedactionContext): Sliced<Value> {
+  const everything = [...new Set(textsIn(value))].join('\n').toUpperCase();
+  const names: string[] = [];
+  for (const part of partsOf(context.names, NAMES_PER_SLICE)) {
+    yield;
+    names.push(...part.filter((name) => everything.includes(name.toUpperCase())));
+  }
+  return redactValue(value, { ...context, names }) as Value;
+}
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value];
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : [];
 }
 
 // The engine's own lists also work out what everybody owes, which is too much for every recorded error.

@@ -18,10 +18,10 @@ it('sends a file under a name that every system takes', () => {
   expect(headers['content-disposition']).toBe('attachment; filename="re_u_du__15__01.csv"');
 });
 
-it.each([',', ';'])('gives a file with "%s" between its columns as a workbook too', (delimiter) => {
+it.each([',', ';'])('gives a file with "%s" between its columns as a workbook too', async (delimiter) => {
   const csv = toCsv(['nom', 'montant'], ROWS, delimiter);
   const file = attachment(Buffer.from(csv), NAME, CSV_TYPE);
-  const answer = maybeXlsx(new RawResponse(file.body, { ...file.headers, 'x-rows': '2' }), asWorkbook);
+  const answer = await maybeXlsx(new RawResponse(file.body, { ...file.headers, 'x-rows': '2' }), asWorkbook);
   expect(answer.headers).toEqual({
     ...file.headers,
     'content-type': XLSX_CONTENT_TYPE,
@@ -37,6 +37,6 @@ test.each([
   ['nobody asked for a workbook', attachment('a', 'a.csv', CSV_TYPE), 'XLSX'],
   ['it is no table', attachment('a', 'a.tar', 'application/x-tar'), 'xlsx'],
   ['it is an error', new RawResponse('a', { 'content-type': CSV_TYPE }, 404), 'xlsx'],
-])('the file stays as it is when %s', (_why, answer, format) => {
-  expect(maybeXlsx(answer, new URLSearchParams({ format }))).toBe(answer);
+])('the file stays as it is when %s', async (_why, answer, format) => {
+  expect(await maybeXlsx(answer, new URLSearchParams({ format }))).toBe(answer);
 });

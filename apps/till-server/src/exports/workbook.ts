@@ -1,23 +1,83 @@
-import { deflateRawSync } from 'node:zlib';
-import { detectCsvDelimiter } from '@kavru/domain/csv';
-import { xlsxFromCsv } from '@kavru/domain/xlsx/workbook';
+import { constants, crc32, deflateRawSync } from 'node:zlib';
+import { concatSliced, type Sliced, withPauses } from '@kavru/checkout-engine/slices';
+import { csvRows, detectCsvDelimiter, withoutFormulaGuard } from '@kavru/domain/csv';
+import { xlsxAround } from '@kavru/domain/xlsx/workbook';
+import { sheetXmlPieces } from '@kavru/domain/xlsx/worksheet';
+import type { Deflated } from '@kavru/domain/xlsx/zip';
 import { RawResponse } from '../http/raw-response.ts';
+import { afterEarlierReports } from '../reports/one-at-a-time.ts';
 import { attachment } from './attachment.ts';
 
 export const XLSX_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
 
+/** Spreadsheet programs drop the rows beyond, and the file format cannot say a larger size. */
+const MAX_SHEET_ROWS = 1_048_576;
+const MAX_SHEET_BYTES = 2 ** 32 - 1;
+const TOO_LONG = 'too many rows for a workbook: ask for a shorter period, or for the CSV file';
+
+const CSV_BYTES_PER_PIECE = 32 * 1024;
+const QUOTE = 0x22;
+const LINE_FEED = 0x0a;
+
 /** Every CSV file can also be had as a workbook, without its route knowing. Other answers stay as they are. */
-export function maybeXlsx(answer: RawResponse, query: URLSearchParams): RawResponse {
+export async function maybeXlsx(answer: RawResponse, query: URLSearchParams): Promise<RawResponse> {
   const { body, headers, status } = answer;
   if (query.get('format') !== 'xlsx' || status !== 200) return answer;
   if (!/^text\/csv\b/.test(headers['content-type'] ?? '')) return answer;
 
-  const csv = typeof body === 'string' ? body : Buffer.from(body).toString('utf8');
+  const csv = typeof body === 'string' ? Buffer.from(body) : body;
   const filename = /filename="([^"]*)"/.exec(headers['content-disposition'] ?? '')?.[1] ?? 'export.csv';
   const name = filename.replace(/\.csv$/i, '');
-  const bytes = xlsxFromCsv(csv, detectCsvDelimiter(csv), name.replace(/^kavru-/, ''), {
+  const sheet = await afterEarlierReports(() => withPauses(deflated(sheetXmlPieces(rowsOf(csv)))));
+  const bytes = xlsxAround([{ name: name.replace(/^kavru-/, ''), data: sheet }], {
     deflateRaw: deflateRawSync,
   });
   const workbook = attachment(bytes, `${name}.xlsx`, XLSX_CONTENT_TYPE);
   return new RawResponse(workbook.body, { ...headers, ...workbook.headers });
+}
+
+function* rowsOf(csv: Uint8Array): Generator<string[]> {
+  let delimiter: string | undefined;
+  let count = 0;
+  for (const text of wholeRowsOf(csv)) {
+    delimiter ??= detectCsvDelimiter(text);
+    for (const row of csvRows(text, delimiter)) {
+      if (++count > MAX_SHEET_ROWS) throw new RangeError(TOO_LONG);
+      yield row.map(withoutFormulaGuard);
+    }
+  }
+}
+
+/** The text in pieces that each end with a row. A line break between quotes belongs to its cell. */
+function* wholeRowsOf(csv: Uint8Array): Generator<string> {
+  const decoder = new TextDecoder();
+  for (let start = 0; start < csv.length; ) {
+    const end = endOfPiece(csv, start);
+    yield decoder.decode(csv.subarray(start, end));
+    start = end;
+  }
+}
+
+function endOfPiece(csv: Uint8Array, start: number): number {
+  let quoted = false;
+  for (let at = start; at < csv.length; at++) {
+    if (csv[at] === QUOTE) quoted = !quoted;
+    else if (csv[at] === LINE_FEED && !quoted && at - start >= CSV_BYTES_PER_PIECE) return at + 1;
+  }
+  return csv.length;
+}
+
+/** Packs each piece by itself: flushed and not finished, they join into one stream. The whole text is never held. */
+function* deflated(pieces: Iterable<string>): Sliced<Deflated> {
+  const packed: Buffer[] = [];
+  let [crc, size] = [0, 0];
+  for (const piece of pieces) {
+    const bytes = Buffer.from(piece);
+    crc = crc32(bytes, crc);
+    size += bytes.length;
+    if (size > MAX_SHEET_BYTES) throw new RangeError(TOO_LONG);
+    packed.push(deflateRawSync(bytes, { finishFlush: constants.Z_SYNC_FLUSH }));
+    yield;
+  }
+  return { deflated: yield* concatSliced([...packed, deflateRawSync('')]), crc, size };
 }

@@ -1,14 +1,62 @@
-import { isRecord } from '@kavru/domain/json-values';
+import { asText, isRecord } from '@kavru/domain/json-values';
 import { readSettingsFile, saveSettingsKey } from '../printing/settings/settings-file.ts';
+
+/** The little that the checklist of a new shop cannot see for itself. */
+export interface FirstDayRecord {
+  /** The receipt printer that was last seen to print. */
+  printerTest: { host: string; port: number; at: string; staffId: string } | null;
+  /** Somebody decided that the shop works without a printer. */
+  noPrinter: { at: string; staffId: string; staffName: string | null } | null;
+  /** When every step was first done. */
+  completedAt: string | null;
+}
 
 const KEY = 'firstDay';
 
-/** Remembers which receipt printer was last seen to print, for the checklist of a new shop. */
+/** What cannot be read counts as not recorded. */
+export function loadFirstDay(dbPath: string): FirstDayRecord {
+  const stored = readSettingsFile(dbPath)[KEY];
+  const { printerTest, noPrinter, completedAt } = isRecord(stored) ? stored : {};
+  return {
+    printerTest: printerTestOf(printerTest),
+    noPrinter: noPrinterOf(noPrinter),
+    completedAt: typeof completedAt === 'string' ? completedAt : null,
+  };
+}
+
+function printerTestOf(stored: unknown): FirstDayRecord['printerTest'] {
+  const { host, port, at, staffId } = isRecord(stored) ? stored : {};
+  if (typeof host !== 'string' || typeof port !== 'number' || typeof at !== 'string') return null;
+  return { host, port, at, staffId: asText(staffId ?? '') };
+}
+
+function noPrinterOf(stored: unknown): FirstDayRecord['noPrinter'] {
+  const { at, staffId, staffName } = isRecord(stored) ? stored : {};
+  if (typeof at !== 'string') return null;
+  return { at, staffId: asText(staffId ?? ''), staffName: typeof staffName === 'string' ? staffName : null };
+}
+
 export function recordPrinterTest(
   dbPath: string,
   test: { host: string; port: number; staffId: string },
   now: string,
 ): void {
-  const record = readSettingsFile(dbPath)[KEY];
-  saveSettingsKey(dbPath, KEY, { ...(isRecord(record) ? record : {}), printerTest: { ...test, at: now } });
+  save(dbPath, { printerTest: { ...test, at: now } });
+}
+
+/** With nobody, the choice is taken back. */
+export function setNoPrinter(
+  dbPath: string,
+  who: { staffId: string; staffName: string | null } | null,
+  now: string,
+): void {
+  save(dbPath, { noPrinter: who && { ...who, at: now } });
+}
+
+export function markFirstDayComplete(dbPath: string, now: string): void {
+  save(dbPath, { completedAt: now });
+}
+
+function save(dbPath: string, change: Partial<FirstDayRecord>): void {
+  saveSettingsKey(dbPath, KEY, { ...loadFirstDay(dbPath), ...change });
 }

@@ -1,6 +1,6 @@
-import { partsOf, type Sliced, withPauses } from '@kavru/checkout-engine/slices';
+import { concatSliced, partsOf, type Sliced, withPauses } from '@kavru/checkout-engine/slices';
 import { type CsvDelimiter, type CsvValue, parseCsvDelimiter, toCsv } from '@kavru/domain/csv';
-import { attachment } from '../exports/attachment.ts';
+import { attachment, CSV_TYPE } from '../exports/attachment.ts';
 import type { Sent } from '../http/declared-fields.ts';
 import type { RawResponse } from '../http/raw-response.ts';
 
@@ -24,7 +24,7 @@ export function* csvBytes<Row>(
     if (first) written.push(Buffer.from(toCsv(first, rest, delimiter, { bom: false })));
     yield;
   }
-  return Buffer.concat(written);
+  return yield* concatSliced(written);
 }
 
 export async function csvDownload<Row>(
@@ -34,5 +34,5 @@ export async function csvDownload<Row>(
   delimiter: CsvDelimiter,
 ): Promise<RawResponse> {
   const bytes = await withPauses(csvBytes(columns, partsOf(rows), delimiter));
-  return attachment(bytes, filename, 'text/csv; charset=utf-8');
+  return attachment(bytes, filename, CSV_TYPE);
 }

@@ -23,11 +23,17 @@ export function reportFlight<Result>(
   const underWay = flights.get(key);
   if (underWay) return underWay as Promise<Result>;
 
-  const flight = lastInLine.then(compute).finally(() => flights.delete(key));
+  const flight = afterEarlierReports(compute).finally(() => flights.delete(key));
   flights.set(key, flight);
-  // The failure is its callers' to answer, and the result theirs to keep.
-  lastInLine = flight.then(forget, forget);
   return flight;
+}
+
+/** A place in the line for long work that nobody shares. */
+export function afterEarlierReports<Result>(compute: () => Promise<Result>): Promise<Result> {
+  const turn = lastInLine.then(compute);
+  // The failure is its callers' to answer, and the result theirs to keep.
+  lastInLine = turn.then(forget, forget);
+  return turn;
 }
 
 function forget(): void {}

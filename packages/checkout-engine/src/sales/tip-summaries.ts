@@ -100,9 +100,16 @@ export interface TipExportRow extends SaleTipRow {
 const EXPORT_ROWS = `SELECT t.tip_id, t.sale_id, t.kind, t.reverses_tip_id, t.tenant_id, t.register_id, t.shift_id,
     t.staff_id, t.device_id, t.method, t.amount, t.business_date, t.occurred_at, s.receipt_number
   FROM sale_tip t JOIN sale s ON s.sale_id = t.sale_id
-  WHERE t.tenant_id = ? AND t.business_date BETWEEN ? AND ?
+  WHERE t.tenant_id = ? AND t.business_date BETWEEN ? AND ? AND +t.rowid <= ?
   ORDER BY t.occurred_at, t.kind = 'reversal'`;
 
-export function tipExportRows(db: Db, tenantId: string, from: string, to: string): TipExportRow[] {
-  return db.all<TipExportRow>(EXPORT_ROWS, tenantId, from, to);
+/** `lastRow` leaves out what was written after an export began. */
+export function tipExportRows(
+  db: Db,
+  tenantId: string,
+  from: string,
+  to: string,
+  lastRow = Number.MAX_SAFE_INTEGER,
+): TipExportRow[] {
+  return db.all<TipExportRow>(EXPORT_ROWS, tenantId, from, to, lastRow);
 }

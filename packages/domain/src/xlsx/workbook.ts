@@ -1,7 +1,7 @@
 import { parseCsv, withoutFormulaGuard } from '../csv.ts';
 import { sheetXml, type XlsxRow } from './worksheet.ts';
 import { escapeXml, SPREADSHEET_NAMESPACES, XML_DECLARATION } from './xml.ts';
-import { type DeflateRaw, writeZip } from './zip.ts';
+import { type DeflateRaw, writeZip, type ZipEntry } from './zip.ts';
 
 export interface XlsxSheet {
   name: string;
@@ -36,7 +36,16 @@ const STYLES = [
 ].join('');
 
 /** The bytes of a spreadsheet workbook. */
-export function writeXlsx(sheets: readonly XlsxSheet[], { deflateRaw }: XlsxOptions = {}): Uint8Array {
+export function writeXlsx(sheets: readonly XlsxSheet[], options: XlsxOptions = {}): Uint8Array {
+  const encoder = new TextEncoder();
+  return xlsxAround(
+    sheets.map(({ name, rows }) => ({ name, data: encoder.encode(sheetXml(rows)) })),
+    options,
+  );
+}
+
+/** The same for sheets whose XML is written already. */
+export function xlsxAround(sheets: readonly ZipEntry[], { deflateRaw }: XlsxOptions = {}): Uint8Array {
   if (sheets.length === 0) throw new RangeError('a workbook needs at least one sheet');
   const names = sheetNames(sheets.map((sheet) => sheet.name));
   const parts: [name: string, xml: string][] = [
@@ -51,14 +60,13 @@ export function writeXlsx(sheets: readonly XlsxSheet[], { deflateRaw }: XlsxOpti
       ]),
     ],
     ['xl/styles.xml', XML_DECLARATION + STYLES],
-    ...sheets.map((sheet, index): [string, string] => [
-      `xl/worksheets/sheet${index + 1}.xml`,
-      sheetXml(sheet.rows),
-    ]),
   ];
   const encoder = new TextEncoder();
   return writeZip(
-    parts.map(([name, xml]) => ({ name, data: encoder.encode(xml) })),
+    [
+      ...parts.map(([name, xml]) => ({ name, data: encoder.encode(xml) })),
+      ...sheets.map(({ data }, index) => ({ name: `xl/worksheets/sheet${index + 1}.xml`, data })),
+    ],
     deflateRaw,
   );
 }

@@ -22,26 +22,54 @@ const NUMERIC_TEXT = /^-?(?:0|[1-9][0-9]{0,8}|[1-9][0-9]{0,11}(?=\.))(?:\.([0-9]
 
 /** One sheet: the first row is a bold header that stays in view and can filter the rows below it. */
 export function sheetXml(rows: readonly XlsxRow[]): string {
-  const columns = rows.reduce((widest, row) => Math.max(widest, row.length), 0);
-  const hasData = rows.length > 1;
+  return [...sheetXmlPieces(rows, widestOf(rows))].join('');
+}
+
+/** The same in pieces of a few hundred rows, each read when it is asked for. */
+export function* sheetXmlPieces(rows: Iterable<XlsxRow>, knownColumns = 0): Generator<string> {
+  let columns = knownColumns;
+  let written = 0;
+  for (const part of partsOf(rows)) {
+    columns = Math.max(columns, widestOf(part));
+    if (written === 0) yield beginningXml(part, columns);
+    yield part.map((row, index) => rowXml(row, written + index)).join('');
+    written += part.length;
+  }
+  const filter =
+    written > 1 && columns > 0 ? `<autoFilter ref="A1:${columnName(columns - 1)}${written}"/>` : '';
+  yield `</sheetData>${filter}</worksheet>`;
+}
+
+/** The last part may be empty, so there is always one. */
+function* partsOf(rows: Iterable<XlsxRow>): Generator<XlsxRow[]> {
+  const part: XlsxRow[] = [];
+  for (const row of rows) {
+    if (part.push(row) === ROWS_MEASURED) yield part.splice(0);
+  }
+  yield part;
+}
+
+function widestOf(rows: readonly XlsxRow[]): number {
+  return rows.reduce((widest, row) => Math.max(widest, row.length), 0);
+}
+
+function beginningXml(firstRows: readonly XlsxRow[], columns: number): string {
   const pane = '<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>';
   return [
     `${XML_DECLARATION}<worksheet ${SPREADSHEET_NAMESPACES}><sheetViews>`,
-    hasData ? `<sheetView workbookViewId="0">${pane}</sheetView>` : '<sheetView workbookViewId="0"/>',
+    firstRows.length > 1
+      ? `<sheetView workbookViewId="0">${pane}</sheetView>`
+      : '<sheetView workbookViewId="0"/>',
     '</sheetViews><sheetFormatPr defaultRowHeight="15"/>',
-    columnsXml(rows, columns),
+    columnsXml(firstRows, columns),
     '<sheetData>',
-    ...rows.map(rowXml),
-    '</sheetData>',
-    hasData && columns > 0 ? `<autoFilter ref="A1:${columnName(columns - 1)}${rows.length}"/>` : '',
-    '</worksheet>',
   ].join('');
 }
 
 function columnsXml(rows: readonly XlsxRow[], columns: number): string {
   if (columns === 0) return '';
   const widths = new Array<number>(columns).fill(MIN_COLUMN_WIDTH);
-  for (const row of rows.slice(0, ROWS_MEASURED)) {
+  for (const row of rows) {
     row.forEach((cell, column) => {
       const needed = String(cell ?? '').length + 2;
       widths[column] = Math.min(MAX_COLUMN_WIDTH, Math.max(widths[column]!, needed));

@@ -1,9 +1,16 @@
 /** Compresses bytes as raw deflate. The caller supplies it, so that this writer needs no library. */
 export type DeflateRaw = (data: Uint8Array) => Uint8Array;
 
+/** Content that the caller has packed already, with the CRC and size of what it was. */
+export interface Deflated {
+  deflated: Uint8Array;
+  crc: number;
+  size: number;
+}
+
 export interface ZipEntry {
   name: string;
-  data: Uint8Array;
+  data: Uint8Array | Deflated;
 }
 
 interface PackedEntry {
@@ -68,15 +75,17 @@ export function writeZip(entries: readonly ZipEntry[], deflateRaw?: DeflateRaw):
 }
 
 function packEntry({ name, data }: ZipEntry, offset: number, deflateRaw?: DeflateRaw): PackedEntry {
+  const place = { name: new TextEncoder().encode(name), offset };
+  if ('deflated' in data)
+    return { ...place, content: data.deflated, method: DEFLATED, crc: data.crc, size: data.size };
   const deflated = deflateRaw?.(data);
   const worthIt = deflated !== undefined && deflated.length < data.length;
   return {
-    name: new TextEncoder().encode(name),
+    ...place,
     content: worthIt ? deflated : data,
     method: worthIt ? DEFLATED : STORED,
     crc: crc32(data),
     size: data.length,
-    offset,
   };
 }
 

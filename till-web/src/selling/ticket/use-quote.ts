@@ -11,6 +11,8 @@ export interface QuoteSubject {
   basketDiscount: Discount | null;
   /** Whose group prices apply; `null` for list prices. */
   priceCustomerId: string | null;
+  /** The café order that the ticket changes: what the kitchen already has is priced even if it has run out since. */
+  order?: { orderId: string } | null;
 }
 
 export interface TicketQuote {
@@ -33,14 +35,14 @@ interface PricedTicket {
 }
 
 /** Prices come from the engine alone: this asks for them whenever something that has a price changes. */
-export function useQuote({ basket, basketDiscount, priceCustomerId }: QuoteSubject): TicketQuote {
+export function useQuote({ basket, basketDiscount, priceCustomerId, order }: QuoteSubject): TicketQuote {
   const [attempt, setAttempt] = useState(1);
   const lines = linesToPrice(basket);
   const keys = basket.map((line) => line.key);
   const { answer, error, current } = useQuietQuestion<PricedTicket>(
-    basket.length === 0 ? null : JSON.stringify([lines, basketDiscount, priceCustomerId, keys]),
+    basket.length === 0 ? null : JSON.stringify([lines, basketDiscount, priceCustomerId, order?.orderId, keys]),
     async () => {
-      const quote = await tillApi.quote(lines, basketDiscount, priceCustomerId);
+      const quote = await tillApi.quote(lines, basketDiscount, priceCustomerId, order?.orderId);
       return { quote, lines: pricesByKey(basket, lines, quote) };
     },
     { quietMs: QUIET_MS, attempt },

@@ -52,12 +52,15 @@ export function useTicket(): Ticket {
   const [customer, setCustomer] = useState<TicketCustomer | null>(null);
   const [openLine, setOpenLine] = useState<string | null>(null);
   const latest = useLatestLine(basket);
+  // An empty ticket does not show its discount, which would go to whatever is paid next.
+  if (basket.length === 0 && basketDiscount) setBasketDiscount(null);
 
   useEffect(() => {
     sessionStore.write('kavru.cart.id.v1', id);
   }, [id]);
   useEffect(() => {
-    sessionStore.write('kavru.cart.v1', JSON.stringify(basket));
+    if (basket.length > 0) sessionStore.write('kavru.cart.v1', JSON.stringify(basket));
+    else sessionStore.remove('kavru.cart.v1');
   }, [basket]);
   useEffect(() => {
     if (draftId) sessionStore.write('kavru.cart.draft.v1', draftId);

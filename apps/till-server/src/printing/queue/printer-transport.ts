@@ -39,8 +39,7 @@ export function sendToPrinter(
     let connected = false;
     let settled = false;
 
-    // Settings keep an IPv6 address in brackets, which a name look-up would not understand.
-    const socket = connect({ host: host.replace(/^\[(.*)\]$/, '$1'), port });
+    const socket = connect({ host: socketHost(host), port });
     const timer = setTimeout(() => {
       fail(
         connected
@@ -86,6 +85,11 @@ export function sendToPrinter(
       });
     });
   });
+}
+
+/** Settings keep an IPv6 address in brackets, which a name look-up would not understand. */
+export function socketHost(host: string): string {
+  return host.replace(/^\[(.*)\]$/, '$1');
 }
 
 /**

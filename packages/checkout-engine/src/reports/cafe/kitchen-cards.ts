@@ -13,13 +13,14 @@ export interface CardTicket extends KitchenTicketRow {
 export type KitchenCard = CardTicket[];
 
 // Another till reports its own orders. The plus sign keeps SQLite from reading all own orders by that column's index.
+// The rowid shows it that no order comes twice, so that it sorts nothing.
 const TICKETS = `SELECT o.order_id, o.order_number, t.ticket_id, t.station, t.revision, t.kind, t.delivery, t.route,
     t.created_at, t.acknowledged_at, t.ready_at, t.fallback_at, t.ack_source, t.recall_count, t.fallback_reason,
     t.superseded_by_revision, r.operation
   FROM cafe_order o CROSS JOIN kitchen_ticket t ON t.order_id = o.order_id
     LEFT JOIN cafe_order_revision r ON r.order_id = t.order_id AND r.revision = t.revision
   WHERE o.tenant_id = @tenantId AND o.business_date = @date AND +o.replica_of IS NULL
-  ORDER BY o.order_id, t.station, t.revision`;
+  ORDER BY o.order_id, o.rowid, t.station, t.revision`;
 
 /** For each order that was taken on this day, its cards. */
 export function cardsByOrder(db: Db, day: ShopDay): KitchenCard[][] {

@@ -87,16 +87,19 @@ export class MarginsSection {
     const { db } = this.reading;
     const sold = db.all<LineRow & { lineId: string; postedAt: string }>(SOLD_LINES, day);
     const returned = db.all<LineRow & ReturnedLine>(RETURNED_LINES, day);
-    yield* mapSliced(sold, (line) =>
+    // Each cost is a read of its own.
+    for (const line of sold) {
+      yield;
       this.addLine(
         line,
         line.hasRecipe ? soldLineCost(db, line.lineId) : null,
         soldAt(day.date, line.postedAt),
-      ),
-    );
-    yield* mapSliced(returned, (line) =>
-      this.addLine(line, line.hasRecipe ? returnedLineCost(db, line) : null, RETURNED),
-    );
+      );
+    }
+    for (const line of returned) {
+      yield;
+      this.addLine(line, line.hasRecipe ? returnedLineCost(db, line) : null, RETURNED);
+    }
   }
 
   private addLine(line: LineRow, cost: Fixed | null, at: string): void {

@@ -85,8 +85,13 @@ export class SalesSection {
     if (tips) this.tips.push(tips);
     this.hours.addDay(weekday);
     this.total.beginDay();
+    yield;
     yield* mapSliced(sales, (sale) => this.addSale(sale, weekday));
-    yield* mapSliced(lines, (line) => this.addSoldLine(line, day, stationOf(line)));
+    for (const line of lines) {
+      // Finding its station may read an order.
+      this.addSoldLine(line, day, stationOf(line));
+      yield;
+    }
 
     this.total.addReturns(returned);
     for (const back of returned.returns) this.modeOf(back).refund(moneyOf(back.refundTotal));

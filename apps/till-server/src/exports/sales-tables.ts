@@ -1,0 +1,142 @@
+import type { TipExportRow } from '@kavru/checkout-engine/sales/tip-summaries';
+import { partsOf, type Sliced, sortSliced } from '@kavru/checkout-engine/slices';
+import {
+  compareText,
+  daysWithRows,
+  documentTable,
+  type ExportSource,
+  type ExportTable,
+  listedTable,
+  nameOf,
+  withProduct,
+} from './export-source.ts';
+
+const SALE = {
+  date_commerciale: 'd.business_date',
+  horodatage: 'd.posted_at',
+  ticket: 'd.receipt_number',
+  vente_id: 'd.sale_id',
+  caissier: nameOf('staff', 'd.staff_id'),
+  sous_total_ht: 'd.subtotal',
+  tva: 'd.tax_total',
+  total_ttc: 'd.total',
+  especes_recues: 'd.cash_tendered',
+  monnaie_rendue: 'd.change_given',
+  credit_client: 'd.receivable_amount',
+  client: nameOf('customer', 'd.customer_id'),
+  paiements: `(SELECT group_concat(method || ':' || amount || coalesce(' (' || nullif(reference, '') || ')', ''), ' | '
+    ORDER BY rowid) FROM tender WHERE sale_id = d.sale_id)`,
+  remise_ticket: 'd.basket_discount_total',
+  motif_remise_ticket: 'd.basket_discount_reason',
+};
+
+const TIP_OF_SALE = {
+  pourboire: 'tip.amount',
+  pourboire_mode: 'tip.method',
+  pourboire_annule: `CASE WHEN tip.tip_id IS NULL THEN NULL
+    WHEN EXISTS (SELECT 1 FROM sale_tip WHERE sale_id = d.sale_id AND kind = 'reversal' AND rowid <= @lastTip) THEN 'oui'
+    ELSE 'non' END`,
+};
+
+export function salesTable(source: ExportSource): Sliced<ExportTable> {
+  if (!source.tipsOn) return documentTable(source, { table: 'sale', columns: SALE });
+  return documentTable(source, {
+    table: 'sale',
+    columns: { ...SALE, ...TIP_OF_SALE },
+    joins: "LEFT JOIN sale_tip tip ON tip.sale_id = d.sale_id AND tip.kind = 'tip'",
+  });
+}
+
+const SALE_LINE = {
+  date_commerciale: 'd.business_date',
+  ticket: 'd.receipt_number',
+  vente_id: 'd.sale_id',
+  sku: 'p.sku',
+  produit: 'coalesce(l.name_fr, p.name_fr, l.product_id)',
+  unite: 'p.unit',
+  quantite: 'l.quantity',
+  prix_unitaire_ttc: 'l.unit_price',
+  remise_ligne: 'l.discount_amount',
+  motif_remise: 'l.discount_reason',
+  part_remise_ticket: 'l.basket_discount_share',
+  motif_prix_modifie: 'l.override_reason',
+  base_ht: 'l.line_subtotal',
+  taux_tva: 'l.tax_rate_percent',
+  tva: 'l.tax_amount',
+  total_ttc: 'l.line_total',
+  prix_base_ttc: 'l.base_unit_price',
+  remise_promotion: 'l.promotion_discount',
+  part_promotion_ticket: 'l.promotion_basket_share',
+  part_formule: 'l.combo_share',
+  options: `iif(json_valid(l.modifiers_json), (SELECT group_concat(
+      (value ->> 'nameFr') || iif(value ->> 'quantity' > 1, ' x' || (value ->> 'quantity'), ''), '; ' ORDER BY key)
+    FROM json_each(l.modifiers_json)), NULL)`,
+};
+
+export function saleLinesTable(source: ExportSource): Sliced<ExportTable> {
+  const joins = `CROSS JOIN sale_line l ON l.sale_id = d.sale_id ${withProduct('l.product_id')}`;
+  return documentTable(source, { table: 'sale', columns: SALE_LINE, joins, thenBy: 'l.rowid' });
+}
+
+// What a return refunds is found by its id alone: the copy of another till's sale is kept under another tenant.
+
+const RETURN = {
+  date_commerciale: 'd.business_date',
+  horodatage: 'd.posted_at',
+  avoir: 'd.credit_note_number',
+  retour_id: 'd.return_id',
+  ticket_origine: '(SELECT receipt_number FROM sale WHERE sale_id = d.original_sale_id)',
+  vente_origine_id: 'd.original_sale_id',
+  valide_par: nameOf('staff', 'd.staff_id'),
+  demande_par: nameOf('staff', 'd.requested_by_staff_id'),
+  code_motif: '(SELECT reason_code FROM return_reason WHERE return_id = d.return_id)',
+  motif: 'd.reason',
+  remboursement_ht: 'd.refund_subtotal',
+  remboursement_tva: 'd.refund_tax_total',
+  remboursement_ttc: 'd.refund_total',
+};
+
+export function returnsTable(source: ExportSource): Sliced<ExportTable> {
+  return documentTable(source, { table: 'return', columns: RETURN });
+}
+
+const RETURN_LINE = {
+  date_commerciale: 'd.business_date',
+  avoir: 'd.credit_note_number',
+  retour_id: 'd.return_id',
+  sku: 'p.sku',
+  produit: 'coalesce(p.name_fr, l.product_id)',
+  quantite: 'l.quantity',
+  prix_unitaire_ttc: 'l.unit_price',
+  base_ht: 'l.line_subtotal',
+  taux_tva: '(SELECT tax_rate_percent FROM sale_line WHERE line_id = l.original_line_id)',
+  tva: 'l.tax_amount',
+  total_ttc: 'l.line_total',
+};
+
+export function returnLinesTable(source: ExportSource): Sliced<ExportTable> {
+  const joins = `CROSS JOIN return_line l ON l.return_id = d.return_id ${withProduct('l.product_id')}`;
+  return documentTable(source, { table: 'return', columns: RETURN_LINE, joins, thenBy: 'l.rowid' });
+}
+
+export function* tipsTable(source: ExportSource): Sliced<ExportTable> {
+  const { engine, tenantId, lastRows } = source;
+  const tips: TipExportRow[] = [];
+  for (const { date } of daysWithRows(source, 'sale_tip')) {
+    tips.push(...engine.tipExportRows(tenantId, date, date, lastRows.sale_tip));
+    yield;
+  }
+  const inOrder = yield* sortSliced(tips, (a, b) => compareText(a.occurred_at, b.occurred_at));
+  const names = new Map(engine.listStaff(tenantId).map((staff) => [staff.staffId, staff.displayName]));
+  return listedTable(partsOf(inOrder), {
+    date_commerciale: (tip) => tip.business_date,
+    horodatage: (tip) => tip.occurred_at,
+    ticket: (tip) => tip.receipt_number,
+    vente_id: (tip) => tip.sale_id,
+    session_id: (tip) => tip.shift_id,
+    caissier: (tip) => names.get(tip.staff_id) ?? tip.staff_id,
+    mode: (tip) => tip.method,
+    montant: (tip) => tip.amount,
+    type: (tip) => (tip.kind === 'tip' ? 'pourboire' : 'annulation'),
+  });
+}

@@ -1,0 +1,72 @@
+import { cafeApi } from '../../api/cafe-api.ts';
+import type { OrderRevision } from '../../api/records/cafe.ts';
+import { currencyUnit } from '../../format/locale.ts';
+import { formatDecimal } from '../../format/money.ts';
+import { translate } from '../../language/translate.ts';
+import type { CafeOrderInputs, CafePayment, PickupPayment } from '../cafe-controller.ts';
+import type { OrderRequests } from './use-order-requests.ts';
+import type { OrderTicket } from './use-order-ticket.ts';
+
+type OrderToPay = Pick<PickupPayment['payment'], 'orderId' | 'orderNumber'>;
+
+/** The three ways to be paid: now, when a sent order is collected, and for what is added to a paid one. */
+export function orderPayment(
+  { basketDiscount, openPickupPayment, toast }: CafeOrderInputs,
+  ticket: OrderTicket,
+  requests: OrderRequests,
+) {
+  const { editing, table, changed } = ticket;
+
+  async function openPayment({ orderId, orderNumber }: OrderToPay): Promise<void> {
+    const { total, revision } = await cafeApi.quote(orderId, basketDiscount);
+    openPickupPayment({ total, payment: { kind: 'pickup', orderId, revision, orderNumber } });
+  }
+
+  async function payOrder(order: OrderToPay): Promise<void> {
+    const refusal = await requests.run('pay', async () => {
+      if (editing?.orderId === order.orderId && changed) {
+        const revised = await requests.revise(editing);
+        // The payment may be closed again: without their new ids, the added lines would be cancelled and made anew.
+        ticket.putOnTicket(revised, table?.serverName);
+        if (revised.priceChanged) toast(priceChangedText(revised.revision));
+      }
+      await openPayment(order);
+    });
+    if (refusal) toast(refusal, 'bad');
+  }
+
+  function interceptPay(): boolean {
+    if (table && (!editing || changed)) {
+      toast(translate("Envoyez d'abord la commande en cuisine, puis encaissez."), 'bad');
+      return true;
+    }
+    if (editing?.status === 'open') void payOrder(editing);
+    return editing !== null;
+  }
+
+  return {
+    payNow: payNowOf(ticket),
+    payOrder,
+    interceptPay,
+    // The payment goes on showing its refusal when no new total can be had.
+    quoteAgain: (order: OrderToPay) => void openPayment(order).catch(() => {}),
+  };
+}
+
+function payNowOf({ editing, adding, table, mode, label }: OrderTicket): CafePayment | null {
+  if (editing || table) return null;
+  if (!adding) return { kind: 'now', mode, label: label.trim() || null };
+  const { orderId, baseRevision, orderNumber } = adding;
+  return { kind: 'addition', orderId, baseRevision, orderNumber };
+}
+
+export function amountToPay({ payable, total }: { payable?: string | null; total: string }): string {
+  return payable ?? total;
+}
+
+export function priceChangedText(revision: OrderRevision): string {
+  return translate("Le total a changé depuis l'envoi : nouveau total {amount} {currency}", {
+    amount: formatDecimal(amountToPay(revision)),
+    currency: currencyUnit(),
+  });
+}

@@ -1,0 +1,117 @@
+import { isRecord } from '@kavru/domain/json-values';
+import { useRef, useState } from 'react';
+import type { OrderMode } from '../../api/records/sales.ts';
+import { trimDecimal } from '../../format/exact-numbers.ts';
+import { type BasketLine, basketToRequestLines } from '../../selling/ticket/basket.ts';
+import { loadStoredCart } from '../../selling/ticket/use-ticket.ts';
+import { sessionStore } from '../../shell/storage.ts';
+
+export const ORDER_LABEL_MAX = 40;
+
+/** What the ticket is to the café: a new order, the change of a sent one, an addition to a paid one, a table's check. */
+export interface OrderSession {
+  mode: OrderMode;
+  label: string;
+  editing: EditedOrder | null;
+  adding: KnownOrder | null;
+  table?: SessionTable | null;
+  /** The check that the floor chose, until the selling screen has loaded it. */
+  openOrderId?: string | null;
+}
+
+export interface KnownOrder {
+  orderId: string;
+  /** As the customer was told it. */
+  orderNumber: string;
+  baseRevision: number;
+  businessDate: string;
+}
+
+export interface EditedOrder extends KnownOrder {
+  status: 'open' | 'paid';
+  /** The `orderContentKey` of what the kitchen has. */
+  loadedKey: string;
+  /** On a table: how much of each line was sent, by its `cafeLineId`. */
+  loadedQty?: Readonly<Record<string, string>>;
+  /** A tax changed since it was sent: it must be sent again before it can be paid. */
+  unpayable?: true;
+}
+
+export interface SessionTable {
+  tableId: string;
+  label: string;
+  covers: number | null;
+  serverStaffId: string | null;
+  serverName: string | null;
+}
+
+export const FRESH_ORDER: OrderSession = { mode: 'sur_place', label: '', editing: null, adding: null };
+
+export function readOrderSession(): OrderSession {
+  const stored = sessionStore.readJson('kavru.cafe.order.v1');
+  return isRecord(stored) ? { ...FRESH_ORDER, ...stored } : FRESH_ORDER;
+}
+
+function storeOrderSession(session: OrderSession): boolean {
+  const { mode, label, editing, adding, table } = session;
+  if (editing || adding || table || label !== '' || mode !== FRESH_ORDER.mode) {
+    return sessionStore.write('kavru.cafe.order.v1', JSON.stringify(session));
+  }
+  sessionStore.remove('kavru.cafe.order.v1');
+  return true;
+}
+
+export interface SessionState {
+  session: OrderSession;
+  /** For whoever has waited for an answer meanwhile. */
+  latest: () => OrderSession;
+  replace: (session: OrderSession) => void;
+  change: (changes: Partial<OrderSession>) => void;
+}
+
+/** Stored as it changes and never by an effect, which would write back what leaving the screen has just removed. */
+export function useOrderSession(): SessionState {
+  const [session, setSession] = useState(readOrderSession);
+  const latest = useRef(session);
+  function replace(next: OrderSession): void {
+    latest.current = next;
+    storeOrderSession(next);
+    setSession(next);
+  }
+  return {
+    session,
+    latest: () => latest.current,
+    replace,
+    change: (changes) => replace({ ...latest.current, ...changes }),
+  };
+}
+
+/** Equal for tickets that ask the same of the kitchen. */
+export function orderContentKey(basket: readonly BasketLine[], mode: OrderMode, label: string): string {
+  const lines = basketToRequestLines(basket).map((line) => ({ ...line, quantity: trimDecimal(line.quantity) }));
+  return JSON.stringify([lines, mode, label.trim()]);
+}
+
+export function isChanged({ editing, mode, label }: OrderSession, basket: readonly BasketLine[]): boolean {
+  return editing !== null && editing.loadedKey !== orderContentKey(basket, mode, label);
+}
+
+/** Puts the ticket on a table, before the selling screen opens. False while it holds work that would be lost. */
+export function startTableOrder(table: SessionTable, orderId?: string | null): boolean {
+  const session = readOrderSession();
+  const basket = loadStoredCart();
+  const { editing, adding } = session;
+  if (session.table?.tableId === table.tableId && editing?.orderId === (orderId ?? undefined)) return true;
+
+  const onlyLookedAt = Boolean(session.table && editing) && !isChanged(session, basket);
+  if (!onlyLookedAt && (basket.length > 0 || editing || adding)) return false;
+  if (!storeOrderSession({ ...FRESH_ORDER, label: table.label, table, openOrderId: orderId ?? null })) return false;
+  sessionStore.remove('kavru.cart.v1');
+  return true;
+}
+
+/** The table whose check is being made and has not been sent yet. */
+export function currentTableId(): string | null {
+  const { table, editing } = readOrderSession();
+  return table && !editing ? table.tableId : null;
+}

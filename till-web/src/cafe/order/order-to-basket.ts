@@ -1,0 +1,79 @@
+import type { CafeOrder, OrderDetail, OrderRevision, RevisionLine } from '../../api/records/cafe.ts';
+import type { Product } from '../../api/records/catalogue.ts';
+import { trimDecimal } from '../../format/exact-numbers.ts';
+import { orderNumberText } from '../../rules/kitchen-labels.ts';
+import { type BasketLine, newLine } from '../../selling/ticket/basket.ts';
+import { type KnownOrder, type OrderSession, orderContentKey } from './order-session.ts';
+
+export function currentRevisionOf({ order, revisions }: OrderDetail): OrderRevision {
+  return revisions.find(({ revision }) => revision === order.currentRevision) ?? revisions.at(-1)!;
+}
+
+export function knownOrder(order: CafeOrder): KnownOrder {
+  const { orderId, currentRevision, businessDate } = order;
+  return { orderId, orderNumber: orderNumberText(order), baseRevision: currentRevision, businessDate };
+}
+
+/** The ticket that changes a sent order. */
+export function ticketOfOrder(
+  { order, revision }: { order: CafeOrder; revision: OrderRevision },
+  productById: ReadonlyMap<string, Product>,
+  serverName: string | null = null,
+): { basket: BasketLine[]; session: OrderSession } {
+  const { tableId, covers = null, serverStaffId = null } = order;
+  const table = tableId ? { tableId, label: order.label ?? '', covers, serverStaffId, serverName } : null;
+  const basket = revision.lines.map((line) => revisionLineToBasketLine(line, productById.get(line.input.productId)));
+  const { mode } = revision;
+  const label = revision.label ?? '';
+  const sent = revision.lines.map(({ input }) => [input.cafeLineId, input.quantity]);
+  const editing = {
+    ...knownOrder(order),
+    status: order.status === 'paid' ? ('paid' as const) : ('open' as const),
+    loadedKey: orderContentKey(basket, mode, label),
+    ...(table && { loadedQty: Object.fromEntries(sent) }),
+    ...(revision.payable === null && { unpayable: true as const }),
+  };
+  return { basket, session: { mode, label, table, editing, adding: null } };
+}
+
+export function revisionLineToBasketLine(line: RevisionLine, product: Product | undefined): BasketLine {
+  const { input, combo, comp } = line;
+  return {
+    ...newLine(product ?? productOfLine(line), trimDecimal(input.quantity)),
+    cafeLineId: input.cafeLineId,
+    modifiers: line.modifiers.map(({ station: _station, ...modifier }) => modifier),
+    kitchenNote: input.kitchenNote ?? null,
+    ...(typeof input.course === 'number' && { course: input.course }),
+    ...(input.serials?.length && { serials: input.serials }),
+    ...(comp && { comp: { reason: comp.reason } }),
+    ...(combo && {
+      combo: {
+        comboId: combo.comboId,
+        instanceId: combo.instanceId,
+        slotId: combo.slotId,
+        nameFr: combo.nameFr,
+        nameAr: combo.nameAr,
+        slotNameFr: combo.slotNameFr,
+      },
+    }),
+  };
+}
+
+/** Stands in for a product that has left the catalogue since it was ordered, with all that a ticket reads of one. */
+function productOfLine({ input, nameFr, nameAr, priced }: RevisionLine): Product {
+  const known: Partial<Product> = {
+    productId: input.productId,
+    sku: '',
+    barcode: null,
+    nameFr,
+    nameAr,
+    unit: 'piece',
+    unitPrice: priced.baseUnitPrice,
+    taxCategoryId: '',
+    active: false,
+    cartonSize: null,
+    reorderThreshold: null,
+    costBasis: null,
+  };
+  return known as Product;
+}

@@ -1,0 +1,66 @@
+import { useState } from 'react';
+import { cafeApi } from '../../api/cafe-api.ts';
+import type { OrderMode } from '../../api/records/sales.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import type { CafeOrderInputs } from '../cafe-controller.ts';
+import { usePoll } from '../use-poll.ts';
+import { canServeSessionCheck } from './check-rules.ts';
+import { orderPayment } from './order-payment.ts';
+import { FRESH_ORDER, ORDER_LABEL_MAX, type SessionTable } from './order-session.ts';
+import { useChoices } from './use-choices.ts';
+import { useMenuLease } from './use-menu-lease.ts';
+import { useOrderMenu } from './use-order-menu.ts';
+import { useOrderRequests } from './use-order-requests.ts';
+import { useOrderTicket } from './use-order-ticket.ts';
+import { useSending } from './use-sending.ts';
+
+const OPEN_ORDERS_POLL_MS = 20_000;
+
+export type OrderController = ReturnType<typeof useCafeOrder>;
+
+/** The café's half of the selling screen. The components of the café and of table service only draw it. */
+export function useCafeOrder(inputs: CafeOrderInputs) {
+  const { me, cart, setCart, resetTicket, paying } = inputs;
+  const open = useApiData(() => cafeApi.orders('open'));
+  usePoll(open.reload, OPEN_ORDERS_POLL_MS);
+  const [ordersDialog, setOrdersDialog] = useState(false);
+
+  const menu = useOrderMenu(inputs);
+  const choices = useChoices(inputs, menu);
+  const ticket = useOrderTicket(inputs, menu);
+  const requests = useOrderRequests(inputs, ticket, menu);
+  const sending = useSending(inputs, ticket, requests, open.reload);
+  const { state, putOnTicket: _putOnTicket, ...order } = ticket;
+  const { busy, error, setError } = requests;
+  useMenuLease(inputs, menu, cart.length > 0 || Boolean(order.editing || order.adding || paying || busy));
+
+  return {
+    enabled: true,
+    me,
+    cart,
+    setCart,
+    resetTicket,
+    ...menu,
+    ...choices,
+    ...order,
+    ...sending,
+    ...orderPayment(inputs, ticket, requests),
+    busy,
+    error,
+    setError,
+    setMode: (mode: OrderMode) => state.change({ mode }),
+    setLabel: (label: string) => state.change({ label: label.slice(0, ORDER_LABEL_MAX) }),
+    setTable: (table: SessionTable) => state.change({ table }),
+    mayServeTable: canServeSessionCheck(order, me),
+    openOrders: open.data?.orders ?? [],
+    reloadOrders: open.reload,
+    ordersDialog,
+    setOrdersDialog,
+    reset(): void {
+      state.replace(FRESH_ORDER);
+      // The next customer may well order the same.
+      requests.forget();
+      setError(null);
+    },
+  };
+}

@@ -1,0 +1,114 @@
+import { useState } from 'react';
+import type { Combo } from '../../api/records/cafe.ts';
+import type { Product } from '../../api/records/catalogue.ts';
+import type { SaleLineRequest } from '../../api/records/sales.ts';
+import { translate } from '../../language/translate.ts';
+import { newUuid } from '../../rules/new-uuid.ts';
+import { addLine, type BasketLine, changeLine, type LineCombo, newLine } from '../../selling/ticket/basket.ts';
+import {
+  defaultSelection,
+  defaultsValid,
+  modifierQuantity,
+  type OptionSelection,
+  selectionToModifiers,
+} from '../../selling/ticket/options.ts';
+import type { CafeController, CafeOrderInputs } from '../cafe-controller.ts';
+import type { OrderMenu } from './use-order-menu.ts';
+
+/** What was chosen for one step of a combo. */
+export interface ComboPick {
+  slotId: string;
+  product: Product;
+  selection: OptionSelection;
+}
+
+/** How a touched product, its options and a combo become lines of the ticket. */
+export function useChoices({ setCart, toast }: CafeOrderInputs, menu: OrderMenu) {
+  /** With a line, its options are changed. */
+  const [picker, setPicker] = useState<{ product: Product; line?: BasketLine } | null>(null);
+  const [comboPicker, setComboPicker] = useState<Combo | null>(null);
+  const [showCombos, setShowCombos] = useState(false);
+  const [soldOutMode, setSoldOutMode] = useState(false);
+
+  const modifiersOf = (product: Product, selection: OptionSelection) =>
+    selectionToModifiers(menu.groupsFor(product.productId), selection);
+
+  function onTap(product: Product): boolean {
+    const groups = menu.groupsFor(product.productId);
+    if (soldOutMode) void menu.toggleSoldOut(product);
+    else if (menu.isSoldOut(product.productId)) toast(translate('Produit épuisé'), 'bad');
+    else if (product.unit !== 'piece' || groups.length === 0) return false;
+    else if (!defaultsValid(groups)) setPicker({ product });
+    else {
+      const line = { ...newLine(product), modifiers: modifiersOf(product, defaultSelection(groups)) };
+      setCart((basket) => addLine(basket, line));
+    }
+    return true;
+  }
+
+  function applyPicker(selection: OptionSelection, note: string, quantity: string): void {
+    if (!picker) return;
+    const { product, line } = picker;
+    const chosen = { modifiers: modifiersOf(product, selection), kitchenNote: note.trim() || null };
+    const added = { ...newLine(product, quantity), ...chosen };
+    setCart((basket) => (line ? changeLine(basket, line.key, chosen) : addLine(basket, added)));
+    setPicker(null);
+  }
+
+  function addCombo(combo: Combo, picks: readonly ComboPick[], quantity: string): void {
+    const instanceId = newUuid();
+    const lines = picks.map(({ slotId, product, selection }) => ({
+      ...newLine(product, quantity),
+      modifiers: modifiersOf(product, selection),
+      ...inCombo(combo, { instanceId, slotId }),
+    }));
+    setCart((basket) => [...basket, ...lines]);
+    setComboPicker(null);
+  }
+
+  return {
+    onTap,
+    picker,
+    setPicker,
+    openOptions: (line: BasketLine) => setPicker({ product: line.product, line }),
+    applyPicker,
+    comboPicker,
+    setComboPicker,
+    addCombo,
+    showCombos: showCombos && menu.combos.length > 0,
+    setShowCombos,
+    soldOutMode,
+    setSoldOutMode,
+    fieldsFromInput: (request: SaleLineRequest, productId: string) => parkedChoices(menu, request, productId),
+  };
+}
+
+/** Nothing when the combo, or that step of it, has left the menu. */
+function inCombo(
+  combo: Combo | undefined,
+  { instanceId, slotId }: Pick<LineCombo, 'instanceId' | 'slotId'>,
+): { combo?: LineCombo } {
+  const slot = combo?.slots.find((known) => known.slotId === slotId);
+  if (!combo || !slot) return {};
+  const { comboId, nameFr, nameAr } = combo;
+  return { combo: { comboId, instanceId, slotId, nameFr, nameAr, slotNameFr: slot.nameFr } };
+}
+
+function parkedChoices(
+  { menu, groupsFor }: OrderMenu,
+  { modifiers, kitchenNote, combo }: SaleLineRequest,
+  productId: string,
+): ReturnType<CafeController['fieldsFromInput']> {
+  const groups = groupsFor(productId);
+  const chosen = (modifiers ?? []).flatMap(({ optionId, quantity }) =>
+    Array<string>(modifierQuantity({ quantity: quantity ?? 1 })).fill(optionId),
+  );
+  // Each group takes its own options out of all that were chosen.
+  const selection = new Map(groups.map((group) => [group.groupId, chosen]));
+  const known = menu?.combos.find(({ comboId }) => comboId === combo?.comboId);
+  return {
+    ...(chosen.length > 0 && { modifiers: selectionToModifiers(groups, selection) }),
+    ...(kitchenNote && { kitchenNote }),
+    ...(combo && inCombo(known, combo)),
+  };
+}

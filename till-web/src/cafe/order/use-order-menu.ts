@@ -1,0 +1,75 @@
+import { useEffect, useMemo } from 'react';
+import { cafeApi } from '../../api/cafe-api.ts';
+import { errorMessage } from '../../api/error-text.ts';
+import type { CafeMenuAnswer, Combo } from '../../api/records/cafe.ts';
+import type { Product } from '../../api/records/catalogue.ts';
+import { localizedName, translate } from '../../language/translate.ts';
+import { optionGroupsOf } from '../../selling/ticket/options.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import { onAnnounced } from '../../shell/window-events.ts';
+import type { CafeOrderInputs } from '../cafe-controller.ts';
+
+export type OrderMenu = ReturnType<typeof useOrderMenu>;
+
+/** What can be ordered now: the café's menu joined with the catalogue. */
+export function useOrderMenu({ products, toast }: Pick<CafeOrderInputs, 'products' | 'toast'>) {
+  const { data: menu = null, error, reload, setData } = useApiData(cafeApi.menu);
+  useEffect(() => onAnnounced('kavru:cafe-menu', reload), [reload]);
+
+  const productById: ReadonlyMap<string, Product> = useMemo(() => byProductId(products), [products]);
+  const settings = useMemo(() => byProductId(menu?.products), [menu]);
+  const combos = useMemo(() => inSortOrder(menu?.combos.filter((combo) => combo.active) ?? []), [menu]);
+
+  const isSoldOut = (productId: string): boolean => settings.get(productId)?.soldOut === true;
+
+  function sellable(productId: string): boolean {
+    const product = productById.get(productId);
+    return product?.active === true && product.listed !== false && product.unit === 'piece' && !isSoldOut(productId);
+  }
+
+  async function toggleSoldOut(product: Product): Promise<void> {
+    const soldOut = !isSoldOut(product.productId);
+    try {
+      await cafeApi.setSoldOut(product.productId, soldOut);
+    } catch (failure) {
+      return toast(errorMessage(failure), 'bad');
+    }
+    setData((now) => now && withSoldOut(now, product.productId, soldOut));
+    const name = localizedName(product);
+    toast(
+      soldOut
+        ? translate("« {name} » est épuisé pour aujourd'hui", { name })
+        : translate('« {name} » est de nouveau en vente', { name }),
+    );
+  }
+
+  return {
+    menu,
+    menuError: error === undefined ? null : errorMessage(error),
+    reloadMenu: reload,
+    setMenu: setData,
+    productById,
+    settingsFor: (productId: string) => settings.get(productId),
+    groupsFor: (productId: string) => optionGroupsOf(menu, productId),
+    isSoldOut,
+    toggleSoldOut,
+    sellable,
+    combos,
+    comboAvailable: ({ slots }: Combo) =>
+      slots.length > 0 && slots.every((slot) => slot.choices.some(({ productId }) => sellable(productId))),
+  };
+}
+
+function byProductId<Entry extends { productId: string }>(entries: readonly Entry[] = []): Map<string, Entry> {
+  return new Map(entries.map((entry) => [entry.productId, entry]));
+}
+
+export function inSortOrder<Entry extends { sortOrder: number }>(entries: readonly Entry[]): Entry[] {
+  return entries.toSorted((one, other) => one.sortOrder - other.sortOrder);
+}
+
+function withSoldOut(menu: CafeMenuAnswer, productId: string, soldOut: boolean): CafeMenuAnswer {
+  const plain = { productId, allergensFr: null, allergensAr: null, station: null, groupIds: [] };
+  const before = menu.products.find((entry) => entry.productId === productId) ?? plain;
+  return { ...menu, products: [...menu.products.filter((entry) => entry !== before), { ...before, soldOut }] };
+}

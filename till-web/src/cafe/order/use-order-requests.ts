@@ -1,0 +1,79 @@
+import type { VoidReason } from '@kavru/domain/table-service';
+import { useRef, useState } from 'react';
+import { cafeApi } from '../../api/cafe-api.ts';
+import { errorMessage } from '../../api/error-text.ts';
+import type { ReviseRequest, SentOrder } from '../../api/records/cafe.ts';
+import { ApiError } from '../../api/request.ts';
+import { trimDecimal } from '../../format/exact-numbers.ts';
+import { basketToRequestLines } from '../../selling/ticket/basket.ts';
+import { announce } from '../../shell/window-events.ts';
+import type { CafeOrderInputs } from '../cafe-controller.ts';
+import type { EditedOrder } from './order-session.ts';
+import { useRequestMemo } from './request-memo.ts';
+import type { OrderMenu } from './use-order-menu.ts';
+import type { OrderTicket } from './use-order-ticket.ts';
+
+export type OrderRequests = ReturnType<typeof useOrderRequests>;
+
+/** What sending and paying have in common: one request at a time, safe to repeat, and one answer to a refusal. */
+export function useOrderRequests({ cart, draftId }: CafeOrderInputs, ticket: OrderTicket, menu: OrderMenu) {
+  const { table } = ticket;
+  const memo = useRequestMemo();
+  const [busy, setBusy] = useState<'send' | 'pay' | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  // Two touches can arrive before the button is drawn as busy.
+  const running = useRef(false);
+
+  /** Answers with the words of the refusal, if there was one. */
+  async function run(what: 'send' | 'pay', work: () => Promise<void>): Promise<string | null> {
+    if (running.current) return null;
+    running.current = true;
+    setBusy(what);
+    setError(null);
+    try {
+      await work();
+      return null;
+    } catch (failure) {
+      if (failure instanceof ApiError) await catchUp(failure.code);
+      setError(errorMessage(failure));
+      return errorMessage(failure);
+    } finally {
+      running.current = false;
+      setBusy(null);
+    }
+  }
+
+  async function catchUp(refusal: string): Promise<void> {
+    const { editing } = ticket.state.latest();
+    if (refusal === 'product_sold_out' || refusal === 'cafe_option_sold_out') void menu.reloadMenu();
+    if (!editing) return;
+    if (refusal === 'cafe_order_revision_conflict') await ticket.loadOrder(editing.orderId, true).catch(() => {});
+    if (refusal === 'cafe_order_price_changed') ticket.state.change({ editing: { ...editing, unpayable: true } });
+  }
+
+  function content(): Pick<ReviseRequest, 'lines' | 'mode' | 'label'> {
+    const lines = basketToRequestLines(cart).map((line) => ({ ...line, quantity: trimDecimal(line.quantity) }));
+    if (table) return { lines, mode: 'sur_place', label: table.label };
+    const withoutCourses = lines.map(({ course: _course, ...line }) => line);
+    return { lines: withoutCourses, mode: ticket.mode, label: ticket.label.trim() || null };
+  }
+
+  function written(answer: SentOrder): SentOrder {
+    memo.forget();
+    announce('kavru:print-jobs');
+    return answer;
+  }
+
+  async function sendNew(): Promise<SentOrder> {
+    const restaurant = table && { tableId: table.tableId, covers: table.covers };
+    const order = { ...content(), draftId, ...(restaurant && { restaurant }) };
+    return written(await cafeApi.send({ ...order, requestId: memo.idFor(order) }));
+  }
+
+  async function revise({ orderId, baseRevision }: EditedOrder, reason?: string, voidReason?: VoidReason) {
+    const revision = { ...content(), baseRevision, ...(reason && { reason }), ...(voidReason && { voidReason }) };
+    return written(await cafeApi.revise(orderId, { ...revision, requestId: memo.idFor([orderId, revision]) }));
+  }
+
+  return { busy, error, setError, run, sendNew, revise, forget: memo.forget };
+}

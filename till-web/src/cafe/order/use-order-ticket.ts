@@ -1,0 +1,132 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { cafeApi } from '../../api/cafe-api.ts';
+import { errorMessage } from '../../api/error-text.ts';
+import type { CafeOrder, OrderDetail } from '../../api/records/cafe.ts';
+import { ApiError } from '../../api/request.ts';
+import { translate } from '../../language/translate.ts';
+import { onAnnounced } from '../../shell/window-events.ts';
+import type { CafeOrderInputs } from '../cafe-controller.ts';
+import { FRESH_ORDER, isChanged, type SessionState, useOrderSession } from './order-session.ts';
+import { currentRevisionOf, knownOrder, ticketOfOrder } from './order-to-basket.ts';
+import type { OrderMenu } from './use-order-menu.ts';
+
+/** Which courses of a check the kitchen was asked for, and which still wait. */
+export type CheckCourses = Omit<NonNullable<OrderDetail['restaurant']>, 'serverName'>;
+
+export type OrderTicket = ReturnType<typeof useOrderTicket>;
+
+/** Which order the ticket stands for, and the ways in which one comes onto it. */
+export function useOrderTicket(inputs: CafeOrderInputs, { productById }: OrderMenu) {
+  const { me, cart, setCart, toast } = inputs;
+  const state = useOrderSession();
+  const { session } = state;
+  const { editing, adding } = session;
+  const table = me.restaurant?.enabled ? (session.table ?? null) : null;
+  const [courses, setCourses] = useState<CheckCourses | null>(null);
+
+  function refuse(): false {
+    toast(translate("Videz ou mettez en attente le ticket en cours avant d'en reprendre un autre."), 'bad');
+    return false;
+  }
+
+  function canTakeOrder(orderId: string): boolean {
+    return (!adding && (cart.length === 0 || editing?.orderId === orderId)) || refuse();
+  }
+
+  function putOnTicket(sent: Parameters<typeof ticketOfOrder>[0], serverName?: string | null): void {
+    const loaded = ticketOfOrder(sent, productById, serverName);
+    setCart(loaded.basket);
+    state.replace(loaded.session);
+  }
+
+  async function loadOrder(orderId: string, force = false): Promise<boolean> {
+    if (!force && !canTakeOrder(orderId)) return false;
+    const detail = await cafeApi.order(orderId);
+    const { order, restaurant = null } = detail;
+    if (order.status === 'cancelled') throw new ApiError(409, 'cafe_order_not_open', 'the order is cancelled');
+    putOnTicket({ order, revision: currentRevisionOf(detail) }, restaurant?.serverName);
+    setCourses(restaurant);
+    return true;
+  }
+
+  function startAddition(order: CafeOrder): boolean {
+    if (cart.length > 0 || editing || (adding && adding.orderId !== order.orderId)) return refuse();
+    state.replace({ ...FRESH_ORDER, mode: order.mode, label: order.label ?? '', adding: knownOrder(order) });
+    return true;
+  }
+
+  useArrivalAtTable(inputs, state, { loadOrder, setCourses });
+  useStaleAddition(inputs, state);
+
+  return {
+    state,
+    mode: session.mode,
+    label: session.label,
+    editing,
+    adding,
+    table,
+    changed: isChanged(session, cart),
+    courses: table && editing ? courses : null,
+    setCourses,
+    canTakeOrder,
+    putOnTicket,
+    loadOrder,
+    startAddition,
+  };
+}
+
+/** The screen opens on the check that the floor chose, or on the one that it showed before. */
+function useArrivalAtTable(
+  { me, products, resetTicket, toast }: CafeOrderInputs,
+  { latest }: SessionState,
+  check: {
+    loadOrder: (orderId: string, force: true) => Promise<boolean>;
+    setCourses: (courses: CheckCourses | null) => void;
+  },
+): void {
+  const arrived = useRef(false);
+
+  const arrive = useEffectEvent(async () => {
+    const { table, editing, openOrderId } = latest();
+    if (!openOrderId && !table) return;
+    if (!openOrderId && !editing) {
+      if (!table?.serverStaffId || table.serverStaffId === me.staff.staffId) return;
+      resetTicket();
+      return toast(translate("La table non envoyée d'un autre serveur a été abandonnée."), 'bad');
+    }
+    try {
+      if (openOrderId) await check.loadOrder(openOrderId, true);
+      else if (editing) check.setCourses((await cafeApi.order(editing.orderId)).restaurant ?? null);
+    } catch (error) {
+      // Left on its table without its check, the next send would open a second one.
+      if (openOrderId) resetTicket();
+      toast(errorMessage(error), 'bad');
+    }
+  });
+
+  // The lines of a check take their products from the catalogue.
+  const ready = products !== undefined;
+  useEffect(() => {
+    if (!ready || arrived.current) return;
+    arrived.current = true;
+    void arrive();
+  }, [ready]);
+}
+
+/** The payment of an addition found the order changed: the next attempt builds on what it is now. */
+function useStaleAddition({ resetTicket, toast }: CafeOrderInputs, { latest, change }: SessionState): void {
+  const catchUp = useEffectEvent(async () => {
+    const orderId = latest().adding?.orderId;
+    if (!orderId) return;
+    try {
+      const { order } = await cafeApi.order(orderId);
+      if (latest().adding?.orderId !== orderId) return;
+      if (order.status === 'paid') return change({ adding: knownOrder(order) });
+      resetTicket();
+      toast(translate("On ne peut plus ajouter d'articles à cette commande."), 'bad');
+    } catch (error) {
+      toast(errorMessage(error), 'bad');
+    }
+  });
+  useEffect(() => onAnnounced('kavru:cafe-addition-stale', () => void catchUp()), []);
+}

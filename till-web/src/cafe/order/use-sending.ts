@@ -1,0 +1,54 @@
+import type { VoidReason } from '@kavru/domain/table-service';
+import { useState } from 'react';
+import type { SentOrder } from '../../api/records/cafe.ts';
+import { translate } from '../../language/translate.ts';
+import type { CafeOrderInputs } from '../cafe-controller.ts';
+import { reducedSentLines } from './check-rules.ts';
+import type { OrderRequests } from './use-order-requests.ts';
+import type { OrderTicket } from './use-order-ticket.ts';
+
+/** Sends the ticket to the kitchen: as a new order, or as the next revision of the one that it changes. */
+export function useSending(
+  { cart, resetTicket, toast, onCheckSent }: CafeOrderInputs,
+  { state, editing, table, changed }: OrderTicket,
+  requests: OrderRequests,
+  reloadOrders: () => void,
+) {
+  /** Why a paid order changes, and why something leaves a check, is asked before it is sent. */
+  const [reasonPrompt, setReasonPrompt] = useState(false);
+  const [voidPrompt, setVoidPrompt] = useState(false);
+  const [sent, setSent] = useState<SentOrder | null>(null);
+
+  async function send(reason?: string, voidReason?: VoidReason): Promise<void> {
+    if (state.session.openOrderId) return;
+    if (editing?.status === 'paid' && !reason) return setReasonPrompt(true);
+    const takesBack = table && editing?.loadedQty && reducedSentLines(editing.loadedQty, cart).length > 0;
+    if (takesBack && !voidReason) return setVoidPrompt(true);
+
+    await requests.run('send', async () => {
+      const answer = await (editing ? requests.revise(editing, reason, voidReason) : requests.sendNew());
+      setReasonPrompt(false);
+      setVoidPrompt(false);
+      resetTicket();
+      if (!table) return setSent(answer);
+      toast(translate('Table {label} envoyée en cuisine', { label: table.label }));
+      onCheckSent();
+    });
+    // Also after a failure: an order whose answer got lost is among them.
+    reloadOrders();
+  }
+
+  return {
+    send,
+    /** False while the kitchen has exactly what the ticket says. */
+    somethingToSend: !editing || changed || editing.unpayable === true,
+    /** What is paid later carries no price of the cashier's or of a scale's. */
+    moneyFields: cart.some((line) => line.discount || line.override || line.labelPrice),
+    reasonPrompt,
+    setReasonPrompt,
+    voidPrompt,
+    setVoidPrompt,
+    sent,
+    setSent,
+  };
+}
