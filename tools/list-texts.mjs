@@ -11,7 +11,7 @@ import { parseSync, Visitor } from 'vite';
 
 const SOURCE = fileURLToPath(new URL('../till-web/src/', import.meta.url));
 const LANGUAGES = ['english', 'arabic'];
-const TRANSLATING = new Set(['translate', 'translateWithBrand', 'markTranslatable']);
+const TRANSLATING = new Set(['translate', 'translateRich', 'translateWithBrand', 'markTranslatable']);
 /** Attributes whose words people see or hear. */
 const SPOKEN = new Set(['label', 'title', 'sub', 'hint', 'placeholder', 'alt', 'aria-label']);
 const WORD = /\p{L}{2,}/u;

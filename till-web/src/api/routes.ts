@@ -1,26 +1,15 @@
 import type { FileAnswer, TillApi } from '@kavru/till-server/till-api';
-import type { UnbuiltFields, UnbuiltRoutes } from './unbuilt-routes.ts';
 
 // What may be asked of the till and what it answers, derived from the server's own table of routes.
 
-type Routes = TillApi & StillUnbuilt<UnbuiltRoutes, (keyof TillApi & keyof UnbuiltRoutes) | BuiltField>;
-
-/** An error at this name names a route or field that the server has now: delete it in `unbuilt-routes.ts`. */
-type StillUnbuilt<Unbuilt, Built extends never> = Omit<Unbuilt, Built>;
-type BuiltField = {
-  [R in keyof UnbuiltFields]: keyof UnbuiltFields[R] & keyof TillApi[R]['answer'];
-}[keyof UnbuiltFields];
-
 /** A method and a path, such as "GET /api/sales/:saleId". */
-export type Route = keyof Routes;
+export type Route = keyof TillApi;
 
 export type Query<R extends Route> = Json<
-  Routes[R]['query'] & (Routes[R]['answer'] extends FileAnswer ? FileQuery : unknown)
+  TillApi[R]['query'] & (TillApi[R]['answer'] extends FileAnswer ? FileQuery : unknown)
 >;
-export type Body<R extends Route> = Json<Routes[R]['body']>;
-export type Answer<R extends Route> = Json<
-  Routes[R]['answer'] & (R extends keyof UnbuiltFields ? UnbuiltFields[R] : unknown)
->;
+export type Body<R extends Route> = Json<TillApi[R]['body']>;
+export type Answer<R extends Route> = Json<TillApi[R]['answer']>;
 
 /** All that a call names: the parameters of the path, and the query of a GET or else the body. */
 export type Fields<R extends Route> = Record<ParameterOf<R>, string> &

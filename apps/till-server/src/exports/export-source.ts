@@ -143,6 +143,12 @@ export function compareText(a: string, b: string): number {
 
 const ROWS_PER_SLICE = 500;
 
+/** Of a row in its journal: rows of one instant stand as they were written. */
+interface Place {
+  instant: string;
+  position: number;
+}
+
 interface JournalFile {
   /** Is `j` in the columns and joins. */
   table: Journal;
@@ -166,14 +172,12 @@ export function journalTable(source: ExportSource, file: JournalFile): ExportTab
   const { end } = businessDayBoundsUtc(timeZone, withinKnownTime(source.to));
   const bounds = { tenantId, registerId, end, last: lastRows[table] };
 
+  const rowsAfter = ({ instant, position }: Place) =>
+    engine.db.all<ExportRow & Place>(sql, { ...bounds, instant, position });
   function* parts(): Generator<ExportRow[]> {
-    let after: { instant: string; position: number } | undefined = { instant: start, position: 0 };
-    while (after) {
-      const from: typeof after = { instant: after.instant, position: after.position };
-      const rows = engine.db.all<ExportRow & typeof from>(sql, { ...bounds, ...from });
-      yield rows;
-      after = rows[ROWS_PER_SLICE - 1];
-    }
+    let rows = rowsAfter({ instant: start, position: 0 });
+    for (; rows.length === ROWS_PER_SLICE; rows = rowsAfter(rows.at(-1)!)) yield rows;
+    yield rows;
   }
   return { titles: Object.keys(columns), parts: parts() };
 }

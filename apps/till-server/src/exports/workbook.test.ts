@@ -1,3 +1,4 @@
+import { deflateRawSync, inflateRawSync } from 'node:zlib';
 import { toCsv } from '@kavru/domain/csv';
 import { xlsxFromCsv } from '@kavru/domain/xlsx/workbook';
 import { expect, it, test } from 'vitest';
@@ -39,4 +40,21 @@ test.each([
   ['it is an error', new RawResponse('a', { 'content-type': CSV_TYPE }, 404), 'xlsx'],
 ])('the file stays as it is when %s', async (_why, answer, format) => {
   expect(await maybeXlsx(answer, new URLSearchParams({ format }))).toBe(answer);
+});
+
+it('converts a long file piece by piece into the sheet that it would be in one go', async () => {
+  const rows = Array.from({ length: 3000 }, (_, index) => [
+    `é "${index}"\n${'\n'.repeat(30)};`,
+    `-${index}.50`,
+  ]);
+  const csv = toCsv(['nom', 'montant'], rows);
+  const { body } = await maybeXlsx(attachment(csv, 'a.csv', CSV_TYPE), asWorkbook);
+  const sheetOf = (workbook: Uint8Array | string) => {
+    const bytes = Buffer.from(workbook);
+    const name = 'xl/worksheets/sheet1.xml';
+    const at = bytes.indexOf(name);
+    const xml = inflateRawSync(bytes.subarray(at + name.length)).toString();
+    return { xml, crc: bytes.readUInt32LE(at - 16), size: bytes.readUInt32LE(at - 8) };
+  };
+  expect(sheetOf(body)).toEqual(sheetOf(xlsxFromCsv(csv, ';', 'a', { deflateRaw: deflateRawSync })));
 });

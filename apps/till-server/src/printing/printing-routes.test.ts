@@ -185,7 +185,11 @@ test('the test page shows the paper width, and remembers which printer was seen 
     'Largeur : 58 mm (32 caractères)',
   ]);
   const tested = { host: printer.host, port: printer.port, staffId: owner.staffId, at: expect.any(String) };
-  expect(readSettingsFile(path).firstDay).toEqual({ printerTest: tested });
+  expect(readSettingsFile(path).firstDay).toEqual({
+    printerTest: tested,
+    noPrinter: null,
+    completedAt: null,
+  });
 
   await printer.turnOff();
   const failed = await till.call(owner, 'POST /api/printer/test');
