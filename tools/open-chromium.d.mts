@@ -1,4 +1,4 @@
 import type { Browser } from 'playwright-core';
 
-export function openChromium(): Promise<Browser>;
+export function openChromium(args?: string[]): Promise<Browser>;
 export type { Locator, Page } from 'playwright-core';

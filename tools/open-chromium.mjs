@@ -3,8 +3,8 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
 
-export function openChromium() {
-  return chromium.launch({ executablePath: process.env.CHROMIUM || onPath('chromium') });
+export function openChromium(args = []) {
+  return chromium.launch({ args, executablePath: process.env.CHROMIUM || onPath('chromium') });
 }
 
 function onPath(name) {

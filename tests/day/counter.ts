@@ -64,7 +64,7 @@ export async function setUpCounter(cloudUrl: string): Promise<Counter> {
 }
 
 /** A build of its own: the one of the working tree may be old, or be replaced at any moment. */
-async function buildWeb(folder: string): Promise<void> {
+export async function buildWeb(folder: string): Promise<void> {
   const script = fileURLToPath(new URL('../../tools/build-web.mjs', import.meta.url));
   // Under the tests' own setting this would be the slow application that developers use.
   const env = { ...process.env, NODE_ENV: 'production' };

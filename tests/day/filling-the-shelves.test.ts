@@ -130,7 +130,7 @@ it('a lot is received once, although the first answer is lost', async () => {
   await loseAnswer('/api/stock/receive', 'Enregistrer la réception');
   await press('Enregistrer la réception');
   await shows('Réception enregistrée.');
-  await shows('L-7 01 mars 2099 24 pce En date');
+  await shows('2099 24 pce En date');
   expect(await product('YAOURT')).toMatchObject({ onHand: '24.000' });
   await page.keyboard.press('Escape');
 });
@@ -144,7 +144,7 @@ it('phones are received by their numbers, one of them with a reason', async () =
   await press('Définir…');
   await page.keyboard.press('Escape');
   await press('Enregistrer la réception');
-  await write('Motif', 'Lu sur la boîte');
+  await page.getByLabel(/^Motif/).fill('Lu sur la boîte');
   await press("Accepter l'IMEI");
   await shows('IMEI en stock (2)');
   await page.keyboard.press('Escape');

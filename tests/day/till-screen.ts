@@ -12,6 +12,8 @@ const ARABIC_TEXTS = fileURLToPath(new URL('../../till-web/src/language/arabic/'
  * other, and looked for in the language of the screen. What has no translation, such as an amount, stays as it is.
  */
 export interface TillScreen {
+  /** These words in the language of the screen. */
+  say(...words: string[]): string;
   /** Waits until these words can be read, one after the other. */
   shows(...words: string[]): Promise<void>;
   /** Presses the button that says just this. */
@@ -38,6 +40,7 @@ export function tillScreen(page: Page): TillScreen {
   const read = async () => inOneLine(await page.locator('body').innerText());
 
   return {
+    say,
     shows: (...words) => expect.poll(read, { timeout: PATIENCE_MS }).toContain(say(...words)),
     press: (...words) => page.getByRole('button', { name: say(...words), exact: true }).click(),
     touch: (...words) => page.getByRole('button', { name: say(...words) }).click(),

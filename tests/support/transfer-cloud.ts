@@ -1,11 +1,12 @@
 import { isRecord, type JsonRecord, recordsIn } from '@kavru/domain/json-values';
+import type { TransferDestinations } from '@kavru/till-server/transfers/transfer-routes';
 import { type CloudAnswer, type CloudRequest, refusal, type ScriptedCloud } from './scripted-cloud.ts';
 
 /**
  * Makes the cloud the go-between of the shop's tills: it builds transfers and requests from the events that it took
  * in, hands them out as a feed, and gives each claim to the first till that asks.
  */
-export function relayTransfers(cloud: ScriptedCloud): void {
+export function relayTransfers(cloud: ScriptedCloud, destinations?: TransferDestinations): void {
   const transfers = new Map<unknown, JsonRecord>();
   const requests = new Map<unknown, JsonRecord>();
   let eventsRead = 0;
@@ -67,7 +68,7 @@ export function relayTransfers(cloud: ScriptedCloud): void {
     const after = (records: Map<unknown, JsonRecord>, name: string) =>
       [...records.values()].filter((record) => Number(record.seq) > Number(query.get(name)));
     const page = { transfers: after(transfers, 'since'), requests: after(requests, 'requestsSince') };
-    return { body: { ...page, cursor: String(seq), requestCursor: String(seq), more: false } };
+    return { body: { ...page, destinations, cursor: String(seq), requestCursor: String(seq), more: false } };
   });
   answer('POST /v1/transfers/:id/claim', claimAmong(transfers));
   answer('POST /v1/transfer-requests/:id/claim', claimAmong(requests));

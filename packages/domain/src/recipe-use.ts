@@ -34,7 +34,8 @@ export function ingredientsPerUnit(
       .map((effect) => [effect.ingredientId!, read(effect.quantity!)] as const),
   ];
   const totals = new Map<string, Fixed>();
-  for (const [ingredientId, part] of parts) totals.set(ingredientId, totals.get(ingredientId)?.add(part) ?? part);
+  for (const [ingredientId, part] of parts)
+    totals.set(ingredientId, totals.get(ingredientId)?.add(part) ?? part);
   return [...totals].filter(([, perUnit]) => !perUnit.isZero());
 }
 
@@ -44,6 +45,9 @@ function lineWith(line: UsedLine, effects: readonly AppliedEffect[], read: ReadQ
   const replacement = aimed.findLast((effect) => effect.kind === 'replace');
   const exact = aimed
     .filter((effect) => effect.kind === 'scale')
-    .reduce((quantity, effect) => quantity.mulExact(read(effect.factor!)), read(replacement?.quantity ?? line.quantity));
+    .reduce(
+      (quantity, effect) => quantity.mulExact(read(effect.factor!)),
+      read(replacement?.quantity ?? line.quantity),
+    );
   return [replacement?.ingredientId ?? line.ingredientId, exact.rescale(QUANTITY_SCALE)] as const;
 }

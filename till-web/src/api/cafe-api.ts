@@ -28,7 +28,11 @@ export const cafeApi = {
 
   /** With `replicas`, the paid orders of the café's other tills too. */
   orders: (status: CafeOrder['status'], limit?: number, replicas = false) =>
-    call('GET /api/cafe/orders', { status, ...(limit && { limit }), ...(replicas && { replicas: '1' as const }) }),
+    call('GET /api/cafe/orders', {
+      status,
+      ...(limit && { limit }),
+      ...(replicas && { replicas: '1' as const }),
+    }),
   order: (orderId: string) => call('GET /api/cafe/orders/:orderId', { orderId }),
   quote: (orderId: string, basketDiscount?: Discount | null) =>
     call('GET /api/cafe/orders/:orderId/quote', {
@@ -49,7 +53,11 @@ export const cafeApi = {
 
   reprintOrder: (orderId: string) => call('POST /api/cafe/orders/:orderId/reprint', { orderId }),
   reprintTicket: (ticketId: string, toReceipt = false) =>
-    call('POST /api/cafe/tickets/:ticketId/reprint', { ticketId }, toReceipt ? { query: { to: 'receipt' } } : {}),
+    call(
+      'POST /api/cafe/tickets/:ticketId/reprint',
+      { ticketId },
+      toReceipt ? { query: { to: 'receipt' } } : {},
+    ),
   showTicket: (ticketId: string) => call('POST /api/cafe/tickets/:ticketId/show', { ticketId }),
   /** Prints a kitchen ticket that has not come out yet. */
   retryTicket: (ticketId: string) => call('POST /api/cafe/tickets/:ticketId/retry', { ticketId }),

@@ -28,7 +28,8 @@ export const lotsApi = {
   reorder: () => call('GET /api/stock/reorder'),
   reorderCsvUrl: addressOf('GET /api/stock/reorder', { format: 'csv' }),
   bins: () => call('GET /api/stock/bins'),
-  setBin: (productId: string, bin: string | null) => call('POST /api/products/:productId/bin', { productId, bin }),
+  setBin: (productId: string, bin: string | null) =>
+    call('POST /api/products/:productId/bin', { productId, bin }),
 
   labelPreview: (productIds: readonly string[]) => call('POST /api/labels/preview', { productIds }),
   printLabels: (productIds: readonly string[], kind: 'shelf' | 'barcode', copies: number) =>

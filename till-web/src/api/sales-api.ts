@@ -20,7 +20,12 @@ export const saleOperations = {
   ) =>
     call(
       'POST /api/quote',
-      { lines, basketDiscount, ...(priceCustomerId && { priceCustomerId }), ...(cafeOrderId && { cafeOrderId }) },
+      {
+        lines,
+        basketDiscount,
+        ...(priceCustomerId && { priceCustomerId }),
+        ...(cafeOrderId && { cafeOrderId }),
+      },
       { silent: true },
     ),
   checkout: (request: CheckoutRequest) => call('POST /api/checkout', request),

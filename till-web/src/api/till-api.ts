@@ -1,4 +1,3 @@
-import type { MobileMoneyProvider } from '@kavru/domain/payment-methods';
 import { newUuid } from '../rules/new-uuid.ts';
 import { catalogueOperations } from './catalogue-api.ts';
 import { customerOperations } from './customer-api.ts';
@@ -53,12 +52,7 @@ const reportOperations = {
       delimiter: range.delimiter ?? 'semicolon',
       format,
     }),
-  matchMobileMoney: (request: {
-    from: string;
-    to: string;
-    provider?: MobileMoneyProvider | null;
-    csvText: string;
-  }) => {
+  matchMobileMoney: (request: MobileMoneyRange & { csvText: string }) => {
     const { from, to, provider, csvText } = request;
     const body = { from, to, ...(provider && { provider }), csvText };
     return call('POST /api/reports/mobile-money/match', body, { silent: true });

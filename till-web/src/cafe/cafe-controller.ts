@@ -1,13 +1,19 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
-import type { Product } from '../api/records/catalogue.ts';
-import type { CheckoutAnswer, Discount, OrderMode, PricedLine, SaleLineRequest } from '../api/records/sales.ts';
+import type { Category, Product } from '../api/records/catalogue.ts';
+import type {
+  CheckoutAnswer,
+  Discount,
+  OrderMode,
+  PricedLine,
+  SaleLineRequest,
+} from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
+import { translate } from '../language/translate.ts';
 import type { BasketLine } from '../selling/ticket/basket.ts';
 import type { TicketEntry } from '../selling/ticket/combos.ts';
 import { hasCafeFields, type OptionGroup, type OptionMenu } from '../selling/ticket/options.ts';
-import { translate } from '../language/translate.ts';
-import { sessionStore } from '../shell/storage.ts';
 import type { Ticket } from '../selling/ticket/use-ticket.ts';
+import { sessionStore } from '../shell/storage.ts';
 import type { ShowToast } from '../ui/toasts.tsx';
 
 /** What a payment is for, when it is for a café order. */
@@ -34,6 +40,7 @@ export interface CafeOrderInputs {
   setCart: Ticket['setBasket'];
   /** Absent until the catalogue is loaded. */
   products: readonly Product[] | undefined;
+  categories: readonly Category[] | undefined;
   basketDiscount: Discount | null;
   draftId: string | null;
   resetTicket: () => void;
@@ -138,7 +145,10 @@ export type UseCafe = (inputs: CafeOrderInputs) => CafeController;
 /** Without the pack, what the café left on the ticket can be neither shown nor sold. */
 export function useNoCafe({ cart, resetTicket, toast }: CafeOrderInputs): CafeController {
   const dropCafeTicket = useEffectEvent(() => {
-    const stored = sessionStore.readJson('kavru.cafe.order.v1') as { editing?: unknown; adding?: unknown } | null;
+    const stored = sessionStore.readJson('kavru.cafe.order.v1') as {
+      editing?: unknown;
+      adding?: unknown;
+    } | null;
     if (!cart.some(hasCafeFields) && !stored?.editing && !stored?.adding) return;
     sessionStore.remove('kavru.cafe.order.v1');
     resetTicket();

@@ -1,8 +1,7 @@
 import { useId, useState } from 'react';
 import { cafeApi } from '../api/cafe-api.ts';
-import type { CafeMenuAnswer } from '../api/records/cafe.ts';
 import { recipesApi } from '../api/recipes-api.ts';
-import type { Item } from '../api/routes.ts';
+import type { Depletion } from '../api/records/cafe.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { uniqueById } from '../rules/ingredients.ts';
 import { announce } from '../shell/window-events.ts';
@@ -12,22 +11,24 @@ import { FormFooter } from '../ui/form-footer.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';
 import { useSubmit } from '../ui/use-submit.ts';
 
-export type DepletedIngredient = Item<CafeMenuAnswer['depletion']>;
-
 /** Takes off today's menu what is made of ingredients that have run out, but for what somebody unticks. */
 export function MarkSoldOutDialog({
   items,
   onClose,
   onDone,
 }: {
-  items: readonly DepletedIngredient[];
+  items: readonly Depletion[];
   onClose: () => void;
   onDone: () => void;
 }) {
   const formId = useId();
   const [kept, setKept] = useState<readonly string[]>([]);
-  const products = uniqueById(items.flatMap((item) => item.products.map((one) => ({ ...one, id: one.productId }))));
-  const options = uniqueById(items.flatMap((item) => item.options.map((one) => ({ ...one, id: one.optionId }))));
+  const products = uniqueById(
+    items.flatMap((item) => item.products.map((one) => ({ ...one, id: one.productId }))),
+  );
+  const options = uniqueById(
+    items.flatMap((item) => item.options.map((one) => ({ ...one, id: one.optionId }))),
+  );
   const isTicked = ({ id }: { id: string }) => !kept.includes(id);
   const form = useSubmit(
     async () => {
@@ -46,7 +47,9 @@ export function MarkSoldOutDialog({
           <CheckField
             key={id}
             checked={isTicked({ id })}
-            onChange={({ target }) => setKept(target.checked ? kept.filter((other) => other !== id) : [...kept, id])}
+            onChange={({ target }) =>
+              setKept(target.checked ? kept.filter((other) => other !== id) : [...kept, id])
+            }
           >
             <bdi>{nameFr}</bdi>
           </CheckField>
@@ -71,9 +74,12 @@ export function MarkSoldOutDialog({
     >
       <form id={formId} className="grid gap-4" onSubmit={form.submit}>
         <p>
-          {translate("Plus de stock pour : {names}. Ce qui en dépend peut être marqué épuisé pour aujourd'hui.", {
-            names: items.map(localizedName).join(', '),
-          })}
+          {translate(
+            "Plus de stock pour : {names}. Ce qui en dépend peut être marqué épuisé pour aujourd'hui.",
+            {
+              names: items.map(localizedName).join(', '),
+            },
+          )}
         </p>
         {section(translate('Produits'), products)}
         {section(translate('Options'), options)}

@@ -7,13 +7,13 @@ import { unitAbbreviation } from '../format/units.ts';
 import { currentLanguage, localizedName, translate } from '../language/translate.ts';
 import { newUuid } from '../rules/new-uuid.ts';
 import { searchKeyOf } from '../selling/grid/catalogue-filters.ts';
+import { isTouchOnlyDevice } from '../selling/selling-keys.ts';
 import {
   modifiersToSelection,
   needsOptionsPicker,
   optionGroupsOf,
   selectionToModifiers,
 } from '../selling/ticket/options.ts';
-import { isTouchOnlyDevice } from '../selling/selling-keys.ts';
 import { SerialPickerDialog } from '../selling/ticket/serial-picker.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { bringIntoView } from '../ui/bring-into-view.ts';
@@ -85,7 +85,7 @@ export function NewArticles({
           }}
         />
       )}
-      {question?.ask === 'options' && ProductOptionsDialog && (
+      {question?.ask === 'options' && (
         <ProductOptionsDialog
           product={question.product}
           groups={optionGroupsOf(menu.data, question.product.productId)}

@@ -1,45 +1,9 @@
-import { countryPack, DEFAULT_COUNTRY, DEFAULT_CURRENCY, type Language } from '@kavru/domain/country-packs';
+import { countryPack, DEFAULT_COUNTRY, DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import type { LocalePack, SessionSummary } from '../api/records/session.ts';
 import { currentLanguage } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
+import { currencyTexts } from './currency-texts.ts';
 import { currencySymbolIn, defaultMoneyScale, formatAmount, setMoneyScale } from './money.ts';
-
-export interface CurrencyTexts {
-  /** Written after every amount on screen. */
-  unit: string;
-  sign: string;
-  one: string;
-  many: string;
-}
-
-const DIRHAM: Record<Language, CurrencyTexts> = {
-  fr: { unit: 'MAD', sign: 'DH', one: 'dirham', many: 'dirhams' },
-  ar: { unit: 'درهم', sign: 'درهم', one: 'درهم', many: 'درهم' },
-  en: { unit: 'MAD', sign: 'DH', one: 'dirham', many: 'dirhams' },
-};
-
-const francCfa = (code: string): Record<Language, CurrencyTexts> => ({
-  fr: { unit: 'F CFA', sign: 'F CFA', one: 'franc CFA', many: 'francs CFA' },
-  ar: { unit: 'F CFA', sign: 'F CFA', one: 'فرنك CFA', many: 'فرنك CFA' },
-  en: { unit: code, sign: 'F CFA', one: 'CFA franc', many: 'CFA francs' },
-});
-
-export const CURRENCY_TEXTS: ReadonlyMap<string, Record<Language, CurrencyTexts>> = new Map([
-  ['MAD', DIRHAM],
-  ['XOF', francCfa('XOF')],
-  ['XAF', francCfa('XAF')],
-]);
-
-function currencyTexts(currency: string, language: Language): CurrencyTexts {
-  return (
-    CURRENCY_TEXTS.get(currency)?.[language] ?? {
-      unit: currency,
-      sign: currency,
-      one: currency,
-      many: currency,
-    }
-  );
-}
 
 /** The shop's money and country, with the currency's names in the current language. */
 export interface ShopLocale {

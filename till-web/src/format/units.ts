@@ -13,7 +13,7 @@ export function unitAbbreviation(product: { unit?: string | null; unitLabel?: st
 }
 
 /** Ingredients are typed and shown in the small unit: a recipe takes 250 g, not 0.250 kg. */
-const BASE_UNITS = markTranslatable({ kg: 'g', litre: 'ml', piece: 'pce' });
+export const BASE_UNITS = markTranslatable({ kg: 'g', litre: 'ml', piece: 'pce' });
 
 export function baseUnitLabel(unit: IngredientUnit): string {
   return translate(BASE_UNITS[unit]);

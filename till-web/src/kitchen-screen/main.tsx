@@ -1,21 +1,16 @@
-import '../ui/theme.css';
-import { IconToolsKitchen2 } from '@tabler/icons-react';
+import './screen.css';
 import { createRoot } from 'react-dom/client';
-import { showBrandOnDocument } from '../format/brand.ts';
-import { translate } from '../language/translate.ts';
-import { EmptyState } from '../ui/notices.tsx';
+import { localStore } from '../shell/storage.ts';
+import { dropStrayTaps } from '../ui/double-tap.ts';
+import { showLanguageOnDocument } from './language/screen-language.ts';
+import { KdsApp } from './screen-app.tsx';
+import { showScreenBrand } from './screen-brand.ts';
+import { createScreenLife } from './screen-life.ts';
 
-showBrandOnDocument();
+showLanguageOnDocument();
+showScreenBrand(localStore.read('kavru.brand'));
+dropStrayTaps();
 
-const root = document.getElementById('root');
-if (root) {
-  createRoot(root).render(
-    <main className="grid h-full place-items-center">
-      <EmptyState
-        icon={<IconToolsKitchen2 size={30} />}
-        title={translate('Écran cuisine')}
-        sub={translate("L'écran cuisine n'est pas encore disponible sur cette caisse.")}
-      />
-    </main>,
-  );
-}
+const life = createScreenLife();
+life.start();
+createRoot(document.getElementById('root')!).render(<KdsApp life={life} />);

@@ -2,17 +2,18 @@ import type { Language } from '@kavru/domain/country-packs';
 import { brandPlaceholders } from '../format/brand.ts';
 import { localStore } from '../shell/storage.ts';
 import { catalogueOf, type HelpPage } from './catalogues.ts';
+import {
+  fillPlaceholders,
+  INTL_LOCALES,
+  isLanguage,
+  SUPPORTED_LANGUAGES,
+  type TextValues,
+} from './source-texts.ts';
 
-/** What stands in place of `{name}` in a text. */
-export type TextValues = Readonly<Record<string, string | number | bigint>>;
-
-const SUPPORTED_LANGUAGES: readonly Language[] = ['fr', 'ar', 'en'];
-
-const INTL_LOCALES: Record<Language, string> = { fr: 'fr-MA', en: 'en-GB', ar: 'ar-MA-u-nu-latn' };
+export { markTranslatable, type TextValues } from './source-texts.ts';
 
 /** "receipt::Reçu": what stands before "::" tells equal French words apart and is never shown. */
 const CONTEXT_PREFIX = /^[a-z-]+::/;
-const PLACEHOLDER = /\{([^{}]+)\}/g;
 
 let offered: readonly Language[] = SUPPORTED_LANGUAGES;
 let current: Language = storedLanguage() ?? 'fr';
@@ -34,24 +35,12 @@ export function offeredLanguages(): readonly Language[] {
 export function translate(key: string, values?: TextValues): string {
   const french = key.replace(CONTEXT_PREFIX, '');
   const texts = catalogueOf(current)?.texts;
-  const text = texts?.get(key) ?? texts?.get(french) ?? french;
-  if (!values) return text;
-  return text.replace(PLACEHOLDER, (placeholder, name: string) =>
-    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
-  );
+  return fillPlaceholders(texts?.get(key) ?? texts?.get(french) ?? french, values);
 }
 
 /** Like `translate`, for texts that name the product: `{brand}`, `{tillProduct}`, `{supportEmail}`, `{appHost}`. */
 export function translateWithBrand(key: string, values?: TextValues): string {
   return translate(key, { ...brandPlaceholders(), ...values });
-}
-
-/**
- * Marks French texts of a table that is built before any language is known; `translate` turns them into the
- * current language when they are drawn. Takes one text or a whole record of them.
- */
-export function markTranslatable<const T extends string | Readonly<Record<string, string>>>(texts: T): T {
-  return texts;
 }
 
 /** A table of labels whose members are in the current language whenever they are read. */
@@ -77,6 +66,15 @@ export function intlLocale(): string {
 /** For digits joined by hyphens, such as a date, in the middle of a text: after Arabic words they would turn round. */
 export function leftToRight(text: string): string {
   return `\u2066${text}\u2069`;
+}
+
+/** For a name or an address in the middle of a text: it reads in the direction of its own script. */
+export function ownDirection(text: string): string {
+  return `\u2068${text}\u2069`;
+}
+
+export function capitalizeFirst(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
 /** A fixed heading of a printed document, in both scripts where the shop offers Arabic. */
@@ -121,10 +119,6 @@ function switchTo(language: Language): void {
 function storedLanguage(): Language | null {
   const stored = localStore.read('kavru.lang');
   return isLanguage(stored) ? stored : null;
-}
-
-function isLanguage(code: string | null): code is Language {
-  return (SUPPORTED_LANGUAGES as readonly (string | null)[]).includes(code);
 }
 
 function showLanguageOnDocument(): void {

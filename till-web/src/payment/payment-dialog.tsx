@@ -1,9 +1,9 @@
-import { type ComponentType, type KeyboardEvent, useId, useRef } from 'react';
-import type { TenderRequest } from '../api/records/sales.ts';
+import { type KeyboardEvent, useId, useRef } from 'react';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import type { PaymentDialogProps } from '../selling/neighbours.ts';
+import { lazyPart } from '../shell/lazy-page.tsx';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
@@ -16,21 +16,9 @@ import { TipQuestion, TipSection } from './tip-section.tsx';
 import { type Payment, usePayment } from './use-payment.ts';
 
 /** Divides the bill of a table among its guests. Only tills with table service have it. */
-const [SplitBillPanel] = Object.values(
-  import.meta.glob<ComponentType<SplitBillPanelProps>>('../restaurant/split-bill-panel.tsx', {
-    eager: true,
-    import: 'SplitBillPanel',
-  }),
+const SplitBillPanel = lazyPart(
+  async () => (await import('../restaurant/bill/split-bill-panel.tsx')).SplitBillPanel,
 );
-
-export interface SplitBillPanelProps {
-  /** In minor units. */
-  total: bigint;
-  covers: number | null;
-  /** Called with `null` while a share is left to pay. */
-  onTenders: (tenders: readonly TenderRequest[] | null) => void;
-  onCancel: () => void;
-}
 
 /** High enough for cash with a tip. Whatever is chosen, the button to confirm stays in its place. */
 const HEIGHT = 768;
@@ -71,10 +59,11 @@ export function PaymentDialog(props: PaymentDialogProps) {
         <form id={formId} onSubmit={payment.submit} onKeyDown={ignoreScan} className="space-y-2.5">
           {!division && <Tenders payment={payment} divide={props.divide} />}
         </form>
-        {division && SplitBillPanel && (
+        {division && (
           <SplitBillPanel
             total={payment.terms.total}
             covers={props.divide?.covers ?? null}
+            onKeyDown={ignoreScan}
             onTenders={payment.setShares}
             onCancel={() => payment.divide(false)}
           />
@@ -135,7 +124,7 @@ function Tenders({ payment, divide }: { payment: Payment; divide: PaymentDialogP
   const { entry, state, terms } = payment;
   return (
     <>
-      {divide && SplitBillPanel && !entry.parts && (
+      {divide && !entry.parts && (
         <Button size="touch" className="w-full" onClick={() => payment.divide(true)}>
           {translate("Diviser l'addition")}
         </Button>

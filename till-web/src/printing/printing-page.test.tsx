@@ -14,15 +14,16 @@ const settings = {
   header: { address: null, phone: null, ids: { ice: null, if: null }, footer: null },
 } as const;
 const me = {
-  staff: { displayName: 'Salma' },
+  staff: { displayName: 'Salma', role: 'owner' },
+  cafe: { enabled: false },
   store: { name: 'Épicerie Atlas' },
   locale: {},
 } as SessionSummary;
 
-async function openPage(answers: Answers = {}) {
+async function openPage(answers: Answers = {}, session = me) {
   const asked = scriptedTill({ 'GET /api/settings/printer': settings, ...answers });
   await screen.draw(
-    <SessionContext value={{ me, refresh: async () => {}, logout: async () => {} }}>
+    <SessionContext value={{ me: session, refresh: async () => {}, logout: async () => {} }}>
       <PrintingPage />
     </SessionContext>,
   );
@@ -63,4 +64,26 @@ it('shows on the receipt what is typed for it', async () => {
   expect(document.querySelector('section[aria-label="Reçu"]')?.textContent).toMatch(
     /ICE 001234567000089.*Ouvert le dimanche$/,
   );
+});
+
+it('opens for whoever only looks after the tips, without asking for the printers', async () => {
+  const asked = await openPage({}, { ...me, staff: { ...me.staff, permissions: ['settings.tips'] } });
+  expect(screen.button('Activer les pourboires').disabled).toBe(false);
+  expect(asked).toEqual([]);
+});
+
+it("names what keeps the café open, but not the other tills' orders", async () => {
+  const orders = [
+    { orderId: 'a', orderNumber: 7, label: 'Terrasse' },
+    { orderId: 'b', orderNumber: 8, replicaOf: 'T2' },
+  ];
+  await openPage(
+    {
+      'POST /api/cafe': new Refusal(409, 'cafe_pack_busy', { undeliveredTickets: 2 }),
+      'GET /api/cafe/orders?status=open': { orders },
+    },
+    { ...me, cafe: { ...me.cafe, enabled: true } },
+  );
+  await screen.press('Désactiver le pack café');
+  expect(screen.text()).toContain('Commandes ouvertes :N° 7 · Terrasse2 ticket(s) cuisine');
 });

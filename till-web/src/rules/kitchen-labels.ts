@@ -1,5 +1,5 @@
 import { type FallbackFacts, type ScreenFallback, screenFallbackOf } from '@kavru/domain/kitchen-fallback';
-import { markTranslatable } from '../language/translate.ts';
+import { markTranslatable } from '../language/source-texts.ts';
 
 /** The till's view of a ticket does not tell of a lost hub, as its paper does. */
 export function kitchenFallbackState(ticket: FallbackFacts): Exclude<ScreenFallback, 'hub_offline'> | null {

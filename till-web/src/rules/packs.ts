@@ -36,7 +36,10 @@ export function packsToQuantity(
 }
 
 /** The cost of one stock unit with four decimals, and what that rounding leaves of the pack's price. */
-export function packUnitCost(price: string, factor: string): { unitCost: string; residue: string | null } | null {
+export function packUnitCost(
+  price: string,
+  factor: string,
+): { unitCost: string; residue: string | null } | null {
   const cents = readTypedDecimal(price, 2);
   const thousandths = parseScaled(factor, 3);
   if (typeof cents !== 'bigint' || thousandths <= 0n) return null;

@@ -1,12 +1,3 @@
-export interface OpenCheck {
-  orderId: string;
-  orderRef: string;
-  total?: string;
-  payable?: string;
-  heldHere: boolean;
-  holderPrefix: string | null;
-}
-
 export interface MergeTarget<Check, Table> {
   check: Check;
   table: Table;

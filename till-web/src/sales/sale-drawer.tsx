@@ -1,6 +1,7 @@
 import { useId, useMemo, useState } from 'react';
 import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
 import { tillApi } from '../api/till-api.ts';
+import { SaleDocumentsSection } from '../documents/sale-documents.tsx';
 import { ExchangeDialog } from '../exchange/exchange-dialog.tsx';
 import { formatDateTime } from '../format/dates.ts';
 import { localizedName, translate } from '../language/translate.ts';
@@ -12,6 +13,7 @@ import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { Button } from '../ui/button.tsx';
 import { Drawer } from '../ui/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
+import { CafeRefundButton } from './cafe-refund-button.tsx';
 import { PostReturnButton, ReturnForm } from './return-form.tsx';
 import { SaleLines } from './sale-lines.tsx';
 import { CreditNotes, SaleSummary } from './sale-summary.tsx';
@@ -92,8 +94,11 @@ function LoadedSale({
           <div className="grid w-full grid-cols-2 gap-1.5 sm:flex sm:flex-wrap sm:*:grow">
             <ReprintButton saleId={saleId} />
             <WhatsAppReceiptButton saleId={saleId} />
-            {/* What a café order paid for is given back from the order. */}
-            {!sale.cafeOrderId && (
+            {sale.cafeOrderId ? (
+              <CafeRefundButton orderId={sale.cafeOrderId} onChanged={changed}>
+                {translate('Rembourser la commande N° {n}', { n: sale.orderRef ?? sale.orderNumber ?? '' })}
+              </CafeRefundButton>
+            ) : (
               <>
                 <Button onClick={() => setExchanging(true)}>{translate('Échanger')}</Button>
                 <Button variant="primary" onClick={() => setReturning(true)}>
@@ -106,7 +111,14 @@ function LoadedSale({
       }
     >
       {returning ? (
-        <ReturnForm id={formId} detail={detail} nameOf={nameOf} form={form} />
+        <div className="grid gap-3">
+          <ReturnForm id={formId} detail={detail} nameOf={nameOf} form={form} />
+          {form.refusal && form.cafeOrderId && (
+            <CafeRefundButton orderId={form.cafeOrderId} onChanged={changed}>
+              {translate('Ouvrir le remboursement de la commande')}
+            </CafeRefundButton>
+          )}
+        </div>
       ) : (
         <div className="grid gap-5">
           <SaleLines detail={detail} nameOf={nameOf} />
@@ -114,6 +126,7 @@ function LoadedSale({
           {sale.tip && (
             <TipReversal saleId={saleId} tip={sale.tip} reversal={detail.tipReversal} onReversed={reload} />
           )}
+          {!sale.cafeOrderId && <SaleDocumentsSection saleId={saleId} customerId={sale.customerId} />}
           <CreditNotes returns={detail.returns} onOpen={(returnId) => setCreditNote({ returnId })} />
           <SaleReceiptPreview saleId={saleId} />
         </div>

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import type { CreditNote } from '../api/records/documents.ts';
 import type { ReturnRequest } from '../api/records/returns.ts';
+import { ApiError } from '../api/request.ts';
 import { tillApi } from '../api/till-api.ts';
 import { useRefund } from '../staff/use-refund.ts';
 import { useRepeatedRequest } from '../ui/repeated-request.ts';
@@ -38,26 +39,31 @@ export function useReturn({
 }) {
   const repeated = useRepeatedRequest(['returnId']);
   const [draft, setDraft] = useState<ReturnDraft>(EMPTY_RETURN);
+  const [cafeOrderId, setCafeOrderId] = useState<string | null>(null);
   const toast = useToast();
   const request = returnRequest(sale, draft);
 
-  const refund = useRefund((sent: ReturnRequest) =>
-    repeated.send({
-      request: sent,
-      post: tillApi.returnSale,
-      recordedAt: (posted) => posted.postedAt,
-      onRecorded(posted, beforeChanges) {
-        const notice = returnToast(posted);
-        const warning = beforeChanges ? earlierReturnText(posted) : undefined;
-        if (!beforeChanges) toast(notice);
-        setDraft(EMPTY_RETURN);
-        onPosted({ returnId: posted.returnId, note: posted.creditNote, notice, warning });
-      },
-    }),
+  const refund = useRefund(
+    (sent: ReturnRequest) =>
+      repeated.send({
+        request: sent,
+        post: tillApi.returnSale,
+        recordedAt: (posted) => posted.postedAt,
+        onRecorded(posted, beforeChanges) {
+          const notice = returnToast(posted);
+          const warning = beforeChanges ? earlierReturnText(posted) : undefined;
+          if (!beforeChanges) toast(notice);
+          setDraft(EMPTY_RETURN);
+          onPosted({ returnId: posted.returnId, note: posted.creditNote, notice, warning });
+        },
+      }),
+    { onRefused: (error) => void setCafeOrderId(cafeOrderNamedBy(error)) },
   );
 
   return {
     ...refund,
+    /** The order to refund instead, when the last refusal named one. */
+    cafeOrderId,
     draft,
     change: (changed: Partial<ReturnDraft>) => setDraft((now) => ({ ...now, ...changed })),
     /** Changes what belongs to one line, such as its quantity. */
@@ -74,4 +80,9 @@ export function useReturn({
       if (request) refund.request({ ...repeated.ids(boundBy(request)), ...request });
     },
   };
+}
+
+function cafeOrderNamedBy(error: unknown): string | null {
+  const orderId = error instanceof ApiError && error.code === 'use_cafe_refund' ? error.data?.orderId : null;
+  return typeof orderId === 'string' ? orderId : null;
 }

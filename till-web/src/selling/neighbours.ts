@@ -1,7 +1,5 @@
-import type { ComponentType } from 'react';
 import type { CheckoutAnswer, Discount, SaleLineRequest } from '../api/records/sales.ts';
 import type { CafePayment } from '../cafe/cafe-controller.ts';
-import type { TicketCustomer } from './ticket/use-ticket.ts';
 
 /** What the selling screen and the dialogs of other areas agree on. */
 
@@ -29,47 +27,3 @@ export interface PaymentDialogProps {
   /** `null` during a payment of several parts. */
   onMethodChange?: (method: ShownMethod | null) => void;
 }
-
-export interface IssueQuoteDialogProps {
-  lines: readonly SaleLineRequest[];
-  basketDiscount: Discount | null;
-  total: string;
-  customer: TicketCustomer | null;
-  onClose: () => void;
-  onIssued: (answer: IssuedDocument) => void;
-}
-
-/** An issued document with the shop that issued it, as the viewer takes it. */
-export interface IssuedDocument {
-  document: { number: string };
-  seller: unknown;
-}
-
-export interface DocumentDialogProps {
-  answer: IssuedDocument;
-  onClose: () => void;
-  onChanged: (answer: IssuedDocument) => void;
-}
-
-// A till that lacks one of these areas shows nothing of it, and no button that would open it.
-
-export const [KitchenAttentionBanner] = Object.values(
-  import.meta.glob<ComponentType>('../print-monitor/kitchen-banner.tsx', {
-    eager: true,
-    import: 'KitchenAttentionBanner',
-  }),
-);
-
-export const [IssueQuoteDialog] = Object.values(
-  import.meta.glob<ComponentType<IssueQuoteDialogProps>>('../documents/issue-dialogs.tsx', {
-    eager: true,
-    import: 'IssueQuoteDialog',
-  }),
-);
-
-export const [DocumentDialog] = Object.values(
-  import.meta.glob<ComponentType<DocumentDialogProps>>('../documents/document-dialog.tsx', {
-    eager: true,
-    import: 'DocumentDialog',
-  }),
-);

@@ -1,10 +1,10 @@
 import './selling.css';
 import { startTransition, useEffect, useState } from 'react';
+import { type UseCafe, useNoCafe } from '../cafe/cafe-controller.ts';
 import { PrintQueuePanel } from '../print-monitor/print-queue-panel.tsx';
 import { sessionHas } from '../shell/session.ts';
 import { ProductGrid } from './grid/product-grid.tsx';
 import { SearchBar } from './grid/search-bar.tsx';
-import { IssueQuoteDialog, KitchenAttentionBanner } from './neighbours.ts';
 import { SaleDoneScreen } from './sale-done/sale-done-screen.tsx';
 import { type OpenDialog, SellingDialogs } from './selling-dialogs.tsx';
 import { removeSerialFromLine } from './ticket/serials.ts';
@@ -14,8 +14,8 @@ import { TicketTotals } from './ticket/ticket-totals.tsx';
 import { type Selling, useSelling } from './use-selling.ts';
 
 /** Where the shop sells: the catalogue beside the ticket. */
-export default function SellScreen() {
-  const selling = useSelling();
+export default function SellScreen({ useCafe = useNoCafe }: { useCafe?: UseCafe }) {
+  const selling = useSelling(useCafe);
   const { result, nextSale, cafe, data } = selling;
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
 
@@ -43,7 +43,6 @@ function CatalogueSide({ selling }: { selling: Selling }) {
   const search = useQuietText(entry.search);
   return (
     <div className="flex min-h-0 min-w-0 grow flex-col">
-      {KitchenAttentionBanner && <KitchenAttentionBanner />}
       {cafe.slots.banners}
       <PrintQueuePanel />
       <SearchBar
@@ -148,5 +147,5 @@ function TicketSide({ selling, onDialog }: { selling: Selling; onDialog: (dialog
 }
 
 function mayIssueQuote({ quote, cafe }: Selling): boolean {
-  return IssueQuoteDialog !== undefined && quote.quote !== null && quote.error === null && !cafe.enabled;
+  return quote.quote !== null && quote.error === null && !cafe.enabled;
 }

@@ -1,9 +1,10 @@
 import { useState } from 'react';
+import type { DocumentAnswer } from '../api/records/documents.ts';
 import { translate } from '../language/translate.ts';
 import { BookedTicketNotice } from '../payment/booked-ticket.tsx';
 import { PaymentDialog } from '../payment/payment-dialog.tsx';
+import { lazyPart } from '../shell/lazy-page.tsx';
 import { useToast } from '../ui/toasts.tsx';
-import { DocumentDialog, type IssuedDocument, IssueQuoteDialog } from './neighbours.ts';
 import { basketToRequestLines } from './ticket/basket.ts';
 import { WeighedQuantityDialog } from './ticket/line-dialogs.tsx';
 import { ParkBasketDialog, ParkedBasketsDialog } from './ticket/parked-baskets.tsx';
@@ -11,6 +12,13 @@ import { SerialPickerDialog } from './ticket/serial-picker.tsx';
 import { serialsOnTicket } from './ticket/serials.ts';
 import { CustomerPickerDialog } from './ticket/ticket-customer.tsx';
 import type { Selling } from './use-selling.ts';
+
+const IssueQuoteDialog = lazyPart(
+  async () => (await import('../documents/issue-dialogs.tsx')).IssueQuoteDialog,
+);
+const DocumentDialog = lazyPart(
+  async () => (await import('../documents/document-dialog.tsx')).DocumentDialog,
+);
 
 export type OpenDialog = 'park' | 'parked' | 'customer' | 'quote';
 
@@ -108,6 +116,7 @@ function Payment({ selling }: { selling: Selling }) {
     loyaltyCustomerId: data.loyalty ? (ticket.customer?.customerId ?? null) : null,
     onClose: closePayment,
     onPaid,
+    onMethodChange: selling.showMethod,
   };
   if (payment.of === 'order') {
     return (
@@ -146,10 +155,10 @@ function Payment({ selling }: { selling: Selling }) {
 function QuoteDocument({ selling, open, onClose }: DialogProps & { open: boolean }) {
   const { ticket, quote, parked } = selling;
   const toast = useToast();
-  const [issued, setIssued] = useState<IssuedDocument | null>(null);
+  const [issued, setIssued] = useState<DocumentAnswer | null>(null);
   return (
     <>
-      {open && IssueQuoteDialog && quote.quote && (
+      {open && quote.quote && (
         <IssueQuoteDialog
           lines={basketToRequestLines(ticket.basket)}
           basketDiscount={ticket.basketDiscount}
@@ -169,7 +178,7 @@ function QuoteDocument({ selling, open, onClose }: DialogProps & { open: boolean
           }}
         />
       )}
-      {issued && DocumentDialog && (
+      {issued && (
         <DocumentDialog
           answer={issued}
           onClose={() => setIssued(null)}

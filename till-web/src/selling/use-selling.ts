@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import type { Catalogue } from '../api/records/catalogue.ts';
 import type { CheckoutAnswer } from '../api/records/sales.ts';
 import type { PickupPayment, UseCafe } from '../cafe/cafe-controller.ts';
+import { useCustomerDisplay } from '../customer-display/link/use-customer-display.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
@@ -43,6 +44,7 @@ export function useSelling(useCafe: UseCafe) {
     cart: ticket.basket,
     setCart: ticket.setBasket,
     products: data.catalogue?.products,
+    categories: data.catalogue?.categories,
     basketDiscount,
     draftId: ticket.draftId,
     resetTicket,
@@ -62,6 +64,14 @@ export function useSelling(useCafe: UseCafe) {
     cafe: !groupPrices || !sessionHas(me, 'customer.group_pricing'),
   });
   const quote = useQuote({ basket: ticket.basket, basketDiscount, priceCustomerId, order: cafe.editing });
+
+  const showMethod = useCustomerDisplay({
+    basket: ticket.basket,
+    quote,
+    paying: payment !== null,
+    sale: result?.sale,
+    products: data.catalogue?.products,
+  });
 
   const searchField = useRef<HTMLInputElement>(null);
   const entry = useArticleEntry({ ticket, cafe, catalogue: data.catalogue, index, filters, searchField });
@@ -134,6 +144,7 @@ export function useSelling(useCafe: UseCafe) {
     parked,
     pay,
     payment,
+    showMethod,
     closePayment: () => setPayment(null),
     onPaid,
     result,

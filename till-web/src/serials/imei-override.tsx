@@ -38,11 +38,11 @@ export function useImeiOverride(): ImeiOverrideRunner {
   const waiting = useRef<() => void>(undefined);
   useEffect(() => () => waiting.current?.(), []);
 
-  const run: ImeiOverrideRunner['run'] = (operation) =>
+  const run = <Result,>(operation: (override?: ImeiOverride) => Promise<Result>) =>
     operation().catch((error: unknown) => {
       const serials = failingImeisOf(error);
       if (!serials) throw error;
-      return new Promise((resolve) => {
+      return new Promise<Result | undefined>((resolve) => {
         const end: typeof resolve = (result) => {
           setQuestion(undefined);
           resolve(result);
@@ -107,9 +107,16 @@ function ImeiOverrideDialog({ serials, direct, onAccept, onCancel }: Question & 
         <SerialChips label={translate('IMEI concernés')} serials={serials.map(({ serial }) => serial)} />
         <Field
           label={translate('Motif')}
-          hint={translate('Obligatoire. Par exemple : IMEI vérifié sur la boîte et dans les réglages du téléphone.')}
+          hint={translate(
+            'Obligatoire. Par exemple : IMEI vérifié sur la boîte et dans les réglages du téléphone.',
+          )}
         >
-          <Input dir="auto" maxLength={REASON_MAX} value={typed} onChange={({ target }) => setTyped(target.value)} />
+          <Input
+            dir="auto"
+            maxLength={REASON_MAX}
+            value={typed}
+            onChange={({ target }) => setTyped(target.value)}
+          />
         </Field>
       </form>
       {approving && (

@@ -71,7 +71,11 @@ function Fact({ label, below, children }: { label: string; below?: ReactNode; ch
 function Purchase({ purchase }: SerialLookupResult) {
   const label = translate('Achat');
   if (!purchase) {
-    return <Fact label={label}>{translate('Aucune réception enregistrée (arrivé par transfert ou inventaire).')}</Fact>;
+    return (
+      <Fact label={label}>
+        {translate('Aucune réception enregistrée (arrivé par transfert ou inventaire).')}
+      </Fact>
+    );
   }
   const { businessDate, occurredAt, documentNumber, supplierName } = purchase;
   const date = businessDate ? formatReceiptDate(businessDate) : formatDateTime(occurredAt);
@@ -87,14 +91,17 @@ function Sale({ sale }: SerialLookupResult) {
   if (!sale) return <Fact label={label}>{translate('Pas vendu')}</Fact>;
   return (
     <Fact label={label} below={<bdi>{sale.customerName ?? translate('Client non indiqué')}</bdi>}>
-      <LeftToRight>{joined(sale.receiptNumber ?? sale.saleId.slice(0, 8), formatReceiptDate(sale.businessDate))}</LeftToRight>
+      <LeftToRight>
+        {joined(sale.receiptNumber ?? sale.saleId.slice(0, 8), formatReceiptDate(sale.businessDate))}
+      </LeftToRight>
     </Fact>
   );
 }
 
 function Warranty({ warrantyEndsOn, warrantyStatus, status }: SerialLookupResult) {
   const label = translate('Garantie');
-  if (!warrantyEndsOn) return <Fact label={label}>{status === 'sold' ? translate('Sans garantie') : '—'}</Fact>;
+  if (!warrantyEndsOn)
+    return <Fact label={label}>{status === 'sold' ? translate('Sans garantie') : '—'}</Fact>;
   const badge =
     warrantyStatus === 'active' ? (
       <Badge tone="ok">{translate('Sous garantie')}</Badge>

@@ -33,7 +33,10 @@ export function SerialStockSection({ productId, kind, onChanged }: TrackedProduc
   const known = data !== undefined && error === undefined && !loading;
   const serials = data?.serials.map(({ serial }) => serial) ?? [];
   const unnumbered = data ? wholeUnits(data.onHand) - BigInt(serials.length) : 0n;
-  const title = translate('{word} en stock ({n})', { word: serialWord(kind), n: known ? serials.length : '…' });
+  const title = translate('{word} en stock ({n})', {
+    word: serialWord(kind),
+    n: known ? serials.length : '…',
+  });
   const { shown, more } = useLongList(serials);
 
   return (
@@ -74,7 +77,11 @@ export function SerialStockSection({ productId, kind, onChanged }: TrackedProduc
         <p className="text-ink-soft text-sm">{translate('Aucun numéro en stock pour ce produit.')}</p>
       ) : (
         <>
-          <SerialChips label={title} serials={shown} isUnverified={(serial) => isUnverifiedImei(serial, kind)} />
+          <SerialChips
+            label={title}
+            serials={shown}
+            isUnverified={(serial) => isUnverifiedImei(serial, kind)}
+          />
           {more}
         </>
       )}
@@ -92,7 +99,9 @@ function CountForm({ productId, kind, inStock, onChanged }: TrackedProduct & { i
   const form = useSubmit(async () => {
     const entry = parseSerialEntry(text, kind);
     if ('error' in entry) return form.refuse(entry.error);
-    const count = await run((override) => tillApi.countSerials(productId, entry.serials, undefined, override));
+    const count = await run((override) =>
+      tillApi.countSerials(productId, entry.serials, undefined, override),
+    );
     if (!count) return;
     toast(
       translate('Comptage enregistré : {added} ajouté(s), {removed} retiré(s), stock {after}.', {

@@ -1,6 +1,11 @@
 import type { SerialKind } from '../api/records/catalogue.ts';
 import { translate } from '../language/translate.ts';
-import { checkSerialList, type SerialListCheck, serialProblemText, splitSerialList } from '../selling/ticket/serials.ts';
+import {
+  checkSerialList,
+  type SerialListCheck,
+  serialProblemText,
+  splitSerialList,
+} from '../selling/ticket/serials.ts';
 import { Field, TextArea } from '../ui/fields.tsx';
 
 export const SAMPLE_IMEI = '490154203237518';

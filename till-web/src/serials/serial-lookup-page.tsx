@@ -61,7 +61,9 @@ export default function SerialLookupPage() {
             />
           </Card>
         )}
-        {results?.map((unit) => <SerialResultCard key={unit.serialId} unit={unit} />)}
+        {results?.map((unit) => (
+          <SerialResultCard key={unit.serialId} unit={unit} />
+        ))}
       </div>
     </>
   );

@@ -6,8 +6,8 @@ import { EmptyState, Loading } from '../ui/notices.tsx';
 import { ASK_AGAIN_MS, isUnanswered } from './api-data.ts';
 import { onceThisSession } from './storage.ts';
 
-export interface PageModule {
-  default: ComponentType;
+export interface PageModule<Props = object> {
+  default: ComponentType<Props>;
 }
 
 export interface LazyPage {
@@ -16,26 +16,34 @@ export interface LazyPage {
   preload: () => Promise<void>;
 }
 
-interface PageCode {
+interface PageCode<Props> {
   /** The page, once its code has arrived. */
-  kept: ComponentType | undefined;
-  fetch: () => Promise<ComponentType>;
+  kept: ComponentType<Props> | undefined;
+  fetch: () => Promise<ComponentType<Props>>;
 }
 
 /** A page whose code is a chunk of its own. Once loaded it is drawn at once, without a placeholder. */
 export function lazyPage(load: () => Promise<PageModule>): LazyPage {
   const code = pageCode(load);
-  return Object.assign(() => <PageWhenLoaded code={code} />, {
+  return Object.assign(() => <PageWhenLoaded code={code} props={{}} waiting={<Loading />} />, {
     preload: async () => {
       await code.fetch().catch(() => {});
     },
   });
 }
 
+/** The same for a dialog or a piece of a page that few shops need. Nothing stands in its place meanwhile. */
+export function lazyPart<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+): ComponentType<Props> {
+  const code = pageCode(async () => ({ default: await load() }));
+  return (props) => <PageWhenLoaded code={code} props={props} waiting={null} />;
+}
+
 /** One load serves whoever waits; a failed one is forgotten, so that the next call tries again. */
-function pageCode(load: () => Promise<PageModule>): PageCode {
-  let loading: Promise<ComponentType> | undefined;
-  const code: PageCode = {
+function pageCode<Props>(load: () => Promise<PageModule<Props>>): PageCode<Props> {
+  let loading: Promise<ComponentType<Props>> | undefined;
+  const code: PageCode<Props> = {
     kept: undefined,
     fetch() {
       loading ??= load().then(
@@ -54,7 +62,15 @@ function pageCode(load: () => Promise<PageModule>): PageCode {
   return code;
 }
 
-function PageWhenLoaded({ code }: { code: PageCode }) {
+function PageWhenLoaded<Props extends object>({
+  code,
+  props,
+  waiting,
+}: {
+  code: PageCode<Props>;
+  props: Props;
+  waiting: ReactNode;
+}) {
   const [Page, setPage] = useState(() => code.kept);
   const [attempt, setAttempt] = useState(1);
   const [failed, setFailed] = useState(false);
@@ -85,8 +101,8 @@ function PageWhenLoaded({ code }: { code: PageCode }) {
     };
   }, [code, attempt]);
 
-  if (Page) return <Page />;
-  if (!failed) return <Loading />;
+  if (Page) return <Page {...props} />;
+  if (!failed) return waiting;
   return (
     <EmptyState
       title={translate("Cette page n'a pas pu être chargée.")}

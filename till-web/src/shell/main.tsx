@@ -1,5 +1,4 @@
 import '../ui/theme.css';
-import type { ComponentType } from 'react';
 import { createRoot } from 'react-dom/client';
 import { tillApi } from '../api/till-api.ts';
 import { applyBrand, showBrandOnDocument } from '../format/brand.ts';
@@ -10,11 +9,6 @@ import { dropStrayTaps } from '../ui/double-tap.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { App } from './app.tsx';
 import { currentRoute, isCustomerDisplay } from './hash-route.ts';
-
-/** The second window of a till, which customers look at. */
-const CUSTOMER_DISPLAY = import.meta.glob<{ default: ComponentType<{ languages?: readonly string[] }> }>(
-  '../customer-display/customer-display.tsx',
-);
 
 const root = createRoot(document.getElementById('root')!);
 
@@ -39,6 +33,7 @@ async function startTill(): Promise<void> {
   );
 }
 
+/** The second window of a till, which customers look at. */
 async function startCustomerDisplay(): Promise<void> {
   showBrandOnDocument(translate('Écran client'));
   const [languages, display] = await Promise.all([
@@ -49,9 +44,8 @@ async function startCustomerDisplay(): Promise<void> {
       },
       () => undefined,
     ),
-    Object.values(CUSTOMER_DISPLAY)[0]?.(),
+    import('../customer-display/customer-display.tsx'),
   ]);
-  if (!display) return;
   const CustomerDisplay = display.default;
   root.render(<CustomerDisplay {...(languages && { languages })} />);
 }

@@ -2,7 +2,7 @@ import type { PermissionKey } from '@kavru/domain/permissions';
 import type { ComponentType } from 'react';
 import type { SessionSummary } from '../api/records/session.ts';
 import { hasMobileMoney } from '../rules/mobile-money.ts';
-import SellScreen from '../selling/sell-screen.tsx';
+import { Counter } from '../selling/counter.tsx';
 import { type LazyPage, lazyPage, type PageModule } from './lazy-page.tsx';
 import { sessionHasAny } from './session.ts';
 
@@ -23,7 +23,11 @@ export interface RouteEntry {
 }
 
 /** A page is the file named here, with the page as its default export. Each is a chunk of its own. */
-const PAGE_FILES = import.meta.glob<PageModule>(['../*/*-page.tsx', '!../shell/*']);
+const PAGE_FILES = import.meta.glob<PageModule>([
+  '../*/*-page.tsx',
+  '../reports/*/*-page.tsx',
+  '!../shell/*',
+]);
 
 const missingPage = lazyPage(() => import('./missing-page.tsx'));
 
@@ -34,7 +38,7 @@ function page(file: string): Pick<RouteEntry, 'page' | 'built'> {
 
 export const ROUTES: ReadonlyMap<string, RouteEntry> = new Map<string, RouteEntry>([
   // Selling must start at once and stays in the main code.
-  ['/', { page: SellScreen, built: true, flush: true, hideWarehouse: true }],
+  ['/', { page: Counter, built: true, flush: true, hideWarehouse: true }],
   ['/salle', { ...page('restaurant/floor'), restaurant: true }],
   ['/ventes', page('sales/sales')],
   ['/documents', page('documents/documents')],
@@ -51,12 +55,12 @@ export const ROUTES: ReadonlyMap<string, RouteEntry> = new Map<string, RouteEntr
   ['/achats', page('purchasing/purchasing')],
   ['/transferts', page('transfers/transfers')],
   ['/recettes', { ...page('recipes/recipes'), perm: ['cafe.recipes'], cafe: true }],
-  ['/equipe', { ...page('staff/team'), perm: ['staff.manage'] }],
+  ['/equipe', { ...page('team/team'), perm: ['staff.manage'] }],
   ['/caisses', { ...page('registers/registers'), perm: ['shop.tills_view'] }],
   ['/rapports', { ...page('reports/daily-report'), perm: ['report.daily'] }],
   ['/rapports/mobile-money', { ...page('reports/mobile-money'), perm: ['report.daily'], mobileMoney: true }],
-  ['/rapports-cafe', { ...page('cafe-reports/cafe-reports'), perm: ['report.cafe'], cafe: true }],
-  ['/marges', { ...page('margins/margins'), perm: ['report.margins'] }],
+  ['/rapports-cafe', { ...page('reports/cafe/cafe-reports'), perm: ['report.cafe'], cafe: true }],
+  ['/marges', { ...page('reports/margins/margins'), perm: ['report.margins'] }],
   ['/depenses', { ...page('expenses/expenses'), perm: ['expense.record', 'money.accounts', 'report.pnl'] }],
   ['/journal', { ...page('audit/audit'), perm: ['audit.view'] }],
   ['/promotions', { ...page('promotions/promotions'), perm: ['promotion.manage', 'loyalty.configure'] }],

@@ -1,6 +1,12 @@
 /** What outlives a page load on this device. */
 export type LocalKey =
   | 'kavru.lang'
+  | 'kavru.brand'
+  | 'kavru.kds.lang'
+  | 'kavru.kds.langs'
+  | 'kavru.kds.chime'
+  | 'kavru.kds.tab'
+  | 'kavru.kds.readySound'
   | 'kavru.customer-display.settings.v1'
   | 'kavru.till.kitchenSound'
   | 'kavru.cafe.depletion.dismissed'
@@ -17,6 +23,7 @@ export type SessionKey =
   | 'kavru.cart.draft.v1'
   | 'kavru.cart.id.v1'
   | 'kavru.requests.unanswered'
+  | 'kavru.stock.unanswered'
   | 'kavru.cafe.request.v1'
   | 'kavru.cafe.order.v1';
 

@@ -16,7 +16,7 @@ export interface NewPin {
   setPin2: (pin: string) => void;
 }
 
-function useNewPin(): NewPin {
+export function useNewPin(): NewPin {
   const [pin, setPin] = useState('');
   const [pin2, setPin2] = useState('');
   return { pin, pin2, setPin, setPin2 };

@@ -37,7 +37,8 @@ export function AdjustmentForm({ onChanged, ...fields }: AdjustmentProps & { onC
     {
       success: translate('Ajustement enregistré.'),
       onDone: () => draft.change(EMPTY_ADJUSTMENT),
-      onRefused: (error) => void setNeedsCountSheet(error instanceof ApiError && error.code === 'ingredient_count_required'),
+      onRefused: (error) =>
+        void setNeedsCountSheet(error instanceof ApiError && error.code === 'ingredient_count_required'),
       onChanged,
     },
   );
@@ -61,7 +62,10 @@ function AdjustmentFields({ product, draft, lots, revision }: AdjustmentProps) {
   return (
     <FormGrid>
       <Field label={translate('Motif')} className="col-span-full">
-        <Select value={values.reason} onChange={({ target }) => change({ reason: target.value as AdjustmentDraft['reason'] })}>
+        <Select
+          value={values.reason}
+          onChange={({ target }) => change({ reason: target.value as AdjustmentDraft['reason'] })}
+        >
           <option value="count">{translate('Inventaire (correction après comptage)')}</option>
           <option value="waste">{translate('Perte (périmé, invendable)')}</option>
           <option value="damage">{translate('Casse')}</option>
@@ -69,16 +73,27 @@ function AdjustmentFields({ product, draft, lots, revision }: AdjustmentProps) {
       </Field>
       {values.reason === 'count' && (
         <Field label={translate('Sens')}>
-          <Select value={values.direction} onChange={({ target }) => change({ direction: target.value === 'plus' ? 'plus' : 'minus' })}>
+          <Select
+            value={values.direction}
+            onChange={({ target }) => change({ direction: target.value === 'plus' ? 'plus' : 'minus' })}
+          >
             <option value="minus">{translate('Retirer du stock')}</option>
             <option value="plus">{translate('Ajouter au stock')}</option>
           </Select>
         </Field>
       )}
       {!product.serialTracking ? (
-        <AmountField label={translate('Quantité ({unit})', { unit: unitAbbreviation(product) })} scale={QUANTITY_SCALE} {...typed('quantity')} />
+        <AmountField
+          label={translate('Quantité ({unit})', { unit: unitAbbreviation(product) })}
+          scale={QUANTITY_SCALE}
+          {...typed('quantity')}
+        />
       ) : addsStock(values) ? (
-        <SerialListField kind={product.serialTracking} label={translate('Numéros retrouvés (un par ligne)')} {...typed('serialText')} />
+        <SerialListField
+          kind={product.serialTracking}
+          label={translate('Numéros retrouvés (un par ligne)')}
+          {...typed('serialText')}
+        />
       ) : (
         <div className="col-span-full">
           <InStockSerialPicker
@@ -90,11 +105,16 @@ function AdjustmentFields({ product, draft, lots, revision }: AdjustmentProps) {
         </div>
       )}
       {product.trackLots && (
-        <Field label={translate('Lot')} hint={translate('Le lot compté ou retiré (par exemple un lot périmé).')}>
+        <Field
+          label={translate('Lot')}
+          hint={translate('Le lot compté ou retiré (par exemple un lot périmé).')}
+        >
           <Select {...text('lotId')}>
             <option value="">{translate('Sans lot')}</option>
             {lots.map(({ lotId, lotNumber, onHand }) => (
-              <option key={lotId} value={lotId}>{lotNumber} — {formatQuantity(onHand)}</option>
+              <option key={lotId} value={lotId}>
+                {lotNumber} — {formatQuantity(onHand)}
+              </option>
             ))}
           </Select>
         </Field>

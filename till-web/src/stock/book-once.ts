@@ -54,7 +54,9 @@ function effectOf(change: { quantity: string } | { reason: string; quantityDelta
 
 function unansweredFor(productId: string): Unanswered | undefined {
   const kept = sessionStore.readJson(STORAGE_KEY) as Unanswered | null | undefined;
-  return kept?.booking?.productId === productId && Date.now() - kept.sentAt < REMEMBERED_MS ? kept : undefined;
+  return kept?.booking?.productId === productId && Date.now() - kept.sentAt < REMEMBERED_MS
+    ? kept
+    : undefined;
 }
 
 /** Outlives the drawer, and a reload of the page. */

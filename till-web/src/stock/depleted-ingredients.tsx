@@ -1,6 +1,7 @@
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
-import { type DepletedIngredient, MarkSoldOutDialog } from '../cafe/mark-sold-out-dialog.tsx';
+import type { Depletion } from '../api/records/cafe.ts';
+import { MarkSoldOutDialog } from '../cafe/mark-sold-out-dialog.tsx';
 import { localizedName, translate } from '../language/translate.ts';
 import { Button } from '../ui/button.tsx';
 import { TableCard } from '../ui/table-card.tsx';
@@ -10,7 +11,7 @@ export function DepletedIngredientsCard({
   items,
   onMarked,
 }: {
-  items: readonly DepletedIngredient[];
+  items: readonly Depletion[];
   onMarked: () => void;
 }) {
   const [marking, setMarking] = useState(false);
@@ -26,11 +27,19 @@ export function DepletedIngredientsCard({
     >
       <ul>
         {items.map((item) => (
-          <li key={item.ingredientId} className="flex flex-wrap items-baseline gap-x-4 border-line border-t px-4 py-2.5 text-sm">
+          <li
+            key={item.ingredientId}
+            className="flex flex-wrap items-baseline gap-x-4 border-line border-t px-4 py-2.5 text-sm"
+          >
             <bdi className="font-semibold">{localizedName(item)}</bdi>
-            <span className="font-bold text-bad"><BaseUnitQuantity qty={item.onHand} unit={item.unit} /></span>
+            <span className="font-bold text-bad">
+              <BaseUnitQuantity qty={item.onHand} unit={item.unit} />
+            </span>
             <span className="text-ink-soft">
-              {translate('{p} produit(s) et {o} option(s) en dépendent', { p: item.products.length, o: item.options.length })}
+              {translate('{p} produit(s) et {o} option(s) en dépendent', {
+                p: item.products.length,
+                o: item.options.length,
+              })}
             </span>
           </li>
         ))}

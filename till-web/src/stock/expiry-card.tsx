@@ -32,17 +32,26 @@ export function ExpiryAlertsPanel() {
     <TableCard
       icon={<IconCalendarExclamation aria-hidden size={22} className="text-warn" />}
       title={translate('Péremptions et rappels')}
-      sub={translate('Lots en stock périmés, rappelés ou qui expirent bientôt (premier périmé, premier vendu).')}
+      sub={translate(
+        'Lots en stock périmés, rappelés ou qui expirent bientôt (premier périmé, premier vendu).',
+      )}
       action={
         <div className="flex flex-wrap gap-2">
-          <Select className="w-32" aria-label={translate("Horizon d'alerte")} value={days} onChange={({ target }) => setDays(Number(target.value))}>
+          <Select
+            className="w-32"
+            aria-label={translate("Horizon d'alerte")}
+            value={days}
+            onChange={({ target }) => setDays(Number(target.value))}
+          >
             {HORIZONS.map((n) => (
               <option key={n} value={n}>
                 {n === 7 ? translate('7 jours') : translate('{n} jours', { n })}
               </option>
             ))}
           </Select>
-          {sessionHas(me, 'stock.recall') && <Button onClick={() => setTracing(true)}>{translate('Rechercher un lot')}</Button>}
+          {sessionHas(me, 'stock.recall') && (
+            <Button onClick={() => setTracing(true)}>{translate('Rechercher un lot')}</Button>
+          )}
         </div>
       }
     >
@@ -50,7 +59,10 @@ export function ExpiryAlertsPanel() {
         <LoadState data={lots} error={error} className="m-4" />
       ) : lots.length === 0 ? (
         <div className="*:pt-2 *:pb-5">
-          <EmptyState title={translate('Aucun lot à surveiller')} sub={translate('Rien de périmé, rappelé ou proche de la péremption.')} />
+          <EmptyState
+            title={translate('Aucun lot à surveiller')}
+            sub={translate('Rien de périmé, rappelé ou proche de la péremption.')}
+          />
         </div>
       ) : (
         <Lots lots={lots} />
@@ -68,20 +80,35 @@ function Lots({ lots }: { lots: readonly (Lot & { sku: string; nameFr: string })
         <thead>
           <tr>
             <TableHeaderCell>{translate('Produit')}</TableHeaderCell>
-            <TableHeaderCell>{translate('Lot')}</TableHeaderCell>
+            <TableHeaderCell secondary>{translate('Lot')}</TableHeaderCell>
             <TableHeaderCell secondary>{translate('Péremption')}</TableHeaderCell>
-            <TableHeaderCell right secondary>{translate('En stock')}</TableHeaderCell>
+            <TableHeaderCell right secondary>
+              {translate('En stock')}
+            </TableHeaderCell>
             <TableHeaderCell>{translate('État')}</TableHeaderCell>
           </tr>
         </thead>
         <tbody>
           {shown.map((lot) => (
             <TableRow key={lot.lotId}>
-              <TableCell><NameAndSku name={lot.nameFr} sku={lot.sku} /></TableCell>
-              <TableCell><LeftToRight>{lot.lotNumber}</LeftToRight></TableCell>
-              <TableCell secondary mono>{formatLotDate(lot.expiryDate)}</TableCell>
-              <TableCell right secondary><Quantity value={lot.onHand} /></TableCell>
-              <TableCell><LotStatusBadge status={lot.status} /></TableCell>
+              <TableCell>
+                <NameAndSku name={lot.nameFr} sku={lot.sku} />
+                <div className="text-xs sm:hidden">
+                  <LeftToRight>{lot.lotNumber}</LeftToRight> · <bdi>{formatLotDate(lot.expiryDate)}</bdi>
+                </div>
+              </TableCell>
+              <TableCell secondary>
+                <LeftToRight className="whitespace-nowrap">{lot.lotNumber}</LeftToRight>
+              </TableCell>
+              <TableCell secondary mono>
+                {formatLotDate(lot.expiryDate)}
+              </TableCell>
+              <TableCell right secondary>
+                <Quantity value={lot.onHand} />
+              </TableCell>
+              <TableCell>
+                <LotStatusBadge status={lot.status} />
+              </TableCell>
             </TableRow>
           ))}
         </tbody>

@@ -20,7 +20,9 @@ export function FamilySalesPanel({ date }: { date: string }) {
         <thead>
           <tr>
             <TableHeaderCell>{translate('Famille')}</TableHeaderCell>
-            <TableHeaderCell right secondary>{translate('Variantes vendues')}</TableHeaderCell>
+            <TableHeaderCell right secondary>
+              {translate('Variantes vendues')}
+            </TableHeaderCell>
             <TableHeaderCell right>{translate('Quantité')}</TableHeaderCell>
             <TableHeaderCell right>{translate('Total TTC')}</TableHeaderCell>
           </tr>
@@ -28,10 +30,18 @@ export function FamilySalesPanel({ date }: { date: string }) {
         <tbody>
           {rows.map((row) => (
             <TableRow key={row.familyId}>
-              <TableCell><bdi>{row.nameFr}</bdi></TableCell>
-              <TableCell right secondary mono>{row.variants}</TableCell>
-              <TableCell right><Quantity value={row.quantity} /></TableCell>
-              <TableCell right><Money value={row.total} currency={false} className="font-bold" /></TableCell>
+              <TableCell>
+                <bdi>{row.nameFr}</bdi>
+              </TableCell>
+              <TableCell right secondary mono>
+                {row.variants}
+              </TableCell>
+              <TableCell right>
+                <Quantity value={row.quantity} />
+              </TableCell>
+              <TableCell right>
+                <Money value={row.total} currency={false} className="font-bold" />
+              </TableCell>
             </TableRow>
           ))}
         </tbody>

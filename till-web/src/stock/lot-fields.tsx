@@ -26,11 +26,23 @@ export interface LotEntry {
 }
 
 /** Two fields of a `FormGrid`: the lot that goods arrive in. */
-export function LotEntryFields({ value, onChange }: { value: LotEntry; onChange: (changes: Partial<LotEntry>) => void }) {
+export function LotEntryFields({
+  value,
+  onChange,
+}: {
+  value: LotEntry;
+  onChange: (changes: Partial<LotEntry>) => void;
+}) {
   return (
     <>
       <Field label={translate('N° de lot')} hint={translate('Obligatoire pour ce produit (suivi des lots).')}>
-        <Input mono dir="ltr" autoComplete="off" value={value.lotNumber} onChange={({ target }) => onChange({ lotNumber: target.value })} />
+        <Input
+          mono
+          dir="ltr"
+          autoComplete="off"
+          value={value.lotNumber}
+          onChange={({ target }) => onChange({ lotNumber: target.value })}
+        />
       </Field>
       <Field label={translate('Date de péremption')} hint={translate('Facultatif.')}>
         <DateField value={value.expiryDate} onChange={(expiryDate) => onChange({ expiryDate })} />

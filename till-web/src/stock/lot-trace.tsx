@@ -29,9 +29,17 @@ export function LotTraceDialog({ onClose }: { onClose: () => void }) {
       <div className="grid grid-cols-1 gap-4">
         <form className="flex items-end gap-2" onSubmit={submit}>
           <Field label={translate('N° de lot')} className="grow">
-            <Input mono dir="ltr" autoComplete="off" value={typed} onChange={({ target }) => setTyped(target.value)} />
+            <Input
+              mono
+              dir="ltr"
+              autoComplete="off"
+              value={typed}
+              onChange={({ target }) => setTyped(target.value)}
+            />
           </Field>
-          <Button type="submit" variant="primary" loading={busy}>{translate('Rechercher')}</Button>
+          <Button type="submit" variant="primary" loading={busy}>
+            {translate('Rechercher')}
+          </Button>
         </form>
         {refusal ? (
           <Alert>{refusal}</Alert>
@@ -51,13 +59,20 @@ function TracedLot({ lot, sales }: LotTrace) {
       <div className="flex flex-wrap items-center gap-x-2">
         <IconShield aria-hidden size={20} className="text-ink-soft" />
         <bdi className="font-bold">{lot.nameFr}</bdi>
-        <LeftToRight className="text-ink-soft text-xs">{lot.sku} · {lot.lotNumber}</LeftToRight>
+        <LeftToRight className="text-ink-soft text-xs">
+          {lot.sku} · {lot.lotNumber}
+        </LeftToRight>
         <LotStatusBadge status={lot.status} />
       </div>
       <p className="text-sm">
-        {translate('Reste en stock : {q}', { q: formatQuantity(lot.onHand) })} · {translate('Péremption : {d}', { d: formatLotDate(lot.expiryDate) })}
+        {translate('Reste en stock : {q}', { q: formatQuantity(lot.onHand) })} ·{' '}
+        {translate('Péremption : {d}', { d: formatLotDate(lot.expiryDate) })}
       </p>
-      {sales.length === 0 ? <p className="text-ink-soft text-sm">{translate('Aucune vente de ce lot.')}</p> : <Sales sales={sales} />}
+      {sales.length === 0 ? (
+        <p className="text-ink-soft text-sm">{translate('Aucune vente de ce lot.')}</p>
+      ) : (
+        <Sales sales={sales} />
+      )}
     </section>
   );
 }
@@ -72,18 +87,30 @@ function Sales({ sales }: Pick<LotTrace, 'sales'>) {
             <TableHeaderCell>{translate('Ticket')}</TableHeaderCell>
             <TableHeaderCell secondary>{translate('Date')}</TableHeaderCell>
             <TableHeaderCell right>{translate('Quantité')}</TableHeaderCell>
-            <TableHeaderCell right secondary>{translate('Retourné')}</TableHeaderCell>
+            <TableHeaderCell right secondary>
+              {translate('Retourné')}
+            </TableHeaderCell>
             <TableHeaderCell>{translate('Client')}</TableHeaderCell>
           </tr>
         </thead>
         <tbody>
           {shown.map((sale) => (
             <TableRow key={sale.saleId}>
-              <TableCell><LeftToRight>{sale.receiptNumber ?? sale.saleId.slice(0, 8)}</LeftToRight></TableCell>
-              <TableCell secondary mono>{formatShortDateTime(sale.postedAt)}</TableCell>
-              <TableCell right><Quantity value={sale.quantity} /></TableCell>
-              <TableCell right secondary><Quantity value={sale.returned} /></TableCell>
-              <TableCell><bdi>{sale.customerName ?? translate('Anonyme')}</bdi></TableCell>
+              <TableCell>
+                <LeftToRight>{sale.receiptNumber ?? sale.saleId.slice(0, 8)}</LeftToRight>
+              </TableCell>
+              <TableCell secondary mono>
+                {formatShortDateTime(sale.postedAt)}
+              </TableCell>
+              <TableCell right>
+                <Quantity value={sale.quantity} />
+              </TableCell>
+              <TableCell right secondary>
+                <Quantity value={sale.returned} />
+              </TableCell>
+              <TableCell>
+                <bdi>{sale.customerName ?? translate('Anonyme')}</bdi>
+              </TableCell>
             </TableRow>
           ))}
         </tbody>

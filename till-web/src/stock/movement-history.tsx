@@ -68,7 +68,9 @@ export function MovementHistory({
               <TableRow key={movement.movementId}>
                 <TableCell mono>{formatShortDateTime(movement.occurredAt)}</TableCell>
                 <TableCell>{reasonLabel(movement)}</TableCell>
-                <TableCell right><Delta quantity={movement.quantityDelta} /></TableCell>
+                <TableCell right>
+                  <Delta quantity={movement.quantityDelta} />
+                </TableCell>
                 <TableCell secondary className="wrap-anywhere text-ink-soft">
                   <Detail movement={movement} suppliers={suppliers} />
                 </TableCell>
@@ -97,12 +99,17 @@ function Delta({ quantity }: { quantity: string }) {
 function Detail({ movement, suppliers }: { movement: StockMovement; suppliers: readonly SupplierName[] }) {
   const { supplierId, note, unitCost } = movement;
   const supplier =
-    supplierId && (suppliers.find((one) => one.supplierId === supplierId)?.displayName ?? translate('Fournisseur'));
+    supplierId &&
+    (suppliers.find((one) => one.supplierId === supplierId)?.displayName ?? translate('Fournisseur'));
   const words = [supplier, note].filter(Boolean).join(' · ');
   if (!unitCost) return <bdi>{words || '—'}</bdi>;
   return (
     <>
-      {words && <><bdi>{words}</bdi> · </>}
+      {words && (
+        <>
+          <bdi>{words}</bdi> ·{' '}
+        </>
+      )}
       <Money value={unitCost} />
     </>
   );

@@ -14,16 +14,13 @@ import { LeftToRight } from '../ui/left-to-right.tsx';
 
 // Wherever goods are received, a café counts bags and cartons, and sees what that makes in kilograms or pieces.
 
-export type PacksByProduct = Answer<'GET /api/cafe/packs'>['packs'];
+export type PacksByProduct = Answer<'GET /api/cafe/packs'>;
 export type PurchasePack = Item<PacksByProduct[string]>;
 
-/** Nothing while they are loading, and in a shop that is no café. */
+/** Nothing while they are loading, and in a shop that is no café. Without them goods are received in their own unit. */
 export function useIngredientPacks(): PacksByProduct | undefined {
   const isCafe = useSession().me.cafe?.enabled === true;
-  return useApiData<PacksByProduct | undefined>(async () => {
-    if (!isCafe) return undefined;
-    return (await recipesApi.packs().catch(() => ({ packs: {} }))).packs;
-  }, [isCafe]).data;
+  return useApiData(async () => (isCafe ? recipesApi.packs().catch(() => ({})) : undefined), [isCafe]).data;
 }
 
 export function packsForProduct(
@@ -102,7 +99,8 @@ export function PackEquivalentLine({
           <LeftToRight>{withComma(unitCost)}</LeftToRight> {currency} / {UNIT_LABELS[unit]}
         </>
       )}
-      {residue && ` · ${translate('arrondi : {residue} {currency}', { residue: withComma(residue), currency })}`}
+      {residue &&
+        ` · ${translate('arrondi : {residue} {currency}', { residue: withComma(residue), currency })}`}
     </p>
   );
 }

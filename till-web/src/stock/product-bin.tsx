@@ -50,7 +50,9 @@ export function ProductBinRow({ productId }: { productId: string }) {
             onChange={({ target }) => setTyped(target.value)}
             onKeyDown={({ key }) => key === 'Escape' && setTyped(undefined)}
           />
-          <Button type="submit" className="min-w-11" loading={busy}>{translate('OK')}</Button>
+          <Button type="submit" className="min-w-11" loading={busy}>
+            {translate('OK')}
+          </Button>
         </>
       ) : editable ? (
         <Button wrap className="min-w-11 shrink!" onClick={() => setTyped(bin)}>

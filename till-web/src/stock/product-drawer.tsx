@@ -21,7 +21,13 @@ import { ProductBinRow } from './product-bin.tsx';
 import { ProductLotsSection } from './product-lots.tsx';
 import { ReceiptForm } from './receipt-form.tsx';
 import { Quantity } from './stock-cells.tsx';
-import { type AdjustmentDraft, EMPTY_ADJUSTMENT, EMPTY_RECEIPT, type ReceiptDraft, type SupplierName } from './stock-entries.ts';
+import {
+  type AdjustmentDraft,
+  EMPTY_ADJUSTMENT,
+  EMPTY_RECEIPT,
+  type ReceiptDraft,
+  type SupplierName,
+} from './stock-entries.ts';
 import { stockLevelTone } from './stock-level.ts';
 
 interface ProductStock {
@@ -31,12 +37,20 @@ interface ProductStock {
 }
 
 /** One product's stock: receive it, correct it, and see what has become of it. */
-export function ProductStockDrawer({ product, suppliers, onClose, onChanged }: ProductStock & { onClose: () => void }) {
+export function ProductStockDrawer({
+  product,
+  suppliers,
+  onClose,
+  onChanged,
+}: ProductStock & { onClose: () => void }) {
   const { productId, serialTracking, trackLots } = product;
   const toast = useToast();
   const [revision, setRevision] = useState(0);
   const history = useApiData(() => tillApi.movements(productId), [productId, revision]);
-  const lots = useApiData(async () => (trackLots ? (await lotsApi.lots(productId)).lots : []), [productId, revision]);
+  const lots = useApiData(
+    async () => (trackLots ? (await lotsApi.lots(productId)).lots : []),
+    [productId, revision],
+  );
   const onHand = history.data?.onHand ?? product.onHand;
   const unit = unitAbbreviation(product);
 
@@ -46,7 +60,12 @@ export function ProductStockDrawer({ product, suppliers, onClose, onChanged }: P
   }
 
   return (
-    <Drawer title={<bdi>{localizedName(product)}</bdi>} sub={<LeftToRight>{product.sku}</LeftToRight>} width={560} onClose={onClose}>
+    <Drawer
+      title={<bdi>{localizedName(product)}</bdi>}
+      sub={<LeftToRight>{product.sku}</LeftToRight>}
+      width={560}
+      onClose={onClose}
+    >
       <div className="grid grid-cols-1 gap-5">
         <div className="grid grid-cols-1 gap-1 rounded-panel bg-paper-dim px-4 py-3">
           <p className="flex items-baseline justify-between gap-4">
@@ -57,8 +76,16 @@ export function ProductStockDrawer({ product, suppliers, onClose, onChanged }: P
           </p>
           <ProductBinRow productId={productId} />
         </div>
-        <StockForms product={product} suppliers={suppliers} lots={lots.data ?? []} revision={revision} onChanged={changed} />
-        {trackLots && <ProductLotsSection lots={lots.data} error={lots.error} unit={unit} onChanged={changed} />}
+        <StockForms
+          product={product}
+          suppliers={suppliers}
+          lots={lots.data ?? []}
+          revision={revision}
+          onChanged={changed}
+        />
+        {trackLots && (
+          <ProductLotsSection lots={lots.data} error={lots.error} unit={unit} onChanged={changed} />
+        )}
         {serialTracking && (
           <SerialStockSection
             key={revision}
@@ -79,11 +106,22 @@ export function ProductStockDrawer({ product, suppliers, onClose, onChanged }: P
 type FormName = 'receive' | 'adjust';
 
 /** The drafts are kept here: a look at the other tab loses nothing that was scanned. */
-function StockForms({ product, suppliers, lots, revision, onChanged }: ProductStock & { lots: readonly Lot[]; revision: number }) {
+function StockForms({
+  product,
+  suppliers,
+  lots,
+  revision,
+  onChanged,
+}: ProductStock & { lots: readonly Lot[]; revision: number }) {
   const { me } = useSession();
   const packs = packsForProduct(useIngredientPacks(), product);
   const receipt = useDraft<ReceiptDraft>({ ...EMPTY_RECEIPT, packId: '', supplierId: '' });
-  const adjustment = useDraft<AdjustmentDraft>({ ...EMPTY_ADJUSTMENT, reason: 'count', direction: 'minus', lotId: '' });
+  const adjustment = useDraft<AdjustmentDraft>({
+    ...EMPTY_ADJUSTMENT,
+    reason: 'count',
+    direction: 'minus',
+    lotId: '',
+  });
 
   const tabs: Tab<FormName>[] = [];
   if (sessionHas(me, 'stock.receive')) tabs.push({ value: 'receive', label: translate('Réception') });
@@ -102,9 +140,21 @@ function StockForms({ product, suppliers, lots, revision, onChanged }: ProductSt
   return (
     <Tabs label={translate('Mouvement')} tabs={tabs} value={tab} onChange={setTab}>
       {tab === 'receive' ? (
-        <ReceiptForm product={product} draft={receipt} packs={packs} suppliers={suppliers} onChanged={onChanged} />
+        <ReceiptForm
+          product={product}
+          draft={receipt}
+          packs={packs}
+          suppliers={suppliers}
+          onChanged={onChanged}
+        />
       ) : (
-        <AdjustmentForm product={product} draft={adjustment} lots={lots} revision={revision} onChanged={onChanged} />
+        <AdjustmentForm
+          product={product}
+          draft={adjustment}
+          lots={lots}
+          revision={revision}
+          onChanged={onChanged}
+        />
       )}
     </Tabs>
   );

@@ -54,7 +54,15 @@ export function ProductLotsSection({
   );
 }
 
-function Lots({ lots, unit, onRecall }: { lots: readonly Lot[]; unit: string; onRecall: (lot: Lot) => void }) {
+function Lots({
+  lots,
+  unit,
+  onRecall,
+}: {
+  lots: readonly Lot[];
+  unit: string;
+  onRecall: (lot: Lot) => void;
+}) {
   const mayRecall = sessionHas(useSession().me, 'stock.recall');
   const { shown, more } = useLongList(lots);
   return (
@@ -79,15 +87,23 @@ function Lots({ lots, unit, onRecall }: { lots: readonly Lot[]; unit: string; on
                   <LotStatusBadge status={lot.status} />
                 </div>
               </TableCell>
-              <TableCell secondary mono>{formatLotDate(lot.expiryDate)}</TableCell>
-              <TableCell right><Quantity value={lot.onHand} /> {unit}</TableCell>
-              <TableCell secondary><LotStatusBadge status={lot.status} /></TableCell>
+              <TableCell secondary mono>
+                {formatLotDate(lot.expiryDate)}
+              </TableCell>
+              <TableCell right>
+                <Quantity value={lot.onHand} /> {unit}
+              </TableCell>
+              <TableCell secondary>
+                <LotStatusBadge status={lot.status} />
+              </TableCell>
               {mayRecall && (
                 <TableCell right>
                   {lot.recalledAt ? (
                     <bdi className="wrap-anywhere text-ink-soft text-xs">{lot.recallReason}</bdi>
                   ) : (
-                    <Button size="sm" variant="danger" onClick={() => onRecall(lot)}>{translate('Rappeler')}</Button>
+                    <Button size="sm" variant="danger" onClick={() => onRecall(lot)}>
+                      {translate('Rappeler')}
+                    </Button>
                   )}
                 </TableCell>
               )}
@@ -115,7 +131,15 @@ function RecallLotDialog({ lot, onClose, onDone }: { lot: Lot; onClose: () => vo
     <Modal
       title={translate('Rappeler le lot {lot}', { lot: lot.lotNumber })}
       onClose={form.busy ? undefined : onClose}
-      footer={<FormFooter {...form} form={formId} variant="danger" action={translate('Rappeler le lot')} onCancel={onClose} />}
+      footer={
+        <FormFooter
+          {...form}
+          form={formId}
+          variant="danger"
+          action={translate('Rappeler le lot')}
+          onCancel={onClose}
+        />
+      }
     >
       <form id={formId} className="grid gap-4" onSubmit={form.submit}>
         <p>
@@ -124,7 +148,12 @@ function RecallLotDialog({ lot, onClose, onDone }: { lot: Lot; onClose: () => vo
           )}
         </p>
         <Field label={translate('Motif du rappel')}>
-          <Input dir="auto" placeholder={translate('Rappel fournisseur, ONSSA…')} value={reason} onChange={({ target }) => setReason(target.value)} />
+          <Input
+            dir="auto"
+            placeholder={translate('Rappel fournisseur, ONSSA…')}
+            value={reason}
+            onChange={({ target }) => setReason(target.value)}
+          />
         </Field>
       </form>
     </Modal>

@@ -9,7 +9,13 @@ import { Field, FormGrid, Input } from '../ui/fields.tsx';
 import type { Draft } from '../ui/use-draft.ts';
 import { LotEntryFields } from './lot-fields.tsx';
 import { PackEquivalentLine, PackSelect, type PurchasePack, packFieldLabels } from './pack-fields.tsx';
-import { COST_SCALE, EMPTY_RECEIPT, type ReceiptDraft, receiptOf, type SupplierName } from './stock-entries.ts';
+import {
+  COST_SCALE,
+  EMPTY_RECEIPT,
+  type ReceiptDraft,
+  receiptOf,
+  type SupplierName,
+} from './stock-entries.ts';
 import { SupplierSelect } from './supplier-select.tsx';
 import { useBooking } from './use-booking.ts';
 
@@ -47,14 +53,27 @@ export function ReceiptForm({
     <>
       <ActionForm action={translate('Enregistrer la réception')} {...form}>
         <FormGrid>
-          <PackSelect className="col-span-full" packs={offered} packId={values.packId} unit={unit} onChange={(packId) => change({ packId })} />
+          <PackSelect
+            className="col-span-full"
+            packs={offered}
+            packId={values.packId}
+            unit={unit}
+            onChange={(packId) => change({ packId })}
+          />
           {serialTracking ? (
             <SerialListField kind={serialTracking} {...typed('serialText')} />
           ) : (
             <AmountField label={labels.count} scale={QUANTITY_SCALE} {...typed('quantity')} />
           )}
-          <AmountField label={labels.price} hint={translate('Facultatif.')} scale={COST_SCALE} {...typed('unitCost')} />
-          {pack && <PackEquivalentLine pack={pack} count={values.quantity} price={values.unitCost} unit={unit} />}
+          <AmountField
+            label={labels.price}
+            hint={translate('Facultatif.')}
+            scale={COST_SCALE}
+            {...typed('unitCost')}
+          />
+          {pack && (
+            <PackEquivalentLine pack={pack} count={values.quantity} price={values.unitCost} unit={unit} />
+          )}
           {product.trackLots && <LotEntryFields value={values} onChange={change} />}
           <Field
             label={translate('Fournisseur')}

@@ -1,9 +1,9 @@
-import { IconDownload } from '@tabler/icons-react';
 import { Fragment } from 'react';
 import { lotsApi } from '../api/lots-api.ts';
 import type { ReorderGroup } from '../api/records/stock.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
+import { DownloadLink } from '../ui/download-link.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { useLongList } from '../ui/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
@@ -18,18 +18,13 @@ export function ReorderPanel() {
     <TableCard
       title={translate('Réapprovisionnement suggéré')}
       sub={translate('Produits à ou sous leur minimum : quantité pour revenir au maximum, par fournisseur.')}
-      action={
-        <a
-          download
-          href={lotsApi.reorderCsvUrl}
-          className="inline-flex h-9 pointer-coarse:h-11 items-center gap-2 rounded-key px-3 font-semibold text-brand-deep text-sm hover:bg-ink/8"
-        >
-          <IconDownload aria-hidden size={18} />
-          {translate('Exporter CSV')}
-        </a>
-      }
+      action={<DownloadLink href={lotsApi.reorderCsvUrl}>{translate('Exporter CSV')}</DownloadLink>}
     >
-      {data && error === undefined ? <Suggestions groups={data.groups} /> : <LoadState data={data} error={error} className="m-4" />}
+      {data && error === undefined ? (
+        <Suggestions groups={data.groups} />
+      ) : (
+        <LoadState data={data} error={error} className="m-4" />
+      )}
     </TableCard>
   );
 }
@@ -44,8 +39,12 @@ function Suggestions({ groups }: { groups: readonly ReorderGroup[] }) {
           <tr>
             <TableHeaderCell>{translate('Produit')}</TableHeaderCell>
             <TableHeaderCell right>{translate('En stock')}</TableHeaderCell>
-            <TableHeaderCell right secondary>{translate('Min')}</TableHeaderCell>
-            <TableHeaderCell right secondary>{translate('Max')}</TableHeaderCell>
+            <TableHeaderCell right secondary>
+              {translate('Min')}
+            </TableHeaderCell>
+            <TableHeaderCell right secondary>
+              {translate('Max')}
+            </TableHeaderCell>
             <TableHeaderCell right>{translate('À commander')}</TableHeaderCell>
           </tr>
         </thead>
@@ -60,11 +59,21 @@ function Suggestions({ groups }: { groups: readonly ReorderGroup[] }) {
                 </TableRow>
               )}
               <TableRow>
-                <TableCell><NameAndSku name={line.nameFr} sku={line.sku} /></TableCell>
-                <TableCell right><Quantity value={line.onHand} /></TableCell>
-                <TableCell right secondary><Quantity value={line.min} /></TableCell>
-                <TableCell right secondary><Quantity value={line.max} /></TableCell>
-                <TableCell right><Quantity value={line.suggested} className="font-bold" /></TableCell>
+                <TableCell>
+                  <NameAndSku name={line.nameFr} sku={line.sku} />
+                </TableCell>
+                <TableCell right>
+                  <Quantity value={line.onHand} />
+                </TableCell>
+                <TableCell right secondary>
+                  <Quantity value={line.min} />
+                </TableCell>
+                <TableCell right secondary>
+                  <Quantity value={line.max} />
+                </TableCell>
+                <TableCell right>
+                  <Quantity value={line.suggested} className="font-bold" />
+                </TableCell>
               </TableRow>
             </Fragment>
           ))}

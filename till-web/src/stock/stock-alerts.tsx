@@ -14,7 +14,9 @@ export function alertRows({ negative, belowThreshold }: StockAlerts) {
   const negativeIds = new Set(negative.map(({ productId }) => productId));
   return [
     ...negative.map((row) => ({ ...row, reorderThreshold: null, isNegative: true })),
-    ...belowThreshold.filter((row) => !negativeIds.has(row.productId)).map((row) => ({ ...row, isNegative: false })),
+    ...belowThreshold
+      .filter((row) => !negativeIds.has(row.productId))
+      .map((row) => ({ ...row, isNegative: false })),
   ];
 }
 
@@ -40,7 +42,9 @@ export function StockAlertsCard({
           <tr>
             <TableHeaderCell>{translate('Produit')}</TableHeaderCell>
             <TableHeaderCell right>{translate('En stock')}</TableHeaderCell>
-            <TableHeaderCell right secondary>{translate('Seuil')}</TableHeaderCell>
+            <TableHeaderCell right secondary>
+              {translate('Seuil')}
+            </TableHeaderCell>
             <TableHeaderCell>{translate('Alerte')}</TableHeaderCell>
           </tr>
         </thead>
@@ -49,11 +53,15 @@ export function StockAlertsCard({
             const product = products.get(productId);
             return (
               <TableRow key={productId} onClick={product && (() => onOpen(product))}>
-                <TableCell><NameAndSku name={localizedNameOr(product, sku)} sku={sku} /></TableCell>
+                <TableCell>
+                  <NameAndSku name={localizedNameOr(product, sku)} sku={sku} />
+                </TableCell>
                 <TableCell right className={`font-bold ${isNegative ? 'text-bad' : 'text-warn'}`}>
                   <Quantity value={onHand} />
                 </TableCell>
-                <TableCell right secondary><Quantity value={reorderThreshold} /></TableCell>
+                <TableCell right secondary>
+                  <Quantity value={reorderThreshold} />
+                </TableCell>
                 <TableCell>
                   {isNegative ? (
                     <Badge tone="bad">{translate('Stock négatif')}</Badge>

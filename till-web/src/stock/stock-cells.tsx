@@ -5,7 +5,9 @@ import { LeftToRight } from '../ui/left-to-right.tsx';
 export const ALERTS_PAGE = 8;
 
 export function Quantity({ value, className = '' }: { value: string | null; className?: string }) {
-  return <LeftToRight className={className}>{value === null ? NO_AMOUNT : formatQuantity(value)}</LeftToRight>;
+  return (
+    <LeftToRight className={className}>{value === null ? NO_AMOUNT : formatQuantity(value)}</LeftToRight>
+  );
 }
 
 export function NameAndSku({ name, sku }: { name: string; sku: string }) {

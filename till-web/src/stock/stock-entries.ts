@@ -83,7 +83,8 @@ export type AdjustmentDraft = typeof EMPTY_ADJUSTMENT & {
 };
 
 /** Only a count can find more than the books say. */
-export const addsStock = ({ reason, direction }: AdjustmentDraft) => reason === 'count' && direction === 'plus';
+export const addsStock = ({ reason, direction }: AdjustmentDraft) =>
+  reason === 'count' && direction === 'plus';
 
 export function adjustmentOf(product: Tracked, draft: AdjustmentDraft): StockAdjustment | Refused {
   const { reason, lotId } = draft;

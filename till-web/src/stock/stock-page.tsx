@@ -36,7 +36,9 @@ export default function StockPage() {
     <>
       <PageHeader
         title={translate('Stock')}
-        sub={translate("Quantités en magasin, réceptions et ajustements. Le stock n'empêche jamais une vente.")}
+        sub={translate(
+          "Quantités en magasin, réceptions et ajustements. Le stock n'empêche jamais une vente.",
+        )}
       />
       <div className="grid grid-cols-1 gap-4">
         <ExpiryAlertsPanel />
@@ -85,7 +87,9 @@ function ProductList({
           value={typed}
           onChange={setTyped}
         />
-        <p className="text-ink-soft text-sm">{translate('Cliquez sur un produit pour réceptionner ou ajuster.')}</p>
+        <p className="text-ink-soft text-sm">
+          {translate('Cliquez sur un produit pour réceptionner ou ajuster.')}
+        </p>
       </div>
       {error !== undefined || !products ? (
         <LoadState data={products} error={error} className="m-3" />
@@ -112,18 +116,29 @@ function Products({ products, onOpen }: ListProps & { products: readonly Stocked
           <TableHeaderCell>{translate('Produit')}</TableHeaderCell>
           <TableHeaderCell secondary>{translate('SKU')}</TableHeaderCell>
           <TableHeaderCell>{translate('Unité')}</TableHeaderCell>
-          <TableHeaderCell right secondary>{translate('Seuil')}</TableHeaderCell>
+          <TableHeaderCell right secondary>
+            {translate('Seuil')}
+          </TableHeaderCell>
           <TableHeaderCell right>{translate('En stock')}</TableHeaderCell>
         </tr>
       </thead>
       <tbody>
         {products.map((product) => (
           <TableRow key={product.productId} onClick={() => onOpen(product)}>
-            <TableCell className="wrap-anywhere font-semibold"><bdi>{localizedName(product)}</bdi></TableCell>
-            <TableCell secondary><LeftToRight>{product.sku}</LeftToRight></TableCell>
+            <TableCell className="wrap-anywhere font-semibold">
+              <bdi>{localizedName(product)}</bdi>
+            </TableCell>
+            <TableCell secondary>
+              <LeftToRight>{product.sku}</LeftToRight>
+            </TableCell>
             <TableCell>{unitAbbreviation(product)}</TableCell>
-            <TableCell right secondary><Quantity value={product.reorderThreshold} /></TableCell>
-            <TableCell right className={`font-bold ${stockLevelTone(product.onHand, product.reorderThreshold)}`}>
+            <TableCell right secondary>
+              <Quantity value={product.reorderThreshold} />
+            </TableCell>
+            <TableCell
+              right
+              className={`font-bold ${stockLevelTone(product.onHand, product.reorderThreshold)}`}
+            >
               <Quantity value={product.onHand} />
             </TableCell>
           </TableRow>

@@ -4,12 +4,17 @@ import { Select } from '../ui/fields.tsx';
 import type { SupplierName } from './stock-entries.ts';
 
 /** The empty value names no supplier. */
-export function SupplierSelect({ suppliers, ...select }: ComponentProps<'select'> & { suppliers: readonly SupplierName[] }) {
+export function SupplierSelect({
+  suppliers,
+  ...select
+}: ComponentProps<'select'> & { suppliers: readonly SupplierName[] }) {
   return (
     <Select {...select}>
       <option value="">{translate('Non précisé')}</option>
       {suppliers.map(({ supplierId, displayName }) => (
-        <option key={supplierId} value={supplierId}>{displayName}</option>
+        <option key={supplierId} value={supplierId}>
+          {displayName}
+        </option>
       ))}
     </Select>
   );

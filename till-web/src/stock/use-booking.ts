@@ -21,7 +21,9 @@ export function useBooking(
     if (outcome) onChanged();
     if (outcome === 'earlier') {
       form.refuse(
-        translate("La saisie précédente a bien été enregistrée (voir l'historique). Celle-ci ne l'est pas : renvoyez-la seulement si elle s'y ajoute."),
+        translate(
+          "La saisie précédente a bien été enregistrée (voir l'historique). Celle-ci ne l'est pas : renvoyez-la seulement si elle s'y ajoute.",
+        ),
       );
     }
     return outcome === 'booked';

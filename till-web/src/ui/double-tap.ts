@@ -25,3 +25,8 @@ export function dropStrayTaps(): () => void {
     for (const type of types) window.removeEventListener(type, onPress, true);
   };
 }
+
+/** For a button that stays in its place and then means the next thing: the next course, the next guest's share. */
+export function isSecondTap(click: { detail: number }): boolean {
+  return click.detail > 1;
+}

@@ -1,4 +1,4 @@
-import { type Icon, IconArrowDown, IconArrowUp, IconTrash } from '@tabler/icons-react';
+import { type Icon, IconArrowDown, IconArrowUp, IconPlus, IconTrash } from '@tabler/icons-react';
 import { Button, type ButtonProps } from './button.tsx';
 
 type IconButtonProps = Omit<ButtonProps, 'children'> & { label: string };
@@ -6,8 +6,25 @@ type IconButtonProps = Omit<ButtonProps, 'children'> & { label: string };
 /** A button without words, a finger wide. The label says what it does to screen readers and under the mouse. */
 function IconButton({ icon: Picture, label, className = '', ...button }: IconButtonProps & { icon: Icon }) {
   return (
-    <Button variant="ghost" size="touch" aria-label={label} title={label} className={`px-0 ${className}`} {...button}>
+    <Button
+      variant="ghost"
+      size="touch"
+      aria-label={label}
+      title={label}
+      className={`px-0 ${className}`}
+      {...button}
+    >
       <Picture aria-hidden size={20} />
+    </Button>
+  );
+}
+
+/** Stands below a list that is being edited, and gives it one more line. */
+export function AddButton({ children, className = 'w-fit', ...button }: ButtonProps) {
+  return (
+    <Button className={className} {...button}>
+      <IconPlus aria-hidden size={18} />
+      {children}
     </Button>
   );
 }
@@ -33,7 +50,12 @@ export function MoveButtons<Entry>({
 }) {
   return (
     <>
-      <IconButton icon={IconArrowUp} label={up} disabled={index === 0} onClick={() => onChange(moveItem(list, index, -1))} />
+      <IconButton
+        icon={IconArrowUp}
+        label={up}
+        disabled={index === 0}
+        onClick={() => onChange(moveItem(list, index, -1))}
+      />
       <IconButton
         icon={IconArrowDown}
         label={down}
@@ -46,5 +68,7 @@ export function MoveButtons<Entry>({
 
 function moveItem<Entry>(list: readonly Entry[], index: number, step: 1 | -1): readonly Entry[] {
   const [moved, neighbour] = [list[index], list[index + step]];
-  return moved === undefined || neighbour === undefined ? list : list.with(index, neighbour).with(index + step, moved);
+  return moved === undefined || neighbour === undefined
+    ? list
+    : list.with(index, neighbour).with(index + step, moved);
 }

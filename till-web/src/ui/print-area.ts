@@ -25,7 +25,10 @@ export function usePrintArea(ref: RefObject<HTMLElement | null>, paper: Paper): 
   const size = typeof paper === 'string' ? paper : paper.rollMm;
   useEffect(() => {
     if (!ref.current) return;
-    const area: PrintArea = { element: ref.current, paper: typeof size === 'string' ? size : { rollMm: size } };
+    const area: PrintArea = {
+      element: ref.current,
+      paper: typeof size === 'string' ? size : { rollMm: size },
+    };
     if (areas.length === 0) {
       window.addEventListener('beforeprint', laySheet);
       window.addEventListener('afterprint', removeSheet);

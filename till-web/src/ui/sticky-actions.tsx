@@ -7,7 +7,7 @@ import { Alert } from './notices.tsx';
  */
 export function StickyActions({ refusal, children }: { refusal: string | null; children: ReactNode }) {
   return (
-    <div className="sticky -bottom-5 z-1 -mx-5 -mb-5 flex flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3 max-sm:*:grow">
+    <div className="sticky -bottom-5 z-1 -mx-5 mt-auto -mb-5 flex flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3 max-sm:*:grow">
       {refusal && <Alert className="w-full">{refusal}</Alert>}
       {children}
     </div>

@@ -17,7 +17,7 @@ export function SoldOutBadge({ productId }: { productId: string }) {
   return (
     <span
       data-testid={`sold-out-${productId}`}
-      className="pointer-events-none absolute start-2 top-2 rounded-full bg-bad px-2.5 py-0.5 font-bold text-paper text-xs"
+      className="pointer-events-none absolute start-1.5 bottom-1.5 min-w-20 rounded-full text-center bg-bad px-2.5 py-0.5 font-bold text-paper text-xs"
     >
       {translate('Épuisé')}
     </span>

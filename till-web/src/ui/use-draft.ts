@@ -7,7 +7,10 @@ export interface Draft<Values> {
   values: Values;
   change: (changes: Partial<Values>) => void;
   /** Ties an `Input`, `Select` or `TextArea` to one of the texts: `<Input {...draft.text('name')} />`. */
-  text: (name: TextName<Values>) => { value: string; onChange: (event: { target: { value: string } }) => void };
+  text: (name: TextName<Values>) => {
+    value: string;
+    onChange: (event: { target: { value: string } }) => void;
+  };
   /** The same for a control that hands over the text itself, such as an `AmountField` or a `DateField`. */
   typed: (name: TextName<Values>) => { value: string; onChange: (text: string) => void };
 }
@@ -18,7 +21,10 @@ export function useDraft<Values extends object>(initial: Values | (() => Values)
   return {
     values,
     change,
-    text: (name) => ({ value: String(values[name]), onChange: ({ target }) => change({ [name]: target.value }) }),
+    text: (name) => ({
+      value: String(values[name]),
+      onChange: ({ target }) => change({ [name]: target.value }),
+    }),
     typed: (name) => ({ value: String(values[name]), onChange: (text) => change({ [name]: text }) }),
   };
 }

@@ -7,7 +7,7 @@ import type { Till } from '../http/route-context.ts';
 
 /** What the request does not speak of, or speaks of in another form, stays as it is. */
 const STAFF_CHANGE = {
-  role: (role: Sent<StaffRole | undefined>) => (isPresent(role) ? requiredText(role, 'role') : undefined),
+  role: roleOf,
   active: (active: Sent<boolean | undefined>) => (typeof active === 'boolean' ? active : undefined),
   outletIds: outletIdsOf,
   roleId: edited,
@@ -79,6 +79,12 @@ export const staffRoutes = ({ engine, config, nudge }: Till) => {
     ),
   ];
 };
+
+/** Any text, also the empty one, is the engine's to judge. */
+function roleOf(role: Sent<StaffRole | undefined>): string | undefined {
+  if (role === '') return role;
+  return isPresent(role) ? requiredText(role, 'role') : undefined;
+}
 
 /** Null for every outlet. */
 function outletIdsOf(ids: Sent<readonly string[] | null | undefined>): string[] | null | undefined {

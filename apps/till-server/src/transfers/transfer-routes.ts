@@ -9,7 +9,7 @@ import { DRAFT, filledOrNull, NEW_DRAFT, REASON, RECEIPT, REQUEST } from './tran
 
 /** Where goods can go, as the cloud last said. */
 export interface TransferDestinations {
-  outlets: (CloudOutlet & { registers: { registerId: string; label: string }[] })[];
+  outlets: (CloudOutlet & { registers: { registerId: string; label?: string; revoked?: boolean }[] })[];
 }
 
 /** Stock between outlets. The engine asks for the permission of each step. */

@@ -35,6 +35,7 @@ export interface SupplierPayment {
   direction: 'payment' | 'refund';
   amount: string;
   method: (typeof SUPPLIER_PAYMENT_METHODS)[number];
+  paidAt: string;
   allocations: { invoiceId: string; amount: string }[];
   /** An advance on the supplier's account. Later invoices do not use it up. */
   unallocated: string;
@@ -158,7 +159,7 @@ function allocate(db: Db, params: RecordSupplierPayment, amount: Fixed): void {
   }
 }
 
-const PAYMENT = `SELECT payment_id AS paymentId, number, direction, amount, method
+const PAYMENT = `SELECT payment_id AS paymentId, number, direction, amount, method, paid_at AS paidAt
   FROM supplier_payment WHERE payment_id = ?`;
 const ALLOCATIONS = `SELECT invoice_id AS invoiceId, amount
   FROM supplier_payment_allocation WHERE payment_id = ? ORDER BY rowid`;

@@ -26,6 +26,7 @@ export interface SupplierReturn {
   returnId: string;
   number: string;
   total: string;
+  returnedAt: string;
   lines: { productId: string; quantity: string; unitCost: string; lineTotal: string; serials?: string[] }[];
 }
 
@@ -194,7 +195,8 @@ function lotsToSendBack(db: Db, { tenantId, outletId, receiptId }: ReturnPosting
   });
 }
 
-const RETURN = 'SELECT return_id AS returnId, number, total FROM supplier_return WHERE return_id = ?';
+const RETURN = `SELECT return_id AS returnId, number, total, created_at AS returnedAt
+  FROM supplier_return WHERE return_id = ?`;
 const LINES = `SELECT product_id AS productId, quantity, unit_cost AS unitCost, line_total AS lineTotal,
     serials_json AS serialsJson
   FROM supplier_return_line WHERE return_id = ? ORDER BY rowid`;

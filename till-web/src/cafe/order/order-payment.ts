@@ -32,7 +32,10 @@ export function orderPayment(
       }
       await openPayment(order);
     });
-    if (refusal) toast(refusal, 'bad');
+    if (!refusal) return;
+    toast(refusal, 'bad');
+    // It is not about the ticket, and would turn up under the next customer's.
+    if (editing?.orderId !== order.orderId) requests.setError(null);
   }
 
   function interceptPay(): boolean {

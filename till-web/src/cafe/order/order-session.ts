@@ -88,7 +88,10 @@ export function useOrderSession(): SessionState {
 
 /** Equal for tickets that ask the same of the kitchen. */
 export function orderContentKey(basket: readonly BasketLine[], mode: OrderMode, label: string): string {
-  const lines = basketToRequestLines(basket).map((line) => ({ ...line, quantity: trimDecimal(line.quantity) }));
+  const lines = basketToRequestLines(basket).map((line) => ({
+    ...line,
+    quantity: trimDecimal(line.quantity),
+  }));
   return JSON.stringify([lines, mode, label.trim()]);
 }
 
@@ -105,7 +108,8 @@ export function startTableOrder(table: SessionTable, orderId?: string | null): b
 
   const onlyLookedAt = Boolean(session.table && editing) && !isChanged(session, basket);
   if (!onlyLookedAt && (basket.length > 0 || editing || adding)) return false;
-  if (!storeOrderSession({ ...FRESH_ORDER, label: table.label, table, openOrderId: orderId ?? null })) return false;
+  if (!storeOrderSession({ ...FRESH_ORDER, label: table.label, table, openOrderId: orderId ?? null }))
+    return false;
   sessionStore.remove('kavru.cart.v1');
   return true;
 }

@@ -22,7 +22,9 @@ export function ticketOfOrder(
 ): { basket: BasketLine[]; session: OrderSession } {
   const { tableId, covers = null, serverStaffId = null } = order;
   const table = tableId ? { tableId, label: order.label ?? '', covers, serverStaffId, serverName } : null;
-  const basket = revision.lines.map((line) => revisionLineToBasketLine(line, productById.get(line.input.productId)));
+  const basket = revision.lines.map((line) =>
+    revisionLineToBasketLine(line, productById.get(line.input.productId)),
+  );
   const { mode } = revision;
   const label = revision.label ?? '';
   const sent = revision.lines.map(({ input }) => [input.cafeLineId, input.quantity]);

@@ -4,7 +4,13 @@ import type { Product } from '../../api/records/catalogue.ts';
 import type { SaleLineRequest } from '../../api/records/sales.ts';
 import { translate } from '../../language/translate.ts';
 import { newUuid } from '../../rules/new-uuid.ts';
-import { addLine, type BasketLine, changeLine, type LineCombo, newLine } from '../../selling/ticket/basket.ts';
+import {
+  addLine,
+  type BasketLine,
+  changeLine,
+  type LineCombo,
+  newLine,
+} from '../../selling/ticket/basket.ts';
 import {
   defaultSelection,
   defaultsValid,

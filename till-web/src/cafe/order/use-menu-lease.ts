@@ -19,23 +19,32 @@ const tillScreenId = newUuid();
 type MenuStatus = Answer<'GET /api/cafe/cloud-menu'>['status'];
 
 /** A new menu from the web waits while an order is being taken. Once it is applied, the ticket follows it. */
-export function useMenuLease({ cart, setCart, toast }: CafeOrderInputs, { setMenu }: OrderMenu, busy: boolean): void {
+export function useMenuLease(
+  { cart, setCart, toast }: CafeOrderInputs,
+  { setMenu }: OrderMenu,
+  busy: boolean,
+): void {
   const seen = useRef<MenuStatus>(undefined);
 
-  const follow = useEffectEvent((menu: CafeMenuAnswer, status: NonNullable<MenuStatus>, before: MenuStatus) => {
-    setMenu(menu);
-    const stale = staleMenuLines(cart, menu);
-    if (stale.length > 0) {
-      setCart((basket) => basket.filter((line) => !stale.some(({ key }) => key === line.key)));
-      const names = stale.map((line) => localizedName(line.product)).join(', ');
-      toast(translate('Le menu a changé : {names} retiré(s) du ticket, vérifiez la commande.', { names }), 'bad');
-    } else if (status.source === 'till') {
-      toast(translate('Le menu café est de nouveau géré sur cette caisse.'));
-    } else if (status.appliedVersion !== before?.appliedVersion) {
-      toast(translate('Menu mis à jour depuis le web (version {n})', { n: status.appliedVersion ?? '' }));
-    }
-    announce('kavru:cloud-menu');
-  });
+  const follow = useEffectEvent(
+    (menu: CafeMenuAnswer, status: NonNullable<MenuStatus>, before: MenuStatus) => {
+      setMenu(menu);
+      const stale = staleMenuLines(cart, menu);
+      if (stale.length > 0) {
+        setCart((basket) => basket.filter((line) => !stale.some(({ key }) => key === line.key)));
+        const names = stale.map((line) => localizedName(line.product)).join(', ');
+        toast(
+          translate('Le menu a changé : {names} retiré(s) du ticket, vérifiez la commande.', { names }),
+          'bad',
+        );
+      } else if (status.source === 'till') {
+        toast(translate('Le menu café est de nouveau géré sur cette caisse.'));
+      } else if (status.appliedVersion !== before?.appliedVersion) {
+        toast(translate('Menu mis à jour depuis le web (version {n})', { n: status.appliedVersion ?? '' }));
+      }
+      announce('kavru:cloud-menu');
+    },
+  );
 
   useEffect(() => {
     async function beat(): Promise<void> {

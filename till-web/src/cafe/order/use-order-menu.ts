@@ -24,7 +24,12 @@ export function useOrderMenu({ products, toast }: Pick<CafeOrderInputs, 'product
 
   function sellable(productId: string): boolean {
     const product = productById.get(productId);
-    return product?.active === true && product.listed !== false && product.unit === 'piece' && !isSoldOut(productId);
+    return (
+      product?.active === true &&
+      product.listed !== false &&
+      product.unit === 'piece' &&
+      !isSoldOut(productId)
+    );
   }
 
   async function toggleSoldOut(product: Product): Promise<void> {
@@ -60,7 +65,9 @@ export function useOrderMenu({ products, toast }: Pick<CafeOrderInputs, 'product
   };
 }
 
-function byProductId<Entry extends { productId: string }>(entries: readonly Entry[] = []): Map<string, Entry> {
+function byProductId<Entry extends { productId: string }>(
+  entries: readonly Entry[] = [],
+): Map<string, Entry> {
   return new Map(entries.map((entry) => [entry.productId, entry]));
 }
 
@@ -71,5 +78,8 @@ export function inSortOrder<Entry extends { sortOrder: number }>(entries: readon
 function withSoldOut(menu: CafeMenuAnswer, productId: string, soldOut: boolean): CafeMenuAnswer {
   const plain = { productId, allergensFr: null, allergensAr: null, station: null, groupIds: [] };
   const before = menu.products.find((entry) => entry.productId === productId) ?? plain;
-  return { ...menu, products: [...menu.products.filter((entry) => entry !== before), { ...before, soldOut }] };
+  return {
+    ...menu,
+    products: [...menu.products.filter((entry) => entry !== before), { ...before, soldOut }],
+  };
 }

@@ -47,12 +47,17 @@ export function useOrderRequests({ cart, draftId }: CafeOrderInputs, ticket: Ord
     const { editing } = ticket.state.latest();
     if (refusal === 'product_sold_out' || refusal === 'cafe_option_sold_out') void menu.reloadMenu();
     if (!editing) return;
-    if (refusal === 'cafe_order_revision_conflict') await ticket.loadOrder(editing.orderId, true).catch(() => {});
-    if (refusal === 'cafe_order_price_changed') ticket.state.change({ editing: { ...editing, unpayable: true } });
+    if (refusal === 'cafe_order_revision_conflict')
+      await ticket.loadOrder(editing.orderId, true).catch(() => {});
+    if (refusal === 'cafe_order_price_changed')
+      ticket.state.change({ editing: { ...editing, unpayable: true } });
   }
 
   function content(): Pick<ReviseRequest, 'lines' | 'mode' | 'label'> {
-    const lines = basketToRequestLines(cart).map((line) => ({ ...line, quantity: trimDecimal(line.quantity) }));
+    const lines = basketToRequestLines(cart).map((line) => ({
+      ...line,
+      quantity: trimDecimal(line.quantity),
+    }));
     if (table) return { lines, mode: 'sur_place', label: table.label };
     const withoutCourses = lines.map(({ course: _course, ...line }) => line);
     return { lines: withoutCourses, mode: ticket.mode, label: ticket.label.trim() || null };
@@ -71,8 +76,15 @@ export function useOrderRequests({ cart, draftId }: CafeOrderInputs, ticket: Ord
   }
 
   async function revise({ orderId, baseRevision }: EditedOrder, reason?: string, voidReason?: VoidReason) {
-    const revision = { ...content(), baseRevision, ...(reason && { reason }), ...(voidReason && { voidReason }) };
-    return written(await cafeApi.revise(orderId, { ...revision, requestId: memo.idFor([orderId, revision]) }));
+    const revision = {
+      ...content(),
+      baseRevision,
+      ...(reason && { reason }),
+      ...(voidReason && { voidReason }),
+    };
+    return written(
+      await cafeApi.revise(orderId, { ...revision, requestId: memo.idFor([orderId, revision]) }),
+    );
   }
 
   return { busy, error, setError, run, sendNew, revise, forget: memo.forget };

@@ -43,7 +43,8 @@ export function useOrderTicket(inputs: CafeOrderInputs, { productById }: OrderMe
     if (!force && !canTakeOrder(orderId)) return false;
     const detail = await cafeApi.order(orderId);
     const { order, restaurant = null } = detail;
-    if (order.status === 'cancelled') throw new ApiError(409, 'cafe_order_not_open', 'the order is cancelled');
+    if (order.status === 'cancelled')
+      throw new ApiError(409, 'cafe_order_not_open', 'the order is cancelled');
     putOnTicket({ order, revision: currentRevisionOf(detail) }, restaurant?.serverName);
     setCourses(restaurant);
     return true;

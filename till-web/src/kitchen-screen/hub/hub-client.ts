@@ -5,7 +5,8 @@ import { get, type HubRequest, post } from './hub-request.ts';
 import { type MoveTicket, moveExchange, type Paired, pairingExchange } from './key-exchanges.ts';
 
 export type KitchenCard = ScreenAnswers['card']['card'];
-type Guard = NonNullable<KitchenCard['guard']>;
+export type Me = ScreenAnswers['me'];
+export type Guard = NonNullable<KitchenCard['guard']>;
 
 export interface KdsClientOptions extends ConnectionOptions {
   /** Told with every answer to `me`. A shop with the usual languages names none. */
@@ -76,12 +77,13 @@ async function move(
   connection: HubConnection,
   ticket: MoveTicket,
   destination: string,
-): Promise<Paired | null> {
-  const { hub } = await connection.hello();
+): Promise<(Paired & { brand?: string }) | null> {
+  const { hub, brand } = await connection.hello();
   if (!hub) return null;
   const exchange = moveExchange(ticket, hub, destination);
   const answer = await connection.send(post('move', exchange.body));
-  return answer.status === 200 ? exchange.open(answer.body) : null;
+  const moved = answer.status === 200 ? exchange.open(answer.body) : null;
+  return moved && { ...moved, ...(brand !== undefined && { brand }) };
 }
 
 function queryOf(fields: Record<string, string | number | null | undefined>): string {

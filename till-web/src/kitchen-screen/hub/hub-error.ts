@@ -48,3 +48,7 @@ export function errorOf({ status, body, retryAfterS }: HubAnswer): KdsApiError {
 export function hubUnauthenticated(): KdsApiError {
   return new KdsApiError(0, 'hub_unauthenticated');
 }
+
+export function isUnpaired(error: unknown): boolean {
+  return error instanceof KdsApiError && error.unpaired;
+}

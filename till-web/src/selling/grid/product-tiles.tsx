@@ -11,13 +11,13 @@ import { Money } from '../../ui/money.tsx';
 import { RowButton } from '../../ui/row-button.tsx';
 import { TileName } from './article-name.tsx';
 
-const TILE =
+export const TILE =
   'key-edge relative flex h-full min-h-24 w-full flex-col rounded-panel border-2 bg-paper p-2 text-start -outline-offset-3 hover:bg-paper-dim disabled:bg-counter-deep disabled:text-ink-soft disabled:grayscale';
 
 const TILE_PHOTO = 'mb-1.5 aspect-square h-16 self-center rounded-key object-cover';
 
 /** Price and stock have a line each, so that every price of a row stands at one height. */
-const TILE_PRICE = 'mt-auto whitespace-nowrap pt-0.5 font-bold leading-tight';
+export const TILE_PRICE = 'mt-auto whitespace-nowrap pt-0.5 font-bold leading-tight';
 
 /** Below this much of an article the tile warns. */
 const LOW_STOCK = 5;
@@ -46,7 +46,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
         <ProductImage productId={product.productId} imageHash={product.imageHash} className={TILE_PHOTO} />
       )}
       {inCart > 0 && (
-        <span className="numeric absolute end-1 bottom-1 grid h-6 min-w-7 place-content-center rounded-full bg-brand-deep px-2 font-bold text-paper text-sm">
+        <span className="numeric absolute end-[var(--tile-corner,0.25rem)] bottom-1 grid h-6 min-w-7 place-content-center rounded-full bg-brand-deep px-2 font-bold text-paper text-sm">
           {formatQuantity(inCart.toFixed(3))}
         </span>
       )}

@@ -36,7 +36,7 @@ export interface OptionMenu {
 export type OptionSelection = ReadonlyMap<string, readonly string[]>;
 
 /** More of one option than this is a slip of the finger, whatever the menu allows. */
-const MOST_UNITS = 9;
+export const MOST_UNITS = 9;
 const CENTS = 2;
 
 export function activeOptions(group: OptionGroup): MenuOption[] {

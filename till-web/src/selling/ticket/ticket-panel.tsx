@@ -35,7 +35,9 @@ export function TicketPanel(props: TicketPanelProps) {
   const { basket } = ticket;
   // Below the articles, a ticket that has nothing to show leaves them its room.
   const followsLines = shiftOpen && !cafe.slots.order;
-  const height = !followsLines ? 'h-[55dvh]' : basket.length === 0 ? 'ticket-low' : 'ticket-high';
+  // An order that is being changed has one line more in its head.
+  const steady = cafe.editing ? 'h-[62dvh]' : 'h-[55dvh]';
+  const height = !followsLines ? steady : basket.length === 0 ? 'ticket-low' : 'ticket-high';
   return (
     <section
       aria-label={translate('Ticket')}

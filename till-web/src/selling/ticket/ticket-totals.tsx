@@ -35,7 +35,7 @@ export function TicketTotals(props: TicketTotalsProps) {
   const total = quote.quote?.total;
 
   return (
-    <div className="shrink-0 border-line-strong border-t-2 px-3 pt-2 pb-3">
+    <div className="sticky bottom-0 shrink-0 border-line-strong border-t-2 bg-paper px-3 pt-2 pb-3">
       {quote.error && (
         <Alert className="mb-2">
           <div className="flex items-center justify-between gap-2">

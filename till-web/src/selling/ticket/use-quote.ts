@@ -40,7 +40,9 @@ export function useQuote({ basket, basketDiscount, priceCustomerId, order }: Quo
   const lines = linesToPrice(basket);
   const keys = basket.map((line) => line.key);
   const { answer, error, current } = useQuietQuestion<PricedTicket>(
-    basket.length === 0 ? null : JSON.stringify([lines, basketDiscount, priceCustomerId, order?.orderId, keys]),
+    basket.length === 0
+      ? null
+      : JSON.stringify([lines, basketDiscount, priceCustomerId, order?.orderId, keys]),
     async () => {
       const quote = await tillApi.quote(lines, basketDiscount, priceCustomerId, order?.orderId);
       return { quote, lines: pricesByKey(basket, lines, quote) };

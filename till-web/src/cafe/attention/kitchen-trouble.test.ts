@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest';
+import type { AttentionItem, KitchenScreensReport } from '../../api/records/cafe.ts';
+import { kitchenScreenAlerts, kitchenTicketNote, printerTroubleGroups } from './kitchen-trouble.ts';
+
+const item = (station: string, revision: number, reason: string, job: object | null = null) =>
+  ({
+    ticketId: `${station}${revision}`,
+    station,
+    revision,
+    reasons: [reason],
+    job,
+    orderId: 'o',
+    orderNumber: 7,
+    createdAt: 't',
+  }) as unknown as AttentionItem;
+
+const items = [
+  item('bar', 1, 'failed', { lastError: 'kitchen_station_not_configured' }),
+  item('cuisine', 2, 'blocked'),
+  item('cuisine', 1, 'failed', { lastError: 'printer_timeout', reachedPrinter: true }),
+  item('grill', 1, 'print_failed_screen_shown'),
+];
+
+it('says for each printer what waits, in the order in which it must come out', () => {
+  const groups = printerTroubleGroups(items, { bar: 'Comptoir' });
+  expect(groups.map(({ text, tickets }) => [text, ...tickets.map(kitchenTicketNote)])).toEqual([
+    [
+      'Imprimante CUISINE injoignable — 2 tickets en attente',
+      'peut-être déjà imprimé — vérifiez en cuisine',
+      'en attente du ticket précédent',
+    ],
+    ['Comptoir non configurée — 1 ticket en attente', 'imprimante non configurée'],
+  ]);
+});
+
+it('tells of the screens, the grave things first', () => {
+  const report = {
+    watchdogFailing: true,
+    conflicts: [{ screenId: 's', label: 'Passe' }],
+    stations: [
+      { station: 'bar', conditions: ['screen_offline'], fallbackCount10m: 3 },
+      { station: 'cuisine', conditions: ['unacked_active'], unackedActive: 1 },
+    ],
+  } as unknown as KitchenScreensReport;
+  expect(kitchenScreenAlerts(report, items, undefined).map(({ key }) => key)).toEqual([
+    'watchdog_failed',
+    'screen_offline:bar',
+    'unacked_active:cuisine',
+    'print_failed_screen_shown:grill1',
+    'conflict:s',
+  ]);
+});

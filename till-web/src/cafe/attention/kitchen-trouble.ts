@@ -1,0 +1,157 @@
+import type { AttentionItem, KitchenScreensReport } from '../../api/records/cafe.ts';
+import { translate } from '../../language/translate.ts';
+import { orderNumberText, stationLabelFrom } from '../../rules/kitchen-labels.ts';
+import { isNotConfiguredError, type StationLabels } from '../kitchen/delivery-texts.ts';
+
+/** The tickets that wait for the printer of one station. */
+export interface PrinterTrouble {
+  station: string;
+  text: string;
+  tickets: AttentionItem[];
+}
+
+export interface ScreenAlert {
+  key: string;
+  tone: 'bad' | 'warn';
+  text: string;
+  /** A ticket that only a screen has shown, to be confirmed. */
+  ticketId?: string;
+  /** A screen that two tablets claim to be. */
+  screenId?: string;
+}
+
+const compareTexts = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0);
+
+function compareStations(
+  { station: one }: { station: string },
+  { station: other }: { station: string },
+): number {
+  const rank = (station: string) => (station === 'cuisine' ? 0 : station === 'bar' ? 1 : 2);
+  return rank(one) - rank(other) || compareTexts(one, other);
+}
+
+function compareAttention(one: AttentionItem, other: AttentionItem): number {
+  return (
+    compareStations(one, other) ||
+    compareTexts(one.createdAt, other.createdAt) ||
+    compareTexts(one.orderId, other.orderId) ||
+    one.revision - other.revision
+  );
+}
+
+const shownOnScreen = (item: AttentionItem) => item.reasons.includes('print_failed_screen_shown');
+const lacksPrinter = (item: AttentionItem) => isNotConfiguredError(item.job?.lastError ?? item.lastError);
+
+export function printerTroubleGroups(
+  items: readonly AttentionItem[],
+  labels: StationLabels,
+): PrinterTrouble[] {
+  const waiting = items.filter((item) => !shownOnScreen(item)).sort(compareAttention);
+  return [...new Set(waiting.map((item) => item.station))].map((station) => {
+    const tickets = waiting.filter((item) => item.station === station);
+    return { station, tickets, text: troubleText(stationLabelFrom(station, labels), tickets) };
+  });
+}
+
+function troubleText(station: string, tickets: readonly AttentionItem[]): string {
+  const n = tickets.length;
+  if (tickets.some(lacksPrinter)) {
+    return n === 1
+      ? translate('{station} non configurée — 1 ticket en attente', { station })
+      : translate('{station} non configurée — {n} tickets en attente', { station, n });
+  }
+  return n === 1
+    ? translate('Imprimante {station} injoignable — 1 ticket en attente', { station })
+    : translate('Imprimante {station} injoignable — {n} tickets en attente', { station, n });
+}
+
+export function kitchenTicketNote(item: AttentionItem): string | null {
+  const { reasons, job } = item;
+  if (reasons.includes('blocked')) return translate('en attente du ticket précédent');
+  if (reasons.includes('stale')) return translate('en retard — non envoyé dans le délai');
+  if (reasons.includes('retrying')) return translate('nouvel essai en cours');
+  if (job?.reachedPrinter) return translate('peut-être déjà imprimé — vérifiez en cuisine');
+  if (reasons.includes('job_cancelled')) return translate('impression annulée — à renvoyer ou afficher');
+  return lacksPrinter(item) ? translate('imprimante non configurée') : null;
+}
+
+/** What is wrong with the kitchen's screens, the grave things first. */
+export function kitchenScreenAlerts(
+  report: KitchenScreensReport | undefined,
+  items: readonly AttentionItem[],
+  labels: StationLabels,
+): ScreenAlert[] {
+  const alerts: ScreenAlert[] = [];
+  if (report?.watchdogFailing) {
+    const text = translate(
+      "Surveillance de l'écran cuisine en panne — aucun ticket n'est imprimé en secours. Vérifiez la cuisine et redémarrez la caisse.",
+    );
+    alerts.push({ key: 'watchdog_failed', tone: 'bad', text });
+  }
+  for (const state of report?.stations.toSorted(compareStations) ?? [])
+    alerts.push(...stationAlerts(state, labels));
+  for (const item of items.filter(shownOnScreen).sort(compareAttention)) {
+    const { ticketId } = item;
+    const text = translate("Imprimante {station} en échec — ticket N° {n} affiché à l'écran", {
+      station: stationLabelFrom(item.station, labels),
+      n: orderNumberText(item),
+    });
+    alerts.push({ key: `print_failed_screen_shown:${ticketId}`, tone: 'warn', text, ticketId });
+  }
+  for (const { screenId, label } of report?.conflicts ?? []) {
+    const text = translate('Écran « {label} » utilisé depuis deux adresses', { label });
+    alerts.push({ key: `conflict:${screenId}`, tone: 'warn', text, screenId });
+  }
+  return [...alerts.filter(({ tone }) => tone === 'bad'), ...alerts.filter(({ tone }) => tone === 'warn')];
+}
+
+function stationAlerts(
+  state: KitchenScreensReport['stations'][number],
+  labels: StationLabels,
+): ScreenAlert[] {
+  const { conditions, fallbackCount10m, unackedFallbackCount10m: printed, unackedActive: waiting } = state;
+  const station = stationLabelFrom(state.station, labels);
+  const alerts: ScreenAlert[] = [];
+  const add = (kind: string, tone: ScreenAlert['tone'], text: string) =>
+    alerts.push({ key: `${kind}:${state.station}`, tone, text });
+
+  if (conditions.includes('screen_offline')) {
+    const text = translate('Écran {station} hors ligne — tickets imprimés en secours ({n})', {
+      station,
+      n: fallbackCount10m,
+    });
+    add('screen_offline', 'bad', text);
+  }
+  if (conditions.includes('no_screen')) {
+    add(
+      'no_screen',
+      'bad',
+      translate('Aucun écran pour {station} — tickets imprimés en secours', { station }),
+    );
+  }
+  if (printed > 0) {
+    const text =
+      printed === 1
+        ? translate('Écran {station} : 1 ticket non confirmé — imprimé en secours', { station })
+        : translate('Écran {station} : {n} tickets non confirmés — imprimés en secours', {
+            station,
+            n: printed,
+          });
+    add('screen_unacked', 'warn', text);
+  }
+  if (conditions.includes('unacked_active') && waiting > 0) {
+    const text =
+      waiting === 1
+        ? translate('Écran {station} : 1 ticket non confirmé', { station })
+        : translate('Écran {station} : {n} tickets non confirmés', { station, n: waiting });
+    add('unacked_active', 'warn', text);
+  }
+  if (conditions.includes('both_offline')) {
+    add(
+      'both_offline',
+      'warn',
+      translate('Écran {station} hors ligne (les tickets sont imprimés)', { station }),
+    );
+  }
+  return alerts;
+}

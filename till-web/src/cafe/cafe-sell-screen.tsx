@@ -1,0 +1,55 @@
+import { useCheckSlots } from '../restaurant/check/check-slots.tsx';
+import SellScreen from '../selling/sell-screen.tsx';
+import { KitchenAttentionBanner } from './attention/kitchen-banner.tsx';
+import type { CafeController, CafeOrderInputs, CafeSlots } from './cafe-controller.ts';
+import { ComboRow, LineModifiersText } from './choices/ticket-choices.tsx';
+import { useReadyChime } from './kitchen/ready-chime.ts';
+import { ComboGrid, CombosChip } from './menu/combo-grid.tsx';
+import { DepletionBanner } from './menu/depletion-banner.tsx';
+import { ProductTileMenu } from './menu/product-tile-menu.tsx';
+import { SoldOutTools } from './menu/sold-out-tools.tsx';
+import { StockButtons } from './menu/stock-buttons.tsx';
+import { type OrderController, useCafeOrder } from './order/use-cafe-order.ts';
+import { CafeOrderPanel } from './ticket/cafe-order-panel.tsx';
+import { CafeOrderDone } from './ticket/order-sent.tsx';
+import { SendToKitchenBar } from './ticket/send-to-kitchen-bar.tsx';
+
+/** The selling screen of a café. */
+export default function CafeSellScreen() {
+  return <SellScreen useCafe={useCafe} />;
+}
+
+function useCafe(inputs: CafeOrderInputs): CafeController {
+  const cafe = useCafeOrder(inputs);
+  useReadyChime();
+  return { ...cafe, slots: useCheckSlots(cafe, cafeSlots(cafe), inputs.categories) };
+}
+
+function cafeSlots(cafe: OrderController): CafeSlots {
+  return {
+    banners: (
+      <div className="max-h-[30dvh] shrink-0 space-y-1.5 overflow-y-auto px-3 pt-2 empty:hidden">
+        <KitchenAttentionBanner />
+        <DepletionBanner items={cafe.menu?.depletion ?? []} onChanged={cafe.reloadMenu} />
+      </div>
+    ),
+    tools: (
+      <>
+        <SoldOutTools cafe={cafe} />
+        <StockButtons cafe={cafe} />
+      </>
+    ),
+    combosChip: cafe.combos.length > 0 && <CombosChip cafe={cafe} />,
+    combos: (disabled) => <ComboGrid cafe={cafe} disabled={disabled} />,
+    tile: (product, tile) => (
+      <ProductTileMenu cafe={cafe} product={product}>
+        {tile}
+      </ProductTileMenu>
+    ),
+    order: <CafeOrderPanel cafe={cafe} />,
+    combo: (entry, priced) => <ComboRow entry={entry} priced={priced} setCart={cafe.setCart} />,
+    lineOptions: (line) => <LineModifiersText line={line} />,
+    send: (disabled) => <SendToKitchenBar cafe={cafe} disabled={disabled} />,
+    orderDone: (order) => <CafeOrderDone order={order} />,
+  };
+}

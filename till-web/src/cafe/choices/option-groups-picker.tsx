@@ -1,0 +1,136 @@
+import { IconCheck } from '@tabler/icons-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { formatSignedMoney } from '../../format/money.ts';
+import { leftToRight, localizedName, translate } from '../../language/translate.ts';
+import {
+  distinctChoiceCount,
+  type MenuOption,
+  MOST_UNITS,
+  modifierPriceText,
+  type OptionGroup,
+  type OptionSelection,
+  optionCount,
+  setOptionQuantity,
+} from '../../selling/ticket/options.ts';
+import { Stepper } from '../../ui/stepper.tsx';
+import { ToggleButton } from '../../ui/toggle-button.tsx';
+
+interface Choosing {
+  selection: OptionSelection;
+  onChange: (selection: OptionSelection) => void;
+}
+
+/** The questions of one product, all in sight. */
+export function OptionGroupsPicker({ groups, ...choosing }: Choosing & { groups: readonly OptionGroup[] }) {
+  return groups.map((group) => <GroupPicker key={group.groupId} group={group} {...choosing} />);
+}
+
+function GroupPicker({ group, selection, onChange }: Choosing & { group: OptionGroup }) {
+  const chosen = selection.get(group.groupId) ?? [];
+  const single = group.maxChoices === 1;
+  const full = !single && distinctChoiceCount(group, chosen) >= group.maxChoices;
+  const unitsOf = (option: MenuOption) => optionCount(chosen, option.optionId);
+
+  return (
+    <fieldset role={single ? 'radiogroup' : undefined} className="min-w-0">
+      <legend className="mb-1.5">
+        <bdi className="font-bold">{localizedName(group)}</bdi>{' '}
+        <span className={`mx-1 text-sm ${group.minChoices > 0 ? 'text-warn' : 'text-ink-soft'}`}>
+          {groupRuleText(group)}
+        </span>
+      </legend>
+      <ChoiceGrid>
+        {group.options.map((option) => {
+          const units = unitsOf(option);
+          const gone = option.soldOut === true && units === 0;
+          return (
+            <ChoiceKey
+              key={option.optionId}
+              chosen={units > 0}
+              radio={single}
+              disabled={gone || (full && units === 0)}
+              detail={gone ? translate('Épuisé') : optionPriceText(option.priceDelta, units)}
+              onClick={() => onChange(touchOption(selection, group, option))}
+            >
+              {localizedName(option)}
+            </ChoiceKey>
+          );
+        })}
+      </ChoiceGrid>
+      {group.options.map((option) => {
+        const name = localizedName(option);
+        const most = Math.min(MOST_UNITS, option.maxQuantity ?? 1);
+        if (most === 1 || unitsOf(option) === 0) return null;
+        return (
+          <div key={option.optionId} className="mt-2 flex items-center justify-between gap-3">
+            <bdi className="min-w-0 break-words">{name}</bdi>
+            <Stepper
+              label={translate('Quantité de {name}', { name })}
+              less={translate('Moins de {name}', { name })}
+              more={translate('Plus de {name}', { name })}
+              value={unitsOf(option)}
+              min={0}
+              max={most}
+              onChange={(units) => onChange(setOptionQuantity(selection, group.groupId, option, units))}
+            >
+              {leftToRight(`×${unitsOf(option)}`)}
+            </Stepper>
+          </div>
+        );
+      })}
+    </fieldset>
+  );
+}
+
+export function touchOption(
+  selection: OptionSelection,
+  group: OptionGroup,
+  option: MenuOption,
+): OptionSelection {
+  const isChosen = selection.get(group.groupId)?.includes(option.optionId) === true;
+  if (group.maxChoices !== 1) return setOptionQuantity(selection, group.groupId, option, isChosen ? 0 : 1);
+  if (isChosen && group.minChoices > 0) return selection;
+  return new Map(selection).set(group.groupId, isChosen ? [] : [option.optionId]);
+}
+
+export function groupRuleText({ minChoices: min, maxChoices: max }: OptionGroup): string {
+  if (min === 0) {
+    return max === 1
+      ? translate('Optionnel · 1 choix au plus')
+      : translate("Optionnel · jusqu'à {n}", { n: max });
+  }
+  if (min === max) return translate('Obligatoire · {n} choix', { n: min });
+  return translate('Obligatoire · {min} à {max} choix', { min, max });
+}
+
+/** The empty text for what changes nothing. */
+export function optionPriceText(priceDelta: string, units = 1): string {
+  const price = modifierPriceText({ priceDelta, quantity: units });
+  return price === null ? '' : leftToRight(formatSignedMoney(price));
+}
+
+export function ChoiceGrid({ children }: { children: ReactNode }) {
+  return <div className="grid grid-cols-2 gap-2 sm:grid-cols-3">{children}</div>;
+}
+
+/** An option, or a product of a combo. Its mark lies in a corner: no word moves when it is chosen. */
+export function ChoiceKey({
+  chosen,
+  radio = false,
+  detail,
+  children,
+  ...native
+}: ComponentProps<'button'> & { chosen: boolean; radio?: boolean; detail: string }) {
+  return (
+    <ToggleButton
+      pressed={chosen}
+      {...(radio && { role: 'radio', 'aria-checked': chosen, 'aria-pressed': undefined })}
+      className="relative min-h-14 px-4 aria-checked:border-brand-deep aria-checked:bg-brand-wash"
+      {...native}
+    >
+      {chosen && <IconCheck aria-hidden size={16} className="absolute end-0.5 top-0.5 text-brand-deep" />}
+      <bdi className="block break-words">{children}</bdi>{' '}
+      {detail && <span className="numeric block font-normal text-ink-soft">{detail}</span>}
+    </ToggleButton>
+  );
+}

@@ -1,0 +1,38 @@
+import type { KitchenTicket } from '../../api/records/cafe.ts';
+import { KitchenTicketCard } from '../../kitchen-ticket/ticket-card.tsx';
+import { intlLocale, translate } from '../../language/translate.ts';
+import { Paper, PaperTray } from '../../receipts/paper.tsx';
+import { kitchenFallbackState } from '../../rules/kitchen-labels.ts';
+import { Button } from '../../ui/button.tsx';
+
+/** A kitchen ticket that found no printer: for the cook to read on the till, or for the browser to print. */
+export function KitchenTicketView({
+  ticket,
+  orderNumber,
+  label,
+}: {
+  ticket: KitchenTicket;
+  orderNumber: string;
+  label: string;
+}) {
+  return (
+    <div className="grid gap-2">
+      <PaperTray className="">
+        <Paper label={translate('Ticket {station}', { station: label })}>
+          <KitchenTicketCard
+            size="paper"
+            ticket={ticket}
+            orderNumber={orderNumber}
+            stationLabel={label}
+            screenFallback={kitchenFallbackState(ticket)}
+            translate={translate}
+            locale={intlLocale()}
+          />
+        </Paper>
+      </PaperTray>
+      <Button size="touch" onClick={() => window.print()}>
+        {translate('Imprimer depuis le navigateur')}
+      </Button>
+    </div>
+  );
+}

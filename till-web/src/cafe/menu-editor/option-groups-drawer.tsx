@@ -1,0 +1,127 @@
+import { useState } from 'react';
+import type { MenuGroup } from '../../api/records/cafe.ts';
+import { formatSignedMoney, isZeroDecimal } from '../../format/money.ts';
+import { localizedName, translate } from '../../language/translate.ts';
+import { activeOptions } from '../../selling/ticket/options.ts';
+import { Drawer } from '../../ui/dialogs.tsx';
+import { AddButton } from '../../ui/icon-button.tsx';
+import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { Badge, EmptyState } from '../../ui/notices.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
+import { CloudManagedFieldset } from '../cloud-managed-fieldset.tsx';
+import type { MenuEditorProps } from './menu-form.tsx';
+import { OptionGroupForm } from './option-group-form.tsx';
+
+export function OptionGroupsDrawer({ onClose, ...editor }: MenuEditorProps) {
+  const { groups } = editor.menu;
+  const [editing, setEditing] = useState<{ group?: MenuGroup } | null>(null);
+  return (
+    <Drawer
+      width={640}
+      title={translate('Options')}
+      sub={translate(
+        'Groupes de choix proposés en caisse (sucre, lait, suppléments…), liés aux produits dans leur fiche.',
+      )}
+      onClose={onClose}
+    >
+      <CloudManagedFieldset>
+        {groups.length > 0 && (
+          <Groups
+            groups={groups}
+            openId={editing?.group?.groupId}
+            onOpen={(group) => setEditing({ group })}
+          />
+        )}
+        {groups.length === 0 && !editing && (
+          <EmptyState
+            title={translate("Aucun groupe d'options")}
+            sub={translate('Créez un groupe, puis liez-le aux produits dans leur fiche (section « Café »).')}
+          />
+        )}
+        {editing ? (
+          <OptionGroupForm
+            key={editing.group?.groupId}
+            group={editing.group}
+            {...editor}
+            onClose={() => setEditing(null)}
+          />
+        ) : (
+          <AddButton variant="primary" size="touch" className="mt-4 w-full" onClick={() => setEditing({})}>
+            {translate("Nouveau groupe d'options")}
+          </AddButton>
+        )}
+      </CloudManagedFieldset>
+    </Drawer>
+  );
+}
+
+function Groups({
+  groups,
+  openId,
+  onOpen,
+}: {
+  groups: readonly MenuGroup[];
+  openId: string | undefined;
+  onOpen: (group: MenuGroup) => void;
+}) {
+  return (
+    <Table>
+      <thead>
+        <tr>
+          <TableHeaderCell>{translate('Nom')}</TableHeaderCell>
+          <TableHeaderCell>{translate('Choix')}</TableHeaderCell>
+          <TableHeaderCell secondary>{translate('Options')}</TableHeaderCell>
+          <TableHeaderCell>{translate('Statut')}</TableHeaderCell>
+        </tr>
+      </thead>
+      <tbody>
+        {groups.map((group) => (
+          <TableRow
+            key={group.groupId}
+            label={localizedName(group)}
+            active={group.groupId === openId}
+            onClick={() => onOpen(group)}
+          >
+            <TableCell className="font-semibold">
+              <bdi>{localizedName(group)}</bdi>
+            </TableCell>
+            <TableCell>{groupChoiceRule(group)}</TableCell>
+            <TableCell secondary>
+              {activeOptions(group).map((option, place) => (
+                <span key={option.optionId}>
+                  {place > 0 && ', '}
+                  <bdi>{localizedName(option)}</bdi>
+                  {!isZeroDecimal(option.priceDelta) && (
+                    <>
+                      {' '}
+                      <LeftToRight>{formatSignedMoney(option.priceDelta)}</LeftToRight>
+                    </>
+                  )}
+                </span>
+              ))}
+            </TableCell>
+            <TableCell>
+              {group.active ? (
+                <Badge tone="ok" dot>
+                  {translate('Actif')}
+                </Badge>
+              ) : (
+                <Badge>{translate('Inactif')}</Badge>
+              )}
+            </TableCell>
+          </TableRow>
+        ))}
+      </tbody>
+    </Table>
+  );
+}
+
+function groupChoiceRule({ minChoices: min, maxChoices: max }: MenuGroup): string {
+  if (min === 0)
+    return translate(max === 1 ? 'Optionnel · 1 choix au plus' : "Optionnel · jusqu'à {n}", { n: max });
+  return translate(min === max ? 'Obligatoire · {n} choix' : 'Obligatoire · {min} à {max} choix', {
+    n: max,
+    min,
+    max,
+  });
+}

@@ -1,0 +1,94 @@
+import { IconSoup, IconTrashX } from '@tabler/icons-react';
+import { useState } from 'react';
+import { recipesApi } from '../../api/recipes-api.ts';
+import type { CafeMenuAnswer } from '../../api/records/cafe.ts';
+import type { Product } from '../../api/records/catalogue.ts';
+import { localizedName, translate } from '../../language/translate.ts';
+import { type WasteChoice, wasteChoiceOf } from '../../rules/ingredients.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import { lazyPart } from '../../shell/lazy-page.tsx';
+import { sessionHas } from '../../shell/session.ts';
+import { Modal } from '../../ui/dialogs.tsx';
+import type { OrderController } from '../order/use-cafe-order.ts';
+import { ToolButton } from './tool-button.tsx';
+
+const WasteForm = lazyPart(async () => (await import('../../recipes/stock/waste-form.tsx')).WasteForm);
+const ProduceDialog = lazyPart(
+  async () => (await import('../../recipes/stock/produce-dialog.tsx')).ProduceDialog,
+);
+
+/** What was spilt and what was cooked ahead is booked without leaving the counter. */
+export function StockButtons({ cafe: { me, menu, productById, reloadMenu } }: { cafe: OrderController }) {
+  const [declaring, setDeclaring] = useState(false);
+  if (!menu?.ingredientIds || !sessionHas(me, 'stock.adjust')) return null;
+  const close = () => setDeclaring(false);
+  return (
+    <>
+      <ToolButton
+        icon={IconTrashX}
+        aria-label={translate('Déclarer une perte')}
+        onClick={() => setDeclaring(true)}
+      >
+        {translate('Perte')}
+      </ToolButton>
+      {declaring && (
+        <Modal title={translate('Déclarer une perte')} width={560} cafe="waste-dialog" onClose={close}>
+          <WasteForm
+            choices={wasteChoices(menu, productById)}
+            onCancel={close}
+            onDone={() => {
+              close();
+              void reloadMenu();
+            }}
+          />
+        </Modal>
+      )}
+      <ProduceButton onProduced={reloadMenu} />
+    </>
+  );
+}
+
+function wasteChoices(menu: CafeMenuAnswer, productById: ReadonlyMap<string, Product>): WasteChoice[] {
+  const ingredientIds = new Set(menu.ingredientIds);
+  const ingredients = [...ingredientIds].flatMap((productId) => {
+    const product = productById.get(productId);
+    return product ? [wasteChoiceOf({ productId, label: localizedName(product), unit: product.unit })] : [];
+  });
+  const dishes = menu.products.flatMap(({ productId }): WasteChoice[] => {
+    const product = productById.get(productId);
+    if (!product?.active || product.unit !== 'piece' || ingredientIds.has(productId)) return [];
+    return [{ productId, label: localizedName(product), target: { kind: 'product' } }];
+  });
+  return [...ingredients, ...dishes];
+}
+
+function ProduceButton({ onProduced }: { onProduced: () => void }) {
+  const { data, reload } = useApiData(recipesApi.producible);
+  const [producing, setProducing] = useState(false);
+  if (!data?.length) return null;
+  return (
+    <>
+      <ToolButton
+        icon={IconSoup}
+        aria-label={translate('Produire une préparation')}
+        onClick={() => {
+          void reload();
+          setProducing(true);
+        }}
+      >
+        {translate('Produire')}
+      </ToolButton>
+      {producing && (
+        <ProduceDialog
+          preparations={data}
+          onClose={() => setProducing(false)}
+          onDone={() => {
+            setProducing(false);
+            void reload();
+            onProduced();
+          }}
+        />
+      )}
+    </>
+  );
+}

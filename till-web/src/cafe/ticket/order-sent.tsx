@@ -1,0 +1,143 @@
+import type { CafeOrder, OrderRevision, SentOrder } from '../../api/records/cafe.ts';
+import { currencySignMark, currencyUnitMark } from '../../format/locale.ts';
+import { formatDecimal, formatQuantity } from '../../format/money.ts';
+import { localizedName, translate } from '../../language/translate.ts';
+import { Paper, PaperTray, Rule } from '../../receipts/paper.tsx';
+import { ORDER_MODE_LABELS, orderNumberText } from '../../rules/kitchen-labels.ts';
+import { useSession } from '../../shell/session.ts';
+import { Button } from '../../ui/button.tsx';
+import { Modal } from '../../ui/dialogs.tsx';
+import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { Alert } from '../../ui/notices.tsx';
+import { modifiersText } from '../choices/ticket-choices.tsx';
+import { OrderKitchenStatus } from '../kitchen/order-kitchen-status.tsx';
+import { amountToPay, priceChangedText } from '../order/order-payment.ts';
+
+/** The stations report one after the other, while the finger is on its way to the next order. */
+const HEIGHT = { withSlip: 760, plain: 460 };
+
+/** The number to tell the customer, whether the kitchen has the order, and the slip to pay with. */
+export function OrderSentDialog({ sent, onClose }: { sent: SentOrder; onClose: () => void }) {
+  const { order, revision, priceChanged } = sent;
+  const slip = order.status === 'open' ? sent.slip : undefined;
+  const onScreen = slip?.fallback === 'screen';
+  return (
+    <Modal
+      title={translate('Commande envoyée')}
+      width={520}
+      height={onScreen ? HEIGHT.withSlip : HEIGHT.plain}
+      onClose={onClose}
+      footer={
+        <>
+          {onScreen && (
+            <Button size="xl" className="text-base" onClick={() => window.print()}>
+              {translate('Imprimer le bon')}
+            </Button>
+          )}
+          <Button autoFocus variant="primary" size="xl" className="grow" onClick={onClose}>
+            {translate('Nouvelle commande')}
+          </Button>
+        </>
+      }
+    >
+      <div className="grid gap-3">
+        <OrderNumberBig order={order} revision={revision.revision} />
+        {priceChanged && <Alert tone="warn">{priceChangedText(revision)}</Alert>}
+        <OrderKitchenStatus orderId={order.orderId} orderNumber={orderNumberText(order)} />
+        {onScreen && (
+          <>
+            <p className="text-ink-soft text-sm">
+              {translate(
+                'Aucune imprimante ticket : remettez ce bon au client ou imprimez-le depuis le navigateur.',
+              )}
+            </p>
+            <PaperTray className="">
+              <OrderSlip order={order} revision={revision} />
+            </PaperTray>
+          </>
+        )}
+        {slip && !onScreen && (
+          <p className="text-center">
+            {translate('Bon de commande imprimé — à payer :')}{' '}
+            <LeftToRight className="font-bold">
+              {formatDecimal(amountToPay(revision))} {currencyUnitMark()}
+            </LeftToRight>
+          </p>
+        )}
+      </div>
+    </Modal>
+  );
+}
+
+/** On the screen after the sale. An order that is paid as it is collected has been through the kitchen. */
+export function CafeOrderDone({ order }: { order: CafeOrder }) {
+  return (
+    <>
+      <OrderNumberBig order={order} />
+      {order.payment === 'now' && (
+        // Below the buttons: the stations report while the finger is on its way to them.
+        <div className="order-last">
+          <OrderKitchenStatus orderId={order.orderId} orderNumber={orderNumberText(order)} />
+        </div>
+      )}
+    </>
+  );
+}
+
+function OrderNumberBig({ order, revision = 1 }: { order: CafeOrder; revision?: number }) {
+  return (
+    <div className="text-center">
+      <p className="font-bold text-2xl">{translate('COMMANDE N° {n}', { n: orderNumberText(order) })}</p>
+      <p className="break-words text-ink-soft">
+        {translate(ORDER_MODE_LABELS[order.mode])}
+        {order.label && (
+          <>
+            {' · '}
+            <bdi>{order.label}</bdi>
+          </>
+        )}
+        {revision > 1 && ` · ${translate('rév. {n}', { n: revision })}`}
+      </p>
+    </div>
+  );
+}
+
+function OrderSlip({ order, revision }: { order: CafeOrder; revision: OrderRevision }) {
+  const { store } = useSession().me;
+  return (
+    <Paper label={translate('Bon de commande café')}>
+      <header className="text-center">
+        <p className="font-bold text-lg">
+          <bdi>{store.name}</bdi>
+        </p>
+        <p>{translate('Bon de commande café')}</p>
+        <p className="font-bold text-2xl">{translate('N° {n}', { n: orderNumberText(order) })}</p>
+        <p>{[translate(ORDER_MODE_LABELS[revision.mode]), revision.label].filter(Boolean).join(' — ')}</p>
+        {revision.revision > 1 && <p>{translate('rév. {n}', { n: revision.revision })}</p>}
+      </header>
+      <Rule />
+      <ul className="space-y-1">
+        {revision.lines.map((line) => (
+          <li key={line.input.cafeLineId}>
+            <p className="font-semibold">
+              {formatQuantity(line.input.quantity)} × <bdi>{localizedName(line)}</bdi>
+              {line.combo && <bdi> ({localizedName(line.combo)})</bdi>}
+            </p>
+            <p className="ps-4">{modifiersText(line.modifiers)}</p>
+            <p dir="auto" className="ps-4 italic">
+              {line.input.kitchenNote}
+            </p>
+          </li>
+        ))}
+      </ul>
+      <Rule />
+      <p className="flex justify-between gap-2 font-bold text-lg">
+        {translate('À PAYER')}{' '}
+        <LeftToRight>
+          {formatDecimal(amountToPay(revision))} {currencySignMark()}
+        </LeftToRight>
+      </p>
+      <p className="mt-2 text-center">{translate("Ce bon n'est pas un reçu")}</p>
+    </Paper>
+  );
+}

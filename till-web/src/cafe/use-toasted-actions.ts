@@ -1,0 +1,14 @@
+import { errorMessage } from '../api/error-text.ts';
+import { useToast } from '../ui/toasts.tsx';
+import { type Actions, useActions } from '../ui/use-actions.ts';
+
+/** For buttons that have no place beside them to show a refusal. */
+export function useToastedActions(): Pick<Actions<string>, 'running' | 'run'> {
+  const toast = useToast();
+  const { running, run } = useActions();
+  return {
+    running,
+    run: (action, work) =>
+      run(action, () => work().catch((error: unknown) => toast(errorMessage(error), 'bad'))),
+  };
+}

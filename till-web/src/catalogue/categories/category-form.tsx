@@ -1,0 +1,165 @@
+import { IconX } from '@tabler/icons-react';
+import type { ComponentProps } from 'react';
+import { cafeApi } from '../../api/cafe-api.ts';
+import type { Category } from '../../api/records/catalogue.ts';
+import { tillApi } from '../../api/till-api.ts';
+import { useCloudMenuManaged } from '../../cafe/cloud-menu.ts';
+import { StationOptions } from '../../cafe/station-choices.tsx';
+import { localizedName, translate } from '../../language/translate.ts';
+import { announce } from '../../shell/window-events.ts';
+import { ActionForm } from '../../ui/action-form.tsx';
+import { AmountField } from '../../ui/amount-input.tsx';
+import { bringIntoView } from '../../ui/bring-into-view.ts';
+import { Button } from '../../ui/button.tsx';
+import { CheckField, Field, FormGrid, Select } from '../../ui/fields.tsx';
+import { SubsectionTitle } from '../../ui/headers.tsx';
+import { useDraft } from '../../ui/use-draft.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
+import { NameFields } from '../name-fields.tsx';
+
+interface Among {
+  /** None for a new one. */
+  category: Category | undefined;
+  categories: readonly Category[];
+}
+
+export function CategoryForm({
+  category,
+  categories,
+  station,
+  onSaved,
+  onDone,
+}: Among & {
+  /** Where the category's tickets go now, empty for the default station. Left out where there is nothing to choose. */
+  station: string | undefined;
+  onSaved: () => void;
+  /** The form was saved whole, or given up. */
+  onDone: () => void;
+}) {
+  const { values, change, text, typed } = useDraft({
+    nameFr: category?.nameFr ?? '',
+    nameAr: category?.nameAr ?? '',
+    order: String(category?.sortOrder ?? ''),
+    active: category?.active ?? true,
+    parentId: category?.parentId ?? '',
+    station: station ?? '',
+  });
+
+  async function save(): Promise<boolean> {
+    const problem = problemOf(values);
+    if (problem !== undefined) {
+      form.refuse(problem);
+      return false;
+    }
+    await tillApi.saveCategory({
+      ...(category && { categoryId: category.categoryId }),
+      nameFr: values.nameFr.trim(),
+      nameAr: values.nameAr.trim() || null,
+      ...(values.order !== '' && { sortOrder: Number(values.order) }),
+      active: values.active,
+      parentId: values.parentId || null,
+    });
+    try {
+      if (category && station !== undefined && values.station !== station) {
+        await cafeApi.setCategoryStation(category.categoryId, values.station || null);
+        announce('kavru:cafe-menu');
+      }
+    } finally {
+      // The category is saved even when its station is refused.
+      onSaved();
+    }
+    return true;
+  }
+  const form = useSubmit(save, { success: translate('Catégorie enregistrée.'), onDone });
+
+  return (
+    <section ref={category && bringIntoView}>
+      <SubsectionTitle
+        action={
+          category && (
+            <Button size="sm" variant="ghost" onClick={onDone}>
+              <IconX aria-hidden size={16} />
+              {translate('Annuler')}
+            </Button>
+          )
+        }
+      >
+        {category ? translate('Modifier la catégorie') : translate('Nouvelle catégorie')}
+      </SubsectionTitle>
+      <ActionForm action={category ? translate('Enregistrer') : translate('Ajouter la catégorie')} {...form}>
+        <FormGrid>
+          <NameFields
+            french={{ ...text('nameFr'), placeholder: translate('Épicerie, Boissons, Primeurs…') }}
+            arabic={text('nameAr')}
+          />
+          <ParentField category={category} categories={categories} {...text('parentId')} />
+          <AmountField
+            label={translate("Ordre d'affichage")}
+            hint={translate('Plus petit = plus à gauche.')}
+            scale={0}
+            inputMode="numeric"
+            {...typed('order')}
+          />
+          <CheckField
+            className="@sm:mt-6"
+            checked={values.active}
+            onChange={({ target }) => change({ active: target.checked })}
+          >
+            {translate('Affichée en caisse')}
+          </CheckField>
+          {station !== undefined && <StationField {...text('station')} />}
+        </FormGrid>
+      </ActionForm>
+    </section>
+  );
+}
+
+function problemOf({ nameFr, order }: { nameFr: string; order: string }): string | undefined {
+  if (nameFr.trim() === '') return translate('Le nom de la catégorie est obligatoire.');
+  return /^[0-9]{0,4}$/.test(order) ? undefined : translate("L'ordre doit être un nombre entier.");
+}
+
+function ParentField({ category, categories, ...select }: Among & ComponentProps<'select'>) {
+  const hasChildren = categories.some(({ parentId }) => parentId === category?.categoryId);
+  const parents = categories.filter(
+    (one) => one.parentId === null && one.categoryId !== category?.categoryId,
+  );
+  return (
+    <Field
+      label={translate('Catégorie parente')}
+      className="col-span-full"
+      hint={
+        hasChildren
+          ? translate('Cette catégorie a des sous-catégories : elle reste au premier niveau.')
+          : translate('Facultatif — pour une sous-catégorie (ex. Conserves dans Épicerie).')
+      }
+    >
+      <Select disabled={hasChildren} {...select}>
+        <option value="">{translate('— Aucune (premier niveau) —')}</option>
+        {parents.map((parent) => (
+          <option key={parent.categoryId} value={parent.categoryId}>
+            {localizedName(parent)}
+          </option>
+        ))}
+      </Select>
+    </Field>
+  );
+}
+
+function StationField(select: ComponentProps<'select'> & { value: string }) {
+  const { managed } = useCloudMenuManaged();
+  return (
+    <Field
+      label={translate('Poste cuisine')}
+      hint={translate(
+        'Les produits de la catégorie envoient leur ticket à ce poste, sauf réglage sur le produit.',
+      )}
+      className="col-span-full"
+    >
+      <Select disabled={managed} {...select}>
+        <option value="">{translate('Suivre le poste par défaut')}</option>
+        <StationOptions current={select.value} />
+      </Select>
+    </Field>
+  );
+}

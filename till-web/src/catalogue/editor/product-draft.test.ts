@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest';
+import type { Product, TaxCategory } from '../../api/records/catalogue.ts';
+import { type ProductDraft, productDraft, productEdit, productProblem } from './product-draft.ts';
+
+const TAXES = [{ taxCategoryId: 't1', name: 'Normal' }] as TaxCategory[];
+const filled = (changes: Partial<ProductDraft>) => ({
+  ...productDraft(undefined, TAXES),
+  sku: 'A',
+  nameFr: 'Thé',
+  unitPrice: '12,',
+  ...changes,
+});
+
+it.each<[Partial<ProductDraft>, string]>([
+  [{ nameFr: ' ', unitPrice: '' }, 'SKU et le nom'],
+  [{ unitPrice: '1,005' }, 'Prix invalide'],
+  [{ taxCategoryName: '' }, 'taux de TVA'],
+  [{ costBasis: '1,005' }, "Coût d'achat"],
+  [{ cartonSize: '1e3' }, 'carton'],
+  [{ reorderThreshold: '-1' }, 'Seuil'],
+  [{ scaleCode: '1234567890123' }, 'code balance'],
+  [{ serialTracking: 'imei', warrantyMonths: '121' }, 'garantie'],
+])('refuses %o', (changes, words) => {
+  expect(productProblem(filled(changes), 2)).toContain(words);
+});
+
+it('an untouched product can be saved in a currency without decimals, and keeps its photo', () => {
+  const stored = {
+    sku: 'A',
+    nameFr: 'Thé',
+    unit: 'piece',
+    unitPrice: '450.00',
+    basePrice: '500.00',
+    costBasis: '3.5000',
+    extraBarcodes: [] as readonly string[],
+  };
+  const draft = productDraft(stored as Product, TAXES);
+  expect(productProblem(draft, 0)).toBeUndefined();
+  expect(productEdit(draft)).toMatchObject({
+    unitPrice: '500',
+    costBasis: '3.5',
+    barcode: null,
+    extraBarcodes: [],
+  });
+  expect(productEdit(draft)).not.toHaveProperty('image');
+});
+
+it('what belongs to pieces is not sent for goods by weight', () => {
+  const draft = filled({
+    unit: 'kg',
+    unitLabel: 'sac',
+    serialTracking: 'serial',
+    warrantyMonths: '0',
+    extraBarcodes: '1, 2;\n3 4',
+    photo: null,
+  });
+  expect(productProblem(draft, 2)).toBeUndefined();
+  expect(productEdit(draft)).toMatchObject({
+    unitPrice: '12',
+    unitLabel: null,
+    serialTracking: null,
+    warrantyMonths: null,
+    extraBarcodes: ['1', '2', '3', '4'],
+    image: null,
+  });
+});

@@ -1,0 +1,90 @@
+import { useId, useState } from 'react';
+import type { Catalogue, Product } from '../../api/records/catalogue.ts';
+import { tillApi } from '../../api/till-api.ts';
+import { useLocale } from '../../format/locale.ts';
+import { localizedName, translate } from '../../language/translate.ts';
+import { Drawer } from '../../ui/dialogs.tsx';
+import { FormFooter } from '../../ui/form-footer.tsx';
+import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { useDraft } from '../../ui/use-draft.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
+import type { CafeCatalogue } from '../cafe-catalogue.ts';
+import { CafeSections } from './cafe-sections.tsx';
+import { type EditorParts, useEditorPart } from './editor-parts.ts';
+import { productAfterSave, productDraft, productEdit, productProblem } from './product-draft.ts';
+import { ProductFields } from './product-fields.tsx';
+import { StockSettingsSection } from './stock-settings.tsx';
+
+/** Adds a product or changes one. Below the form of an existing one stand the sections that save by themselves. */
+export function ProductEditor({
+  product,
+  catalogue,
+  cafe,
+  onStored,
+  onSaved,
+  onClose,
+}: {
+  product: Product | undefined;
+  catalogue: Catalogue;
+  cafe: CafeCatalogue;
+  onStored: EditorParts['onStored'];
+  onSaved: () => void;
+  onClose: () => void;
+}) {
+  const formId = useId();
+  const { scale } = useLocale();
+  const [unsaved] = useState(() => new Set<string>());
+  const parts: EditorParts = { unsaved, onStored, onSaved, onClose };
+  const draft = useDraft(() => productDraft(product, catalogue.taxCategories));
+  const { saved } = useEditorPart(parts, draft.values);
+
+  const form = useSubmit(
+    async () => {
+      const problem =
+        productProblem(draft.values, scale) ??
+        (product ? undefined : await takenSku(draft.values.sku.trim()));
+      if (problem !== undefined) {
+        form.refuse(problem);
+        return false;
+      }
+      const answer = await tillApi.saveProduct(productEdit(draft.values));
+      onStored((listed) => productAfterSave(listed, answer));
+      return true;
+    },
+    { success: product ? translate('Produit mis à jour.') : translate('Produit créé.'), onDone: saved },
+  );
+
+  return (
+    <Drawer
+      title={product ? <bdi>{localizedName(product)}</bdi> : translate('Nouveau produit')}
+      sub={
+        product ? (
+          <LeftToRight>{product.sku}</LeftToRight>
+        ) : (
+          translate("Visible en caisse dès l'enregistrement.")
+        )
+      }
+      width={560}
+      onClose={form.busy ? undefined : onClose}
+      footer={<FormFooter {...form} form={formId} onCancel={onClose} />}
+    >
+      <div className="grid grid-cols-1 gap-6">
+        <form id={formId} noValidate onSubmit={form.submit}>
+          <ProductFields product={product} catalogue={catalogue} draft={draft} />
+        </form>
+        {product && <StockSettingsSection product={product} parts={parts} />}
+        {product && <CafeSections product={product} cafe={cafe} parts={parts} />}
+      </div>
+    </Drawer>
+  );
+}
+
+/** The engine finds a product by its SKU: a new one under a known SKU would overwrite that one, archived or not. */
+async function takenSku(sku: string): Promise<string | undefined> {
+  const holder = (await tillApi.catalogue(true)).products.find((product) => product.sku === sku);
+  if (!holder) return undefined;
+  const name = localizedName(holder);
+  return holder.active
+    ? translate('Ce SKU est déjà celui de « {name} ».', { name })
+    : translate('Ce SKU est déjà celui du produit archivé « {name} ».', { name });
+}

@@ -1,0 +1,181 @@
+import { lotsApi } from '../../api/lots-api.ts';
+import type { Product, ProductFamily } from '../../api/records/catalogue.ts';
+import { tillApi } from '../../api/till-api.ts';
+import { decimalForField, decimalToSend, isDecimalInput } from '../../format/money.ts';
+import { translate } from '../../language/translate.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import { SupplierSelect } from '../../stock/supplier-select.tsx';
+import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
+import { Button } from '../../ui/button.tsx';
+import { CheckField, Field, FormGrid, Input, Select } from '../../ui/fields.tsx';
+import { SubsectionTitle } from '../../ui/headers.tsx';
+import { Alert } from '../../ui/notices.tsx';
+import { type Draft, useDraft } from '../../ui/use-draft.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
+import { type EditorParts, useEditorPart } from './editor-parts.ts';
+
+type Settings = ReturnType<typeof settingsOf>;
+
+function settingsOf(product: Product) {
+  return {
+    trackLots: product.trackLots,
+    stockMin: decimalForField(product.stockMin),
+    stockMax: decimalForField(product.stockMax),
+    preferredSupplierId: product.preferredSupplierId ?? '',
+    contentQty: decimalForField(product.contentQty),
+    contentUnit: (product.contentUnit ?? '') as string,
+    familyId: product.familyId ?? '',
+    attributes: product.variantAttributes ?? {},
+  };
+}
+
+function problemOf({ stockMin, stockMax, contentQty, contentUnit }: Settings): string | undefined {
+  const isUnreadable = (text: string) => text !== '' && !isDecimalInput(text, QUANTITY_SCALE);
+  if (isUnreadable(stockMin) || isUnreadable(stockMax))
+    return translate('Quantité minimum/maximum invalide.');
+  if (isUnreadable(contentQty)) return translate('Contenance invalide.');
+  if ((contentQty === '') === (contentUnit === '')) return undefined;
+  return translate('Indiquez la contenance et son unité, ou aucune des deux.');
+}
+
+/** Lots, the quantities to order by, the content for the shelf label, and the product's place in a family. */
+export function StockSettingsSection({ product, parts }: { product: Product; parts: EditorParts }) {
+  const draft = useDraft(() => settingsOf(product));
+  const { stored, saved } = useEditorPart(parts, draft.values);
+  const families = useApiData(lotsApi.families).data?.families ?? [];
+
+  const form = useSubmit(
+    async () => {
+      const problem = problemOf(draft.values);
+      if (problem !== undefined) {
+        form.refuse(problem);
+        return false;
+      }
+      const { familyId, attributes, stockMin, stockMax, contentQty, ...settings } = draft.values;
+      const changed = await lotsApi.saveStockSettings(product.productId, {
+        ...settings,
+        stockMin: decimalToSend(stockMin),
+        stockMax: decimalToSend(stockMax),
+        contentQty: decimalToSend(contentQty),
+      });
+      // The settings stay saved when the variant is refused.
+      parts.onStored(() => changed);
+      if (familyId === '' && stored.familyId === '') return true;
+      return lotsApi
+        .assignVariant(product.productId, familyId || null, attributes)
+        .then((variant) => parts.onStored(() => variant));
+    },
+    { success: translate('Réglages de stock enregistrés.'), onDone: saved },
+  );
+
+  return (
+    <form noValidate className="grid grid-cols-1 gap-3 border-line border-t pt-4" onSubmit={form.submit}>
+      <SubsectionTitle>{translate('Stock, lots et variante')}</SubsectionTitle>
+      <FormGrid>
+        <SupplyFields {...draft} />
+        {product.unit === 'piece' && <ContentFields {...draft} />}
+        <VariantFields draft={draft} families={families} />
+      </FormGrid>
+      {form.refusal && <Alert>{form.refusal}</Alert>}
+      <Button type="submit" size="touch" loading={form.busy}>
+        {translate('Enregistrer les réglages de stock')}
+      </Button>
+    </form>
+  );
+}
+
+function SupplyFields({ values, change, text, typed }: Draft<Settings>) {
+  const suppliers = useApiData(tillApi.suppliers).data ?? [];
+  return (
+    <>
+      <CheckField
+        className="col-span-full"
+        checked={values.trackLots}
+        onChange={({ target }) => change({ trackLots: target.checked })}
+      >
+        {translate('Suivi des lots et péremptions')}
+        <span className="block text-ink-soft text-xs">
+          {translate(
+            "Chaque réception indique un lot ; les ventes prennent d'abord le lot qui périme le plus tôt.",
+          )}
+        </span>
+      </CheckField>
+      <AmountField
+        label={translate('Stock minimum')}
+        hint={translate('Déclenche une suggestion de commande.')}
+        scale={QUANTITY_SCALE}
+        {...typed('stockMin')}
+      />
+      <AmountField
+        label={translate('Stock maximum')}
+        hint={translate('Quantité visée après commande.')}
+        scale={QUANTITY_SCALE}
+        {...typed('stockMax')}
+      />
+      <Field label={translate('Fournisseur habituel')} className="col-span-full">
+        <SupplierSelect suppliers={suppliers} {...text('preferredSupplierId')} />
+      </Field>
+    </>
+  );
+}
+
+function ContentFields({ text, typed }: Draft<Settings>) {
+  return (
+    <>
+      <AmountField
+        label={translate('Contenance')}
+        hint={translate("Pour le prix au kilo/litre de l'étiquette.")}
+        scale={QUANTITY_SCALE}
+        placeholder="1,5"
+        {...typed('contentQty')}
+      />
+      <Field label={translate('Unité de contenance')}>
+        <Select {...text('contentUnit')}>
+          <option value="">—</option>
+          <option value="kg">{translate('kg')}</option>
+          <option value="L">{translate('L')}</option>
+        </Select>
+      </Field>
+    </>
+  );
+}
+
+function VariantFields({
+  draft: { values, change, text },
+  families,
+}: {
+  draft: Draft<Settings>;
+  families: readonly ProductFamily[];
+}) {
+  const family = families.find(({ familyId }) => familyId === values.familyId);
+  const typedValues = new Map(Object.entries(values.attributes));
+  return (
+    <>
+      <Field
+        label={translate('Famille (variante)')}
+        hint={translate(
+          'Ex. T-shirt en plusieurs tailles : chaque variante garde son SKU, son prix et son stock.',
+        )}
+        className="col-span-full"
+      >
+        <Select {...text('familyId')}>
+          <option value="">{translate('Produit indépendant')}</option>
+          {families.map(({ familyId, nameFr }) => (
+            <option key={familyId} value={familyId}>
+              {nameFr}
+            </option>
+          ))}
+        </Select>
+      </Field>
+      {family?.attributeNames.map((name) => (
+        <Field key={name} label={<bdi>{name}</bdi>}>
+          <Input
+            dir="auto"
+            value={typedValues.get(name) ?? ''}
+            onChange={({ target }) => change({ attributes: { ...values.attributes, [name]: target.value } })}
+          />
+        </Field>
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,71 @@
+import { scheduledPricesApi } from '../api/promotions-api.ts';
+import type { Product } from '../api/records/catalogue.ts';
+import type { ScheduledPrice } from '../api/records/promotions.ts';
+import { translate } from '../language/translate.ts';
+import { localizedNameOr } from '../rules/ingredients.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { LeftToRight } from '../ui/left-to-right.tsx';
+import { useLongList } from '../ui/long-list.tsx';
+import { Money } from '../ui/money.tsx';
+import { Badge } from '../ui/notices.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { TableCard } from '../ui/table-card.tsx';
+
+/** The changes of price that the owner has set for later. Not there when there are none. */
+export function ScheduledPricesCard({ products }: { products: readonly Product[] }) {
+  const { data } = useApiData(scheduledPricesApi.list);
+  const { shown, more } = useLongList(data?.scheduled ?? []);
+  if (shown.length === 0) return null;
+  const productsById = new Map(products.map((product) => [product.productId, product]));
+  return (
+    <TableCard
+      title={translate('Prix programmés')}
+      sub={translate(
+        "Changements de prix décidés par le propriétaire, déjà reçus par cette caisse : elle les applique d'elle-même à l'heure dite, même hors ligne.",
+      )}
+    >
+      <Table>
+        <thead>
+          <tr>
+            <TableHeaderCell>{translate('Produit')}</TableHeaderCell>
+            <TableHeaderCell secondary>{translate('Portée')}</TableHeaderCell>
+            <TableHeaderCell right>{translate('Nouveau prix')}</TableHeaderCell>
+            <TableHeaderCell>{translate('À partir du')}</TableHeaderCell>
+            <TableHeaderCell secondary>{translate('Statut')}</TableHeaderCell>
+          </tr>
+        </thead>
+        <tbody>
+          {shown.map((price) => (
+            <TableRow key={price.scheduleId}>
+              <TableCell>
+                <bdi>{localizedNameOr(productsById.get(price.productId), price.productId.slice(0, 8))}</bdi>
+              </TableCell>
+              <TableCell secondary>{scopeOf(price)}</TableCell>
+              <TableCell right>
+                <Money value={price.unitPrice} />
+              </TableCell>
+              <TableCell>
+                <LeftToRight>{price.effectiveLocal.replace('T', ' ')}</LeftToRight>
+              </TableCell>
+              <TableCell secondary>
+                {price.inForce ? (
+                  <Badge dot tone="ok">
+                    {translate('En vigueur')}
+                  </Badge>
+                ) : (
+                  <Badge>{translate('Programmé')}</Badge>
+                )}
+              </TableCell>
+            </TableRow>
+          ))}
+        </tbody>
+      </Table>
+      {more}
+    </TableCard>
+  );
+}
+
+function scopeOf({ outletId, unitPrice }: ScheduledPrice): string {
+  if (outletId === null) return translate('Prix de base');
+  return unitPrice === null ? translate('Ce magasin : retour au prix de base') : translate('Ce magasin');
+}

@@ -1,0 +1,76 @@
+import { expect, test, vi } from 'vitest';
+import type { PricedLine, Sale } from '../../api/records/sales.ts';
+import type { BasketLine } from '../../selling/ticket/basket.ts';
+import { loadCustomerDisplaySettings, saveCustomerDisplaySettings } from '../display-settings.ts';
+import type { DisplayState } from '../display-state.ts';
+import { basketDisplayState, paidDisplayState } from './selling-states.ts';
+import { createDisplayStatePublisher } from './state-publisher.ts';
+
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+const ticket = (total: number) => ({ phase: 'basket', total: String(total) }) as DisplayState;
+
+test('a slow till gets only the newest state, and the last customer does not stay on the tablet', async () => {
+  let enabled = false;
+  let answer = () => {};
+  const sent: string[] = [];
+  const publisher = createDisplayStatePublisher({
+    enabled: async () => ({ enabled }),
+    publish(state) {
+      sent.push('total' in state ? state.total : state.phase);
+      return new Promise((_resolve, reject) => {
+        answer = reject;
+      });
+    },
+  });
+  publisher.publish(ticket(0), {});
+  await settled();
+  expect(sent).toEqual([]);
+
+  enabled = true;
+  saveCustomerDisplaySettings({ accepts: [], message: null });
+  await settled();
+  for (let total = 1; total <= 10; total++) publisher.publish(ticket(total), {});
+  answer();
+  await settled();
+  publisher.publish(ticket(11), {});
+  publisher.close();
+  expect(sent).toEqual(['0', '10']);
+  answer();
+  await settled();
+  expect(sent).toEqual(['0', '10', 'idle']);
+});
+
+test("a line never shows another article's price", () => {
+  const [juice, cake] = ['Jus', 'Gâteau'].map(
+    (key) => ({ key, quantity: '1', product: { nameFr: key } }) as BasketLine,
+  );
+  const price = { lineTotal: '8.25', discountAmount: '1.50', basketDiscountShare: '0.25' } as PricedLine;
+  const priced = vi.fn((line: BasketLine) => (line === cake ? price : undefined));
+  expect(
+    basketDisplayState([juice!, cake!], { quote: null, priced }, { paying: false, method: 'cash' }),
+  ).toMatchObject({
+    lines: [
+      { lineTotal: '', saving: null },
+      { lineTotal: '8.25', saving: '1.75' },
+    ],
+    saving: '1.75',
+    method: null,
+  });
+});
+
+test.each([
+  [['external_terminal', 'external_terminal'], 'card'],
+  [['external_terminal', 'cash'], 'mixed'],
+  [['loyalty'], 'mixed'],
+])('a sale paid by %s is shown as %s', (methods, method) => {
+  const sale = { tenders: methods.map((method) => ({ method, amount: '5' })) } as unknown as Sale;
+  expect(paidDisplayState(sale)).toMatchObject({ method, paid: `${methods.length * 5}.00` });
+});
+
+test('stored settings are read with care', () => {
+  localStorage.setItem(
+    'kavru.customer-display.settings.v1',
+    '{"accepts":["mobile","cash","other"],"message":"  "}',
+  );
+  expect(loadCustomerDisplaySettings()).toEqual({ accepts: ['cash', 'mobile'], message: null });
+});

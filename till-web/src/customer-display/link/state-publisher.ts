@@ -1,0 +1,52 @@
+import { customerDisplayApi } from '../../api/customer-display-api.ts';
+import { onAnnounced } from '../../shell/window-events.ts';
+import { type DisplayContext, type DisplayState, IDLE } from '../display-state.ts';
+import type { DisplayPublisher } from './display-channel.ts';
+
+type Publication = [DisplayState, DisplayContext];
+
+/** Sends the till what its tablets show: one request at a time, then only the newest state. No failure disturbs a sale. */
+export function createDisplayStatePublisher(
+  api: Pick<typeof customerDisplayApi, 'enabled' | 'publish'> = customerDisplayApi,
+): DisplayPublisher {
+  let on = false;
+  let closed = false;
+  let sending = false;
+  let latest: Publication | null = null;
+  let waiting: Publication | null = null;
+
+  async function send(publication: Publication): Promise<void> {
+    waiting = publication;
+    if (sending) return;
+    sending = true;
+    while (waiting && on) {
+      const next = waiting;
+      waiting = null;
+      await api.publish(...next).catch(() => {});
+    }
+    sending = false;
+  }
+
+  async function askWhetherOn(): Promise<void> {
+    const answer = await api.enabled().catch(() => null);
+    if (!answer || closed) return;
+    on = answer.enabled;
+    if (latest) await send(latest);
+  }
+
+  void askWhetherOn();
+  const stopListening = onAnnounced('kavru:customer-display-settings', askWhetherOn);
+  return {
+    publish(state, context) {
+      if (closed) return;
+      latest = [state, context];
+      void send(latest);
+    },
+    close() {
+      closed = true;
+      stopListening();
+      // It takes the place of whatever waits, so that the last customer's ticket cannot arrive after it.
+      if (latest) void send([IDLE, latest[1]]);
+    },
+  };
+}

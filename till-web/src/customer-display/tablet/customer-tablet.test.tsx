@@ -1,0 +1,69 @@
+import { act } from 'react';
+import { expect, test, vi } from 'vitest';
+import type { KdsApiClient } from '../../kitchen-screen/hub/hub-client.ts';
+import { KdsApiError } from '../../kitchen-screen/hub/hub-error.ts';
+import { testScreen } from '../../testing/screen.ts';
+import { CustomerTablet } from './customer-tablet.tsx';
+import { createTabletLink } from './tablet-link.ts';
+
+const screen = testScreen();
+const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+const AWAY = new KdsApiError(0, 'network');
+
+async function openTablet(state: object | null, context: object) {
+  vi.useFakeTimers();
+  const customer = vi.fn(
+    async (rev: number | null): Promise<object> =>
+      rev === 7 ? { rev, unchanged: true } : { rev: 7, state, context },
+  );
+  await screen.draw(
+    <CustomerTablet
+      api={{ customer } as unknown as KdsApiClient}
+      searching={false}
+      languages={['fr', 'en']}
+    />,
+  );
+  await wait(0);
+  return customer;
+}
+
+test("the thanks are in the shop's currency, end by themselves and do not come back", async () => {
+  const paid = { phase: 'paid', total: '1500', change: '0.00', method: 'barter' };
+  const customer = await openTablet(paid, { storeName: 'Chez Awa', currency: 'XOF' });
+  expect(screen.text()).toMatch(/Total paid1\s500 F CFAMonnaie rendue Change0 F CFA/);
+  await wait(12_000);
+  customer.mockRejectedValueOnce(AWAY);
+  await wait(3000);
+  expect(screen.text()).toMatch(/Chez Awa.*Bienvenue · Welcome/);
+});
+
+test('the corner tells of a display that is off and of a till that is away, and a revoked tablet stops asking', async () => {
+  const customer = await openTablet(null, { storeName: 'Chez Awa' });
+  customer.mockResolvedValueOnce({ off: true });
+  await wait(1000);
+  expect(screen.text()).toMatch(/Chez Awa.*Écran client désactivé sur la caisse · Customer screen/);
+  await wait(1000);
+  expect(customer).toHaveBeenLastCalledWith(null);
+
+  customer.mockRejectedValue(AWAY);
+  await wait(10_000);
+  expect(screen.text()).not.toContain('Caisse injoignable');
+  await wait(1000);
+  expect(screen.text()).toContain('Caisse injoignable');
+  customer.mockReset().mockRejectedValue(new KdsApiError(401, 'screen_unauthorized'));
+  await wait(5000);
+  expect(customer).toHaveBeenCalledOnce();
+});
+
+test("only a product's picture is asked for, and only once", async () => {
+  const customerImage = vi.fn().mockRejectedValue(AWAY);
+  const { resolveImage } = createTabletLink({ customer: vi.fn(), customerImage });
+  for (const url of [
+    '/api/products/tea/image?v=1',
+    '/api/products/tea/image?v=1',
+    'http://elsewhere/x.png',
+  ]) {
+    expect(await resolveImage(url)).toBeNull();
+  }
+  expect(customerImage.mock.calls).toEqual([['tea']]);
+});

@@ -1,0 +1,156 @@
+import type { RepaymentMethod } from '../api/records/customers.ts';
+import { tillApi } from '../api/till-api.ts';
+import { useLocale } from '../format/locale.ts';
+import { decimalToSend, formatDecimal, positiveMinorUnits } from '../format/money.ts';
+import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
+import { MobileMoneyFields } from '../payment/tender-fields.tsx';
+import { TRANSFER_REFERENCE_MAX } from '../payment/tender-labels.ts';
+import {
+  EMPTY_MOBILE_MONEY_ENTRY,
+  hasMobileMoney,
+  isMobileMoneyEntryComplete,
+  type MobileMoneyEntry,
+  mobileMoneyProviders,
+  normalizeMobileMoneyEntry,
+} from '../rules/mobile-money.ts';
+import { useSession } from '../shell/session.ts';
+import { AmountField } from '../ui/amount-input.tsx';
+import { Button } from '../ui/button.tsx';
+import { ChoiceButtons } from '../ui/choice-buttons.tsx';
+import { Field, Input } from '../ui/fields.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { type Draft, useDraft } from '../ui/use-draft.ts';
+import { useSubmit } from '../ui/use-submit.ts';
+import { DrawerSection } from './drawer-section.tsx';
+import { useLedgerBooking } from './use-ledger-booking.ts';
+
+/** In the order in which they are offered. */
+export const REPAYMENT_METHOD_LABELS = translatedTable<RepaymentMethod>(
+  markTranslatable({
+    cash: 'Espèces',
+    cheque: 'Chèque',
+    bank_transfer: 'Virement',
+    mobile_money: 'Mobile money',
+    other: 'Autre',
+  }),
+);
+
+interface Repayment {
+  method: RepaymentMethod;
+  amount: string;
+  reference: string;
+  mobileMoney: MobileMoneyEntry;
+  note: string;
+}
+
+const NOTHING_TYPED = { amount: '', reference: '', mobileMoney: EMPTY_MOBILE_MONEY_ENTRY, note: '' };
+
+export function RepaymentForm({ customerId, onBooked }: { customerId: string; onBooked: () => void }) {
+  const { me } = useSession();
+  const { scale, unit } = useLocale();
+  const draft = useDraft<Repayment>({ method: 'cash', ...NOTHING_TYPED });
+  const book = useLedgerBooking(customerId);
+  const { busy, refusal, refuse, submit } = useSubmit(
+    async (): Promise<unknown> => {
+      const fault = repaymentFault(draft.values, scale);
+      refuse(fault);
+      if (fault) return false;
+      return book({
+        kind: 'repayment',
+        amount: draft.values.amount,
+        post: () => repay(customerId, draft.values),
+        success: translate('Remboursement encaissé.'),
+      }).finally(onBooked);
+    },
+    { onDone: () => draft.change(NOTHING_TYPED) },
+  );
+  const methods = (Object.keys(REPAYMENT_METHOD_LABELS) as RepaymentMethod[]).filter(
+    (method) => method !== 'mobile_money' || hasMobileMoney(me),
+  );
+
+  return (
+    <DrawerSection title={translate('Encaisser un remboursement')}>
+      <form className="grid gap-3" onSubmit={submit}>
+        <AmountField
+          label={translate('Montant ({currency})', { currency: unit })}
+          placeholder={formatDecimal('0')}
+          {...draft.typed('amount')}
+        />
+        <ChoiceButtons
+          label={translate('Mode de paiement')}
+          className="flex-wrap *:px-2"
+          choices={methods.map((value) => ({ value, label: REPAYMENT_METHOD_LABELS[value] }))}
+          value={draft.values.method}
+          onChange={(method) => draft.change({ method })}
+        />
+        <MethodFields draft={draft} />
+        <Field label={translate('Note')}>
+          <Input dir="auto" autoComplete="off" {...draft.text('note')} />
+        </Field>
+        {refusal && <Alert>{refusal}</Alert>}
+        <Button type="submit" variant="primary" size="touch" loading={busy}>
+          {translate('Encaisser')}
+        </Button>
+      </form>
+    </DrawerSection>
+  );
+}
+
+function MethodFields({ draft }: { draft: Draft<Repayment> }) {
+  const { me } = useSession();
+  const reference = (
+    <Input mono autoComplete="off" maxLength={TRANSFER_REFERENCE_MAX} {...draft.text('reference')} />
+  );
+  switch (draft.values.method) {
+    case 'cash':
+      return (
+        <p className="text-ink-soft text-sm">
+          {translate('Compté dans la caisse ouverte (nécessite une session de caisse ouverte).')}
+        </p>
+      );
+    case 'cheque':
+      return (
+        <Field label={translate('Numéro du chèque')} hint={translate('Obligatoire.')}>
+          {reference}
+        </Field>
+      );
+    case 'bank_transfer':
+      return (
+        <Field label={translate('Référence du virement')} hint={translate('Facultatif.')}>
+          {reference}
+        </Field>
+      );
+    case 'mobile_money':
+      return (
+        <MobileMoneyFields
+          compact
+          providers={mobileMoneyProviders(me)}
+          value={draft.values.mobileMoney}
+          onChange={(mobileMoney) => draft.change({ mobileMoney })}
+        />
+      );
+    default:
+      return null;
+  }
+}
+
+function repaymentFault({ method, amount, reference, mobileMoney }: Repayment, scale: number): string | null {
+  if (positiveMinorUnits(amount, scale) === null) return translate('Montant invalide.');
+  if (method === 'cheque' && reference.trim() === '') return translate('Indiquez le numéro du chèque.');
+  return method === 'mobile_money' && !isMobileMoneyEntryComplete(mobileMoney)
+    ? translate("Choisissez l'opérateur et indiquez la référence de la transaction.")
+    : null;
+}
+
+/** A reference that was typed for another way to pay stays behind. */
+function repay(customerId: string, typed: Repayment): Promise<unknown> {
+  const { method } = typed;
+  const amount = decimalToSend(typed.amount);
+  const note = typed.note.trim() || undefined;
+  if (method === 'mobile_money') {
+    const { reference, provider } = normalizeMobileMoneyEntry(typed.mobileMoney);
+    return tillApi.repay(customerId, amount, method, note, reference, provider);
+  }
+  const reference = method === 'cheque' || method === 'bank_transfer' ? typed.reference.trim() : '';
+  return tillApi.repay(customerId, amount, method, note, reference || undefined);
+}

@@ -1,0 +1,138 @@
+import { useRef } from 'react';
+import { documentsApi } from '../api/documents-api.ts';
+import type { SalesDocument } from '../api/records/documents.ts';
+import { tillApi } from '../api/till-api.ts';
+import { useLocale } from '../format/locale.ts';
+import { currentLanguage, translate } from '../language/translate.ts';
+import { buyerIdDefs, idDefLabel } from '../rules/identity-numbers.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { Field, FormGrid, Input, Select } from '../ui/fields.tsx';
+import type { Draft } from '../ui/use-draft.ts';
+
+export type Buyer = Required<SalesDocument['buyer']>;
+
+export const EMPTY_BUYER: Buyer = { name: '', ice: '', taxId: '', rc: '', ids: {}, address: '', phone: '' };
+
+/** People copy it in groups of digits. */
+function isIceOrEmpty(ice: string): boolean {
+  return ice === '' || /^[0-9]{15}$/.test(ice.replace(/\s/g, ''));
+}
+
+export function isBuyerComplete({ name, ice }: Buyer, nameRequired: boolean): boolean {
+  return (!nameRequired || name.trim() !== '') && isIceOrEmpty(ice);
+}
+
+interface BuyerFieldsProps {
+  buyer: Draft<Buyer>;
+  customerId: string | null;
+  onCustomer: (customerId: string | null) => void;
+  nameRequired: boolean;
+}
+
+/** Whom a document is made out to. */
+export function BuyerFields({ buyer, nameRequired, ...choice }: BuyerFieldsProps) {
+  return (
+    <FormGrid>
+      <CustomerChoice buyer={buyer} {...choice} />
+      <Field
+        label={nameRequired ? translate('Raison sociale ou nom') : translate('Nom (facultatif)')}
+        className="col-span-full"
+      >
+        <Input autoFocus dir="auto" maxLength={120} {...buyer.text('name')} />
+      </Field>
+      <BuyerNumbers buyer={buyer} />
+      <Field label={translate('Téléphone')}>
+        <Input mono dir="ltr" type="tel" maxLength={30} {...buyer.text('phone')} />
+      </Field>
+      <Field label={translate('Adresse')} className="col-span-full">
+        <Input dir="auto" maxLength={200} {...buyer.text('address')} />
+      </Field>
+    </FormGrid>
+  );
+}
+
+/** Fills the fields from the customer's latest document. */
+function CustomerChoice({ buyer, customerId, onCustomer }: Omit<BuyerFieldsProps, 'nameRequired'>) {
+  const { data: customers = [], loading } = useApiData(() => tillApi.customers());
+  const latest = useRef({ customerId, typed: buyer.values });
+  latest.current = { customerId, typed: buyer.values };
+
+  async function choose(chosenId: string): Promise<void> {
+    onCustomer(chosenId || null);
+    const customer = customers.find((one) => one.customerId === chosenId);
+    if (!customer) return;
+    const typed = buyer.values;
+    const { documents } = await documentsApi.list().catch(() => ({ documents: [] }));
+    // What was typed or chosen meanwhile is newer than this answer.
+    if (latest.current.customerId !== chosenId || latest.current.typed !== typed) return;
+    const known = documents.find((one) => one.customerId === chosenId && one.buyer.name)?.buyer;
+    buyer.change({ ...EMPTY_BUYER, name: customer.displayName, phone: customer.phone ?? '', ...known });
+  }
+
+  if (!loading && customers.length === 0) return null;
+  return (
+    <Field
+      label={translate('Client enregistré')}
+      hint={translate('Facultatif — remplit les champs ci-dessous.')}
+      className="col-span-full"
+    >
+      <Select value={customerId ?? ''} onChange={(event) => void choose(event.target.value)}>
+        <option value="">{translate('— Saisie libre —')}</option>
+        {customers
+          .filter((one) => one.active)
+          .map((one) => (
+            <option key={one.customerId} value={one.customerId}>
+              {one.displayName}
+            </option>
+          ))}
+      </Select>
+    </Field>
+  );
+}
+
+/** Morocco's numbers have fields of their own. Elsewhere the engine keeps only those that the country's pack names. */
+function BuyerNumbers({ buyer }: { buyer: Draft<Buyer> }) {
+  const { pack } = useLocale();
+  const { ice, ids } = buyer.values;
+  if (pack) {
+    return buyerIdDefs(pack).map((definition) => (
+      <Field key={definition.key} label={idDefLabel(definition, currentLanguage())}>
+        <Input
+          mono
+          dir="ltr"
+          maxLength={40}
+          value={ids[definition.key] ?? ''}
+          onChange={({ target }) => buyer.change({ ids: { ...ids, [definition.key]: target.value } })}
+        />
+      </Field>
+    ));
+  }
+  return (
+    <>
+      {/* The hint keeps its line, or the fields below would move while the number is typed. */}
+      <Field
+        label={translate('ICE')}
+        hint={
+          <span className={isIceOrEmpty(ice) ? 'invisible' : 'font-semibold text-bad'}>
+            {translate('15 chiffres.')}
+          </span>
+        }
+      >
+        <Input
+          mono
+          dir="ltr"
+          inputMode="numeric"
+          maxLength={20}
+          aria-invalid={!isIceOrEmpty(ice)}
+          {...buyer.text('ice')}
+        />
+      </Field>
+      <Field label={translate('IF')}>
+        <Input mono dir="ltr" maxLength={20} {...buyer.text('taxId')} />
+      </Field>
+      <Field label={translate('RC')}>
+        <Input mono dir="auto" maxLength={40} {...buyer.text('rc')} />
+      </Field>
+    </>
+  );
+}

@@ -1,0 +1,198 @@
+import { IconCamera } from '@tabler/icons-react';
+import { useState } from 'react';
+import { type Expense, type ExpenseCategory, expensesApi, type MoneyAccount } from '../api/expenses-api.ts';
+import { currencyUnit } from '../format/locale.ts';
+import { decimalToSend, formatDecimal } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { useSession } from '../shell/session.ts';
+import { AmountField } from '../ui/amount-input.tsx';
+import { ChoiceButtons } from '../ui/choice-buttons.tsx';
+import { DateField } from '../ui/date-field.tsx';
+import { Field, FileButton, FormGrid, Input } from '../ui/fields.tsx';
+import { FormDialog } from '../ui/form-dialog.tsx';
+import { SelectField } from '../ui/select-field.tsx';
+import { useToast } from '../ui/toasts.tsx';
+import { useBooking } from '../ui/use-booking.ts';
+import { type Draft, useDraft } from '../ui/use-draft.ts';
+import { isPositiveAmount, richestOf } from './expense-figures.ts';
+import { amountText } from './expense-texts.ts';
+import { downscaleReceiptPhoto } from './receipt-photo.ts';
+
+function emptyExpense(categoryId: string, today: string) {
+  const source = 'account' as Expense['source'];
+  return {
+    categoryId,
+    amount: '',
+    source,
+    accountId: '',
+    date: today,
+    payee: '',
+    reference: '',
+    note: '',
+    photo: '',
+  };
+}
+
+type TypedExpense = ReturnType<typeof emptyExpense>;
+
+function expenseToSend(typed: TypedExpense) {
+  return {
+    categoryId: typed.categoryId,
+    amount: decimalToSend(typed.amount),
+    source: typed.source,
+    accountId: typed.source === 'account' ? typed.accountId : null,
+    businessDate: typed.date,
+    payee: typed.payee.trim() || undefined,
+    reference: typed.reference.trim() || undefined,
+    note: typed.note.trim() || undefined,
+    receipt: typed.photo || null,
+  };
+}
+
+export function NewExpenseDialog({
+  categories,
+  onClose,
+}: {
+  categories: readonly ExpenseCategory[];
+  onClose: () => void;
+}) {
+  const toast = useToast();
+  const today = useSession().me.businessDate;
+  const accounts = useApiData(expensesApi.accounts).data?.accounts.filter(({ active }) => active) ?? [];
+  const draft = useDraft(emptyExpense(categories[0]?.categoryId ?? '', today));
+  const [shrinking, setShrinking] = useState(false);
+  const typed = {
+    ...draft.values,
+    accountId: draft.values.accountId || (richestOf(accounts)?.accountId ?? ''),
+  };
+  const booking = useBooking({
+    request: (expenseId) => ({ expenseId, ...expenseToSend(typed) }),
+    post: expensesApi.record,
+    recordedAt: ({ expense }) => expense.recordedAt,
+    onRecorded() {
+      toast(translate('Dépense enregistrée'));
+      onClose();
+    },
+  });
+  const isPaid = isPositiveAmount(typed.amount) && (typed.source === 'drawer' || typed.accountId !== '');
+
+  async function choosePhoto(file: File): Promise<void> {
+    setShrinking(true);
+    const photo = await downscaleReceiptPhoto(file).finally(() => setShrinking(false));
+    booking.refuse(photo ? null : translate('Photo illisible ou trop lourde.'));
+    if (photo) draft.change({ photo });
+  }
+
+  return (
+    <FormDialog
+      {...booking}
+      width={520}
+      title={translate('Nouvelle dépense')}
+      action={translate('Enregistrer la dépense')}
+      ready={typed.categoryId !== '' && isPaid && !shrinking}
+      onClose={onClose}
+    >
+      <FormGrid>
+        <SelectField
+          label={translate('Catégorie')}
+          options={categories.map(({ categoryId, nameFr }) => [categoryId, nameFr] as const)}
+          {...draft.typed('categoryId')}
+        />
+        <AmountField
+          autoFocus
+          label={translate('Montant payé ({currency}, TTC)', { currency: currencyUnit() })}
+          placeholder={formatDecimal('0')}
+          {...draft.typed('amount')}
+        />
+        <SourceFields typed={typed} change={draft.change} accounts={accounts} today={today} />
+        <PaperFields draft={draft} />
+      </FormGrid>
+      <div className="flex min-h-12 items-center gap-3">
+        <FileButton accept="image/*" capture="environment" disabled={shrinking} onFile={choosePhoto}>
+          <IconCamera aria-hidden size={18} />
+          {typed.photo ? translate('Changer la photo') : translate('Photo du justificatif')}
+        </FileButton>
+        {typed.photo && (
+          <img src={typed.photo} alt="" className="size-12 rounded-key border border-line object-cover" />
+        )}
+      </div>
+    </FormDialog>
+  );
+}
+
+function SourceFields({
+  typed,
+  change,
+  accounts,
+  today,
+}: {
+  typed: TypedExpense;
+  change: Draft<TypedExpense>['change'];
+  accounts: readonly MoneyAccount[];
+  today: string;
+}) {
+  const fromDrawer = typed.source === 'drawer';
+  return (
+    <>
+      <div className="col-span-full">
+        <p aria-hidden className="mb-1 font-semibold text-sm">
+          {translate('Payé avec')}
+        </p>
+        <ChoiceButtons
+          label={translate('Payé avec')}
+          choices={[
+            { value: 'account', label: translate('Un compte (coffre, banque)') },
+            { value: 'drawer', label: translate('Le tiroir-caisse') },
+          ]}
+          value={typed.source}
+          // Cash leaves the drawer today, whatever the paper says.
+          onChange={(source) => change(source === 'drawer' ? { source, date: today } : { source })}
+        />
+      </div>
+      {fromDrawer ? (
+        <p className="self-center text-ink-soft text-xs">
+          {translate("Sortie d'espèces de la session ouverte : le comptage de clôture en tient compte.")}
+        </p>
+      ) : (
+        <SelectField
+          label={translate('Compte')}
+          options={accounts.map(
+            ({ accountId, name, balance }) => [accountId, `${name} — ${amountText(balance)}`] as const,
+          )}
+          value={typed.accountId}
+          onChange={(accountId) => change({ accountId })}
+        />
+      )}
+      <Field label={translate('Date')}>
+        <DateField
+          max={today}
+          disabled={fromDrawer}
+          value={typed.date}
+          onChange={(date) => change({ date: date || today })}
+        />
+      </Field>
+    </>
+  );
+}
+
+function PaperFields({ draft }: { draft: Draft<TypedExpense> }) {
+  const hint = translate('Facultatif.');
+  return (
+    <>
+      <Field label={translate('Bénéficiaire')} hint={hint}>
+        <Input
+          maxLength={60}
+          placeholder={translate('Régie des eaux, propriétaire…')}
+          {...draft.text('payee')}
+        />
+      </Field>
+      <Field label={translate('N° de facture ou de pièce')} hint={hint}>
+        <Input maxLength={40} {...draft.text('reference')} />
+      </Field>
+      <Field label={translate('Note')} hint={hint} className="col-span-full">
+        <Input maxLength={120} {...draft.text('note')} />
+      </Field>
+    </>
+  );
+}

@@ -1,0 +1,107 @@
+/** Every text of the kitchen screen and the ready board, by its French. */
+export const KDS_TEXT_EN = {
+  'Associer cet écran': 'Pair this screen',
+  'Sécurisation de la liaison…': 'Securing the link…',
+  'Mettez à jour toutes les caisses {brand}, puis associez cet écran':
+    'Update every {brand} till, then pair this screen',
+  'Reconnexion à la caisse…': 'Reconnecting to the till…',
+  "L'écran n'a pas pu rejoindre la caisse à sa nouvelle adresse — associez-le de nouveau depuis la caisse":
+    "The screen couldn't reach the till at its new address — pair it again from the till",
+  'Caisse introuvable à son adresse — recherche sur le réseau…':
+    'Till not found at its address — searching the network…',
+  "Code d'association": 'Pairing code',
+  Associer: 'Pair',
+  'Saisissez les 8 caractères du code affiché sur la caisse':
+    'Enter the 8 characters of the code shown on the till',
+  'Code invalide ou expiré — générez un nouveau code sur la caisse':
+    'Invalid or expired code — generate a new code on the till',
+  "Trop d'essais — réessayez dans {n} s": 'Too many attempts — try again in {n} s',
+  'Caisse injoignable — vérifiez que cet écran est sur le Wi-Fi du personnel':
+    "Can't reach the till — check that this screen is on the staff Wi-Fi",
+  'Numéro de vérification': 'Check number',
+  'Confirmez ce numéro sur la caisse': 'Confirm this number on the till',
+  'En attente de la confirmation sur la caisse…': 'Waiting for confirmation on the till…',
+  'Association refusée ou expirée — générez un nouveau code sur la caisse':
+    'Pairing refused or expired — generate a new code on the till',
+  'Écran non associé ou révoqué — associez-le de nouveau depuis la caisse':
+    'Screen not paired or revoked — pair it again from the till',
+  'Sur la caisse, ouvrez « Reçus et impression » : « Écran cuisine » ou « Écran client » › « Associer une tablette » donne le code. Cet écran doit être sur le Wi-Fi du personnel, comme la caisse.':
+    'On the till, open “Receipts and printing”: “Kitchen screen” or “Customer display” › “Pair a tablet” gives the code. This screen must be on the staff Wi-Fi, like the till.',
+  "Pour garder l'écran allumé, activez « Rester activé pendant la charge » dans les options pour les développeurs d'Android.":
+    "To keep the screen on, turn on “Stay awake” while charging in Android's developer options.",
+  'Afficher en arabe': 'Show in Arabic',
+  'Afficher en anglais': 'Show in English',
+  'Afficher en français': 'Show in French',
+  'Lignes du ticket': 'Ticket lines',
+  'Commande N° {n}': 'Order #{n}',
+  '{n} min · attention': '{n} min · hurry',
+  '{n} min · en retard': '{n} min · late',
+  'COMMANDE ANNULÉE — NE PAS PRÉPARER': 'ORDER CANCELLED — DO NOT PREPARE',
+  "ENVOYÉ À L'IMPRIMANTE EN SECOURS": 'SENT TO THE PRINTER AS A FALLBACK',
+  Imprimé: 'Printed',
+  RAPPELÉ: 'RECALLED',
+  'Non confirmé — voir le ticket imprimé': 'Not confirmed — see the printed ticket',
+  Reçu: 'Received',
+  Prêt: 'Ready',
+  Vu: 'Seen',
+  'Commande annulée N° {n}': 'Order #{n} cancelled',
+  'Commande modifiée N° {n}': 'Order #{n} changed',
+  'Nouveau ticket N° {n}': 'New ticket #{n}',
+  'La commande a changé': 'The order has changed',
+  'Commande annulée — ne pas préparer': 'Order cancelled — do not prepare',
+  'Trop tard pour rappeler cette commande': 'Too late to recall this order',
+  'Caisse injoignable — réessayez': "Can't reach the till — try again",
+  'Action impossible — réessayez': "That didn't work — try again",
+  Cuisine: 'Kitchen',
+  Bar: 'Bar',
+  Tout: 'All',
+  'Heure de la caisse': 'Till time',
+  'En ligne': 'Online',
+  'Connexion instable': 'Unstable connection',
+  'Son activé': 'Sound on',
+  'Son coupé': 'Sound off',
+  'Prêts ({n})': 'Ready ({n})',
+  Postes: 'Stations',
+  '{n} en cours': '{n} in progress',
+  'Caisse injoignable depuis {d} — les nouveaux tickets seront imprimés':
+    "Can't reach the till for {d} — new tickets will be printed",
+  "Si l'adresse de la caisse a changé, ouvrez l'adresse affichée sur la caisse et associez cet écran de nouveau":
+    "If the till's address has changed, open the address shown on the till and pair this screen again",
+  "Son coupé — touchez l'écran": 'Sound off — touch the screen',
+  'Tickets en cours': 'Tickets in progress',
+  'Aucun ticket en cours': 'No tickets in progress',
+  '1 nouveau ticket plus bas': '1 new ticket below',
+  '{n} nouveaux tickets plus bas': '{n} new tickets below',
+  'Prêts (60 dernières minutes)': 'Ready (last 60 minutes)',
+  Fermer: 'Close',
+  'Aucune commande prête': 'No ready orders',
+  Rappeler: 'Recall',
+  Démarrer: 'Start',
+  "Touchez « Démarrer » pour activer le son et garder l'écran allumé.":
+    'Touch “Start” to turn on the sound and keep the screen on.',
+  'Commandes prêtes': 'Ready orders',
+  'Aucune commande prête pour le moment': 'No orders ready yet',
+  Nouveau: 'New',
+  'Hors ligne': 'Offline',
+  'Dissocier cet écran': 'Unpair this screen',
+  Annuler: 'Cancel',
+  Conflit: 'Conflict',
+  'Cet écran est utilisé depuis une autre adresse — nouvel essai automatique':
+    'This screen is being used from another address — retrying automatically',
+  "Si cela dure, révoquez l'écran sur la caisse et associez-le de nouveau":
+    'If this goes on, revoke the screen on the till and pair it again',
+  'À préparer ({n})': 'To make ({n})',
+  'À préparer': 'To make',
+  'Rien à préparer': 'Nothing to make',
+  '{n} commandes': '{n} orders',
+  'Table {label}': 'Table {label}',
+  '{n} couv.': '{n} covers',
+  Direct: 'Now',
+  Entrée: 'Starter',
+  Plat: 'Main',
+  Dessert: 'Dessert',
+  'À SUIVRE': 'TO FOLLOW',
+  'RÉCLAMÉ {time}': 'CALLED {time}',
+};
+
+export type ScreenText = keyof typeof KDS_TEXT_EN;

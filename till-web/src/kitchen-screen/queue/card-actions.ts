@@ -1,0 +1,61 @@
+import { useEffect, useState } from 'react';
+import type { KitchenFeed } from '../feed/kitchen-feed.ts';
+import type { Guard, KdsApiClient, KitchenCard } from '../hub/hub-client.ts';
+import { KdsApiError } from '../hub/hub-error.ts';
+import type { ScreenText } from '../language/texts-en.ts';
+
+const TOAST_MS = 4000;
+
+/** It holds the ticket or guard of the card as it was drawn: the hub refuses "Prêt" for an order that has changed since. */
+export type CardAction =
+  { kind: 'ack' | 'dismiss'; ticketId: string } | { kind: 'ready' | 'recall'; guard: Guard };
+
+export function cardActions({ state, unacked, guard }: KitchenCard): CardAction[] {
+  const ticketId = unacked.at(-1)?.ticketId;
+  if (state === 'cancelled') return ticketId ? [{ kind: 'dismiss', ticketId }] : [];
+  if (state === 'ready') return guard ? [{ kind: 'recall', guard }] : [];
+  return [
+    ...(ticketId ? [{ kind: 'ack', ticketId } as const] : []),
+    ...(guard ? [{ kind: 'ready', guard } as const] : []),
+  ];
+}
+
+/** Sends what a cook presses. Several cards may wait for their answers at once. */
+export function useCardActions(api: KdsApiClient, feed: KitchenFeed) {
+  const [busyKeys, setBusyKeys] = useState<readonly string[]>([]);
+  const [toast, setToast] = useState<{ text: ScreenText } | null>(null);
+
+  useEffect(() => {
+    if (!toast) return;
+    const timer = setTimeout(() => setToast(null), TOAST_MS);
+    return () => clearTimeout(timer);
+  }, [toast]);
+
+  async function run({ key, orderId, station }: KitchenCard, action: CardAction): Promise<void> {
+    setBusyKeys((keys) => [...keys, key]);
+    try {
+      const { card } = await ('guard' in action
+        ? api[action.kind](orderId, station, action.guard)
+        : api.ack(action.ticketId));
+      feed.takeActionAnswer(card);
+    } catch (error) {
+      if (!(error instanceof KdsApiError) || error.unpaired) return;
+      if (error.code === 'kds_card_changed' && error.body?.card)
+        feed.takeActionAnswer(error.body.card as KitchenCard);
+      setToast({ text: refusalText(error) });
+      feed.pollNow();
+    } finally {
+      setBusyKeys((keys) => keys.filter((other) => other !== key));
+    }
+  }
+
+  return { run, isBusy: ({ key }: KitchenCard) => busyKeys.includes(key), toast: toast?.text };
+}
+
+function refusalText({ code, conflict, status }: KdsApiError): ScreenText {
+  if (code === 'kds_card_changed') return 'La commande a changé';
+  if (code === 'kds_card_cancelled') return 'Commande annulée — ne pas préparer';
+  if (code === 'kds_card_not_ready') return 'Trop tard pour rappeler cette commande';
+  if (conflict) return 'Cet écran est utilisé depuis une autre adresse — nouvel essai automatique';
+  return status === 0 ? 'Caisse injoignable — réessayez' : 'Action impossible — réessayez';
+}

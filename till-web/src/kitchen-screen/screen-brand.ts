@@ -1,0 +1,11 @@
+import { applyBrand, currentBrand } from '../format/brand.ts';
+import { localStore } from '../shell/storage.ts';
+
+/** An unknown brand shows the default. It is kept, since only a pairing or a move tells a tablet its brand. */
+export function showScreenBrand(brandId: string | null | undefined): void {
+  applyBrand({ brand: { id: brandId ?? '' } });
+  const { id, productName } = currentBrand();
+  localStore.write('kavru.brand', id);
+  document.documentElement.dataset.brand = id;
+  document.title = `${productName} — Écran cuisine`;
+}

@@ -1,0 +1,47 @@
+import { act } from 'react';
+import { expect, it, vi } from 'vitest';
+import { scriptedTill, testScreen } from '../../testing/screen.ts';
+import { CafeTillsCard } from './cafe-tills-card.tsx';
+
+const screen = testScreen();
+const alone = { role: 'single', prefix: null, link: null, tills: [], menuKey: null } as const;
+const twoSeconds = () => act(() => vi.advanceTimersByTimeAsync(2000));
+
+it('confirms a till that has typed the code without leaving the dialog', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const screens: object[] = [];
+  scriptedTill({
+    'GET /api/cafe/multi-till': alone,
+    'GET /api/kds/status': { settings: { enabled: true } },
+    'GET /api/kds/screens': () => ({ screens }),
+    'POST /api/kds/pairing-codes': { code: 'ABCD2345', addresses: ['192.168.1.10'], port: 4318 },
+    'POST /api/kds/screens/t2/confirm': {},
+  });
+  await screen.draw(<CafeTillsCard />);
+  await screen.press('Associer une caisse');
+  screens.push({ screenId: 't2', kind: 'till', status: 'pending', label: 'Caisse', verifyNumber: '42' });
+  await twoSeconds();
+  const dialog = () => document.querySelector('[role="dialog"]');
+  expect(dialog()?.textContent).toMatch(/192\.168\.1\.10:4318.*ABCD-2345.*vérification : 42Confirmer/);
+  await screen.press('Confirmer');
+  expect(dialog()).toBeNull();
+});
+
+it('a till that asked to join shows its number until the main till confirms it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  let status: object = { ...alone, link: { status: 'pending', verifyNumber: '42' } };
+  scriptedTill({
+    'GET /api/cafe/multi-till': () => status,
+    'GET /api/kds/status': { settings: { enabled: false } },
+  });
+  await screen.draw(<CafeTillsCard />);
+  expect(screen.text()).toContain('Numéro à confirmer sur la caisse principale :42');
+  status = {
+    ...alone,
+    role: 'secondary',
+    prefix: 'T2',
+    link: { status: 'active', secure: true, online: true },
+  };
+  await twoSeconds();
+  expect(screen.text()).toMatch(/Cette caisse : T2.*Liaison chiffréeEn ligne/);
+});

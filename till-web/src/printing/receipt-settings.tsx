@@ -1,0 +1,185 @@
+import type { ReactNode } from 'react';
+import type { PrinterSettings } from '../api/records/device.ts';
+import { tillApi } from '../api/till-api.ts';
+import { useLocale } from '../format/locale.ts';
+import { currentLanguage, translate } from '../language/translate.ts';
+import { ReceiptView } from '../receipts/receipt-view.tsx';
+import { sellerIdFields } from '../rules/identity-numbers.ts';
+import { useSession } from '../shell/session.ts';
+import { Button } from '../ui/button.tsx';
+import { Field, FormGrid, Input } from '../ui/fields.tsx';
+import { Card, SectionHeader } from '../ui/headers.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { SettingToggle } from '../ui/setting-toggle.tsx';
+import { useToast } from '../ui/toasts.tsx';
+import { useActions } from '../ui/use-actions.ts';
+import { useDraft } from '../ui/use-draft.ts';
+import { isPort, PaperWidthChoice, PrinterAddressFields } from './printer-fields.tsx';
+import { sampleReceipt } from './sample-receipt.ts';
+
+/** The settings while they are edited. The port stays as it is typed. */
+type Form = Omit<PrinterSettings, 'port'> & { port: string };
+
+interface FormProps {
+  form: Form;
+  change: (changes: Partial<Form>) => void;
+}
+
+const toForm = (settings: PrinterSettings): Form => ({ ...settings, port: String(settings.port) });
+
+/** What this till prints with: its receipt printer, its cash drawer, the head of its receipts. */
+export function ReceiptSettings({
+  stored,
+  children,
+}: {
+  stored: PrinterSettings;
+  /** What follows them, beside the preview. */
+  children: ReactNode;
+}) {
+  const { me } = useSession();
+  const { values: form, change } = useDraft(() => toForm(stored));
+  const validPort = isPort(form.port);
+  const store = () => tillApi.savePrinterSettings({ ...form, port: Number(form.port) });
+
+  const toast = useToast();
+  const { running, refusal, run } = useActions<'save' | 'test'>();
+  const save = () =>
+    run('save', async () => {
+      change(toForm(await store()));
+      toast(translate('Réglages enregistrés'));
+    });
+  const test = () =>
+    run('test', async () => {
+      await store();
+      await tillApi.printerTest();
+      toast(translate("Page de test envoyée à l'imprimante"));
+    });
+
+  return (
+    <>
+      {/* The buttons stand at the end of a long page: what they were refused follows there. */}
+      {refusal && <Alert className="sticky top-2 z-10 mb-4 shadow-key">{refusal}</Alert>}
+      <div className="grid items-start gap-4 lg:grid-cols-[minmax(0,1fr)_80mm]">
+        <div className="grid min-w-0 gap-4">
+          <PrinterCard form={form} change={change} />
+          <HeaderCard form={form} change={change} />
+          <div className="flex flex-wrap gap-2">
+            <Button
+              size="touch"
+              variant="primary"
+              loading={running === 'save'}
+              disabled={!validPort}
+              onClick={save}
+            >
+              {translate('Enregistrer')}
+            </Button>
+            <Button
+              size="touch"
+              loading={running === 'test'}
+              disabled={!form.host || !validPort}
+              onClick={test}
+            >
+              {translate('Imprimer une page de test')}
+            </Button>
+          </div>
+        </div>
+        <section className="lg:sticky lg:top-6 lg:row-span-2">
+          <SectionHeader title={translate('Aperçu')} />
+          <ReceiptView
+            receipt={sampleReceipt(me, form.header)}
+            paperWidth={form.paperWidth}
+            className="mx-auto"
+          />
+        </section>
+        <div className="grid min-w-0 gap-4">{children}</div>
+      </div>
+    </>
+  );
+}
+
+function PrinterCard({ form, change }: FormProps) {
+  return (
+    <Card>
+      <SectionHeader
+        title={translate('Imprimante ticket')}
+        sub={translate(
+          "Imprimante réseau ESC/POS (port 9100). Sans imprimante, les reçus s'impriment depuis le navigateur.",
+        )}
+      />
+      <PrinterAddressFields
+        printer={form}
+        example="192.168.1.50"
+        hint={translate('Laissez vide pour imprimer depuis le navigateur.')}
+        onChange={change}
+      />
+      <div className="mt-4 grid gap-2">
+        <PaperWidthChoice value={form.paperWidth} onChange={(paperWidth) => change({ paperWidth })} />
+        <SettingToggle
+          label={translate('Imprimer automatiquement après chaque vente')}
+          checked={form.autoPrint}
+          onChange={(autoPrint) => change({ autoPrint })}
+        />
+        <SettingToggle
+          label={translate("Ouvrir le tiroir-caisse lors d'un paiement en espèces")}
+          checked={form.openDrawerOnCash}
+          onChange={(openDrawerOnCash) => change({ openDrawerOnCash })}
+        />
+      </div>
+    </Card>
+  );
+}
+
+function HeaderCard({ form, change }: FormProps) {
+  const { pack } = useLocale();
+  const { header } = form;
+  const edit = (changes: Partial<PrinterSettings['header']>) => change({ header: { ...header, ...changes } });
+  return (
+    <Card>
+      <SectionHeader
+        title={translate('En-tête du reçu')}
+        sub={translate('Coordonnées et identifiants imprimés en haut de chaque reçu.')}
+      />
+      <FormGrid>
+        <Field label={translate('Adresse')} className="col-span-full">
+          <Input
+            dir={directionOf(header.address)}
+            value={header.address ?? ''}
+            onChange={({ target }) => edit({ address: target.value || null })}
+          />
+        </Field>
+        <Field label={translate('Téléphone')}>
+          <Input
+            mono
+            dir="ltr"
+            value={header.phone ?? ''}
+            onChange={({ target }) => edit({ phone: target.value || null })}
+          />
+        </Field>
+        {sellerIdFields(pack, currentLanguage()).map(({ key, label, maxLength }) => (
+          <Field key={key} label={label}>
+            <Input
+              mono
+              dir="ltr"
+              maxLength={maxLength}
+              value={header.ids[key] ?? ''}
+              onChange={({ target }) => edit({ ids: { ...header.ids, [key]: target.value || null } })}
+            />
+          </Field>
+        ))}
+        <Field label={translate('Message de bas de reçu')} className="col-span-full">
+          <Input
+            dir={directionOf(header.footer)}
+            placeholder={translate('Merci de votre visite !')}
+            value={header.footer ?? ''}
+            onChange={({ target }) => edit({ footer: target.value || null })}
+          />
+        </Field>
+      </FormGrid>
+    </Card>
+  );
+}
+
+/** What is typed has its own direction; the hint of an empty field has that of the page. */
+function directionOf(text: string | null): 'auto' | undefined {
+  return text ? 'auto' : undefined;
+}

@@ -1,0 +1,224 @@
+import { useId, useState } from 'react';
+import { createOnce } from '../api/create-once.ts';
+import { promotionsApi } from '../api/promotions-api.ts';
+import type { Catalogue } from '../api/records/catalogue.ts';
+import type { Promotion, PromotionOutlets } from '../api/records/promotions.ts';
+import { currencyUnit } from '../format/locale.ts';
+import { translate } from '../language/translate.ts';
+import { AmountField } from '../ui/amount-input.tsx';
+import { Button } from '../ui/button.tsx';
+import { Drawer } from '../ui/dialogs.tsx';
+import { CheckField, Field, FormGrid, Input, Select } from '../ui/fields.tsx';
+import { FormFooter } from '../ui/form-footer.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { type Draft, useDraft } from '../ui/use-draft.ts';
+import { useSubmit } from '../ui/use-submit.ts';
+import { OutletChoice } from './outlet-choice.tsx';
+import { countsUnits, type PromotionDraft, promotionBody, promotionDraft } from './promotion-draft.ts';
+import { PROMOTION_KIND_LABELS, takesPercent } from './promotion-texts.ts';
+import { TargetFields } from './target-fields.tsx';
+
+const PERCENT_SCALE = 2;
+
+const listPromotions = async () =>
+  (await promotionsApi.list()).promotions.map(({ promotionId, name }) => ({ id: promotionId, name }));
+
+/** A promotion that came from the owner's dashboard is only shown. */
+export function PromotionEditor({
+  promotion,
+  catalogue,
+  outlets,
+  onClose,
+}: {
+  promotion: Promotion | undefined;
+  catalogue: Catalogue | undefined;
+  outlets: PromotionOutlets;
+  onClose: () => void;
+}) {
+  const formId = useId();
+  const central = promotion?.origin === 'central';
+  const draft = useDraft(() => promotionDraft(promotion));
+  const { values, change, text, typed } = draft;
+  const [create] = useState(() => createOnce(listPromotions));
+  const save = (id: string | undefined) =>
+    id ? promotionsApi.update(id, promotionBody(values)) : promotionsApi.create(promotionBody(values));
+  const form = useSubmit(() => (promotion ? save(promotion.promotionId) : create(values.name.trim(), save)), {
+    success: promotion ? translate('Promotion mise à jour.') : translate('Promotion créée.'),
+    onDone: onClose,
+  });
+  const title = promotion ? translate('Modifier la promotion') : translate('Nouvelle promotion');
+
+  return (
+    <Drawer
+      title={central ? translate('Promotion centrale') : title}
+      width={520}
+      onClose={form.busy ? undefined : onClose}
+      footer={
+        central ? (
+          <Button size="touch" onClick={onClose}>
+            {translate('Fermer')}
+          </Button>
+        ) : (
+          <FormFooter {...form} form={formId} onCancel={onClose} />
+        )
+      }
+    >
+      {central && (
+        <Alert tone="brand" className="mb-4">
+          {translate(
+            "Promotion gérée par le propriétaire dans l'espace propriétaire › Promotions. Elle s'applique sur cette caisse comme les autres, mais ne se modifie que là-bas.",
+          )}
+        </Alert>
+      )}
+      {/* The browser's own check stays on: a half-typed date would otherwise be sent as none. */}
+      <form id={formId} onSubmit={form.submit}>
+        <fieldset disabled={central} className="min-w-0">
+          <FormGrid>
+            <Field label={translate('Nom affiché sur le ticket')} className="col-span-full">
+              <Input dir="auto" placeholder={translate('Yaourts : 3 pour 10')} {...text('name')} />
+            </Field>
+            <RuleFields draft={draft} catalogue={catalogue} />
+            <Field
+              label={translate('Début')}
+              hint={translate('Heure du magasin. Vide = immédiatement.')}
+              className="col-start-1"
+            >
+              <MomentInput {...typed('startsAt')} />
+            </Field>
+            <Field label={translate('Fin (exclue)')} hint={translate('Vide = sans fin.')}>
+              <MomentInput {...typed('endsAt')} />
+            </Field>
+            <OutletChoice
+              outlets={outlets}
+              central={central}
+              chosen={values.outletIds}
+              onChange={(outletIds) => change({ outletIds })}
+            />
+            <AmountField
+              label={translate('Priorité')}
+              hint={translate(
+                "Ne sert qu'à départager deux promotions qui donnent exactement la même réduction.",
+              )}
+              scale={0}
+              inputMode="numeric"
+              {...typed('priority')}
+            />
+            <CheckField
+              className="col-span-full"
+              checked={values.active}
+              onChange={({ target }) => change({ active: target.checked })}
+            >
+              {translate('Active')}
+              <span className="block text-ink-soft text-xs">
+                {translate("Désactiver garde l'historique : les tickets déjà faits gardent leur promotion.")}
+              </span>
+            </CheckField>
+          </FormGrid>
+        </fieldset>
+      </form>
+    </Drawer>
+  );
+}
+
+/** The browser keeps what is being typed: written back after each digit, the date would become another. */
+function MomentInput({ value, onChange }: { value: string; onChange: (moment: string) => void }) {
+  const [first] = useState(value);
+  return (
+    <Input
+      mono
+      type="datetime-local"
+      max="9999-12-31T23:59"
+      defaultValue={first}
+      onChange={({ target }) => onChange(target.value)}
+    />
+  );
+}
+
+function RuleFields({
+  draft,
+  catalogue,
+}: {
+  draft: Draft<PromotionDraft>;
+  catalogue: Catalogue | undefined;
+}) {
+  const { values, change, typed } = draft;
+  const { kind } = values;
+  return (
+    <>
+      <Field label={translate('Type de promotion')} className="col-span-full">
+        <Select value={kind} onChange={({ target }) => change({ kind: target.value as Promotion['kind'] })}>
+          {Object.entries(PROMOTION_KIND_LABELS).map(([value, label]) => (
+            <option key={value} value={value}>
+              {translate(label)}
+            </option>
+          ))}
+        </Select>
+      </Field>
+      {kind === 'basket_threshold' ? (
+        <BasketFields {...draft} />
+      ) : (
+        <TargetFields draft={draft} catalogue={catalogue} />
+      )}
+      {countsUnits(values) && (
+        <AmountField
+          label={kind === 'multi_buy' ? translate("Nombre d'unités du lot") : translate('Unités achetées')}
+          scale={0}
+          inputMode="numeric"
+          {...typed('buyQty')}
+        />
+      )}
+      {kind === 'buy_get' && (
+        <AmountField
+          label={translate('Unités offertes ou réduites')}
+          scale={0}
+          inputMode="numeric"
+          {...typed('getQty')}
+        />
+      )}
+      <AmountField
+        label={valueLabel(values)}
+        hint={kind === 'buy_get' && translate('100 = offertes.')}
+        {...(takesPercent(values) && { scale: PERCENT_SCALE })}
+        {...typed('value')}
+      />
+    </>
+  );
+}
+
+function BasketFields({ values, change, typed }: Draft<PromotionDraft>) {
+  return (
+    <>
+      <AmountField
+        label={translate('Dès un ticket de ({currency})', { currency: currencyUnit() })}
+        {...typed('threshold')}
+      />
+      <Field label={translate('Forme de la remise')}>
+        <Select
+          value={values.basketKind}
+          onChange={({ target }) => change({ basketKind: target.value === 'amount' ? 'amount' : 'percent' })}
+        >
+          <option value="percent">{translate('Pourcentage')}</option>
+          <option value="amount">{translate('Montant')}</option>
+        </Select>
+      </Field>
+    </>
+  );
+}
+
+function valueLabel(draft: PromotionDraft): string {
+  const currency = currencyUnit();
+  switch (draft.kind) {
+    case 'amount_off':
+      return translate('Réduction par unité ({currency})', { currency });
+    case 'fixed_price':
+      return translate("Prix promotionnel ({currency} l'unité)", { currency });
+    case 'multi_buy':
+      return translate('Prix du lot ({currency})', { currency });
+    case 'buy_get':
+      return translate('Réduction sur les unités offertes (%)');
+    default:
+      return takesPercent(draft)
+        ? translate('Réduction (%)')
+        : translate('Réduction ({currency})', { currency });
+  }
+}

@@ -1,0 +1,78 @@
+import { tillApi } from '../../api/till-api.ts';
+import { currencyUnit } from '../../format/locale.ts';
+import { UNIT_LABELS } from '../../format/units.ts';
+import { markTranslatable, translate } from '../../language/translate.ts';
+import { packPurchaseToUnits } from '../../rules/packs.ts';
+import { PackSelect, packFieldLabels } from '../../stock/pack-fields.tsx';
+import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
+import { FormGrid } from '../../ui/fields.tsx';
+import { useDraft } from '../../ui/use-draft.ts';
+import { useCheckedSubmit } from '../checked-submit.ts';
+import { SectionForm } from '../drawer-section.tsx';
+import { activeUnitPacks, ONE_STOCK_UNIT } from '../purchase-packs.ts';
+import { type Checked, refused } from '../quantities.ts';
+import type { IngredientSectionProps } from './ingredient-flags.tsx';
+
+/** Stored with the receipt, and the same that the engine writes for a new ingredient. */
+const OPENING_NOTE = 'Stock de départ';
+const NO_PRICE = markTranslatable('Indiquez le prix pour démarrer le coût moyen.');
+
+function openingReceipt(
+  typed: { count: string; price: string },
+  factor: string,
+): Checked<{ quantity: string; unitCost: string }> {
+  const purchase = packPurchaseToUnits(typed, factor);
+  if ('problem' in purchase) return purchase;
+  const { quantity, unitCost } = purchase;
+  return unitCost === null ? refused(NO_PRICE) : { quantity, unitCost };
+}
+
+/** A first receipt with a price, from which the average cost starts. */
+export function OpeningStockSection({ ingredient, onDone }: IngredientSectionProps) {
+  const { productId, unit } = ingredient;
+  const packs = activeUnitPacks(ingredient.packs, unit);
+  const draft = useDraft(() => ({ packId: packs[0]?.packId ?? '', count: '', price: '' }));
+  const pack = packs.find(({ packId }) => packId === draft.values.packId);
+  const form = useCheckedSubmit({
+    typed: draft.values,
+    check: () => openingReceipt(draft.values, pack?.factor ?? ONE_STOCK_UNIT),
+    send: (receipt) => tillApi.receiveStock({ productId, ...receipt, note: OPENING_NOTE }),
+    success: translate('Stock de départ enregistré.'),
+    onDone() {
+      draft.change({ count: '', price: '' });
+      void onDone();
+    },
+    // A receipt carries no id. If it was booked and only its answer got lost, this section is gone after the reload.
+    onRefused: () => void onDone(),
+  });
+  const words = { unit: UNIT_LABELS[unit], currency: currencyUnit() };
+  const labels = pack
+    ? packFieldLabels(pack)
+    : {
+        count: translate('Quantité ({unit})', words),
+        price: translate('Prix par {unit} ({currency})', words),
+      };
+
+  return (
+    <SectionForm
+      title={translate('Stock de départ')}
+      sub={translate(
+        'Aucune réception chiffrée encore : saisissez le stock présent et son prix pour que le coût moyen démarre juste.',
+      )}
+      action={translate('Enregistrer le stock de départ')}
+      form={form}
+    >
+      <FormGrid>
+        <PackSelect
+          className="col-span-full"
+          packs={packs}
+          unit={unit}
+          packId={pack?.packId ?? ''}
+          onChange={(packId) => draft.change({ packId })}
+        />
+        <AmountField label={labels.count} scale={QUANTITY_SCALE} {...draft.typed('count')} />
+        <AmountField label={labels.price} scale={2} {...draft.typed('price')} />
+      </FormGrid>
+    </SectionForm>
+  );
+}

@@ -1,0 +1,155 @@
+import type { ProductEdit } from '../../api/catalogue-api.ts';
+import { lotsApi } from '../../api/lots-api.ts';
+import type { Product, TaxCategory } from '../../api/records/catalogue.ts';
+import type { Ingredient, Pack } from '../../api/records/recipes.ts';
+import { ApiError } from '../../api/request.ts';
+import { tillApi } from '../../api/till-api.ts';
+import { trimDecimal } from '../../format/exact-numbers.ts';
+import { baseUnitLabel, displayQuantity, type IngredientUnit } from '../../format/units.ts';
+import { markTranslatable, translate } from '../../language/translate.ts';
+import { localizedLabel } from '../../rules/ingredients.ts';
+import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
+import { Field, FormGrid, Select } from '../../ui/fields.tsx';
+import { useDraft } from '../../ui/use-draft.ts';
+import { useCheckedSubmit } from '../checked-submit.ts';
+import { SectionForm } from '../drawer-section.tsx';
+import { activeUnitPacks, parseStockEntry } from '../purchase-packs.ts';
+import { type Checked, typedScale } from '../quantities.ts';
+import type { IngredientSectionProps } from './ingredient-flags.tsx';
+
+const LABELS = markTranslatable({
+  reorderThreshold: 'Alerte sous ({unit})',
+  stockMin: 'Stock minimum ({unit})',
+  stockMax: 'Stock maximum ({unit})',
+});
+
+type Thresholds = Pick<Ingredient, keyof typeof LABELS>;
+type Typed = Record<keyof Thresholds | 'packId', string>;
+const NAMES = Object.keys(LABELS) as (keyof Thresholds)[];
+
+function inBaseUnit({ reorderThreshold, stockMin, stockMax }: Thresholds, unit: IngredientUnit): Typed {
+  const shown = (quantity: string | null) => (quantity === null ? '' : displayQuantity(quantity, unit));
+  return {
+    packId: '',
+    reorderThreshold: shown(reorderThreshold),
+    stockMin: shown(stockMin),
+    stockMax: shown(stockMax),
+  };
+}
+
+function readThresholds(typed: Typed, unit: IngredientUnit, pack: Pack | undefined): Checked<Thresholds> {
+  const read: Record<keyof Thresholds, string | null> = {
+    reorderThreshold: null,
+    stockMin: null,
+    stockMax: null,
+  };
+  for (const name of NAMES) {
+    const entry = parseStockEntry(typed[name], unit, pack);
+    if ('problem' in entry) return entry;
+    read[name] = entry.qty;
+  }
+  return read;
+}
+
+/** The alert level is a field of the product, the two others are its stock settings. */
+async function saveThresholds(
+  productId: string,
+  { reorderThreshold, stockMin, stockMax }: Thresholds,
+): Promise<void> {
+  const { products, taxCategories } = await tillApi.catalogue(true);
+  const product = products.find((one) => one.productId === productId);
+  if (!product) throw new ApiError(404, 'product_not_found', `product ${productId} not found`);
+  if (trimDecimal(product.reorderThreshold ?? '') !== trimDecimal(reorderThreshold ?? '')) {
+    await tillApi.saveProduct({ ...productSaveBody(product, taxCategories), reorderThreshold });
+  }
+  await lotsApi.saveStockSettings(productId, { stockMin: stockMin ?? '', stockMax: stockMax ?? '' });
+}
+
+/** What saves a product as it is. Its own price goes back, not the one that this outlet charges. */
+function productSaveBody(product: Product, taxCategories: readonly TaxCategory[]): ProductEdit {
+  const {
+    sku,
+    nameFr,
+    nameAr,
+    unit,
+    barcode,
+    costBasis,
+    cartonSize,
+    active,
+    categoryName,
+    extraBarcodes,
+    scaleCode,
+  } = product;
+  return {
+    ...{
+      sku,
+      nameFr,
+      nameAr,
+      unit,
+      barcode,
+      costBasis,
+      cartonSize,
+      active,
+      categoryName,
+      extraBarcodes,
+      scaleCode,
+    },
+    unitPrice: product.basePrice ?? product.unitPrice,
+    taxCategoryName: taxCategories.find((one) => one.taxCategoryId === product.taxCategoryId)?.name ?? '',
+  };
+}
+
+export function ThresholdsSection({ ingredient, onDone }: IngredientSectionProps) {
+  const { productId, unit } = ingredient;
+  const packs = activeUnitPacks(ingredient.packs, unit);
+  const draft = useDraft(() => inBaseUnit(ingredient, unit));
+  const pack = packs.find(({ packId }) => packId === draft.values.packId);
+  const form = useCheckedSubmit({
+    typed: draft.values,
+    check: () => readThresholds(draft.values, unit, pack),
+    async send(thresholds) {
+      await saveThresholds(productId, thresholds);
+      draft.change(inBaseUnit(thresholds, unit));
+    },
+    success: translate('Seuils enregistrés.'),
+    onDone,
+  });
+
+  return (
+    <SectionForm
+      title={translate('Seuils')}
+      sub={translate(
+        "« Alerte sous 2 sacs » : saisissez en formats ou en {unit}. Alerte seulement, une vente n'est jamais bloquée.",
+        { unit: baseUnitLabel(unit) },
+      )}
+      action={translate('Enregistrer les seuils')}
+      form={form}
+    >
+      <FormGrid>
+        <Field label={translate('Saisi en')}>
+          <Select
+            value={pack?.packId ?? ''}
+            onChange={({ target }) =>
+              draft.change({ packId: target.value, reorderThreshold: '', stockMin: '', stockMax: '' })
+            }
+          >
+            <option value="">{baseUnitLabel(unit)}</option>
+            {packs.map((one) => (
+              <option key={one.packId} value={one.packId}>
+                {localizedLabel(one)}
+              </option>
+            ))}
+          </Select>
+        </Field>
+        {NAMES.map((name) => (
+          <AmountField
+            key={name}
+            label={translate(LABELS[name], { unit: pack ? localizedLabel(pack) : baseUnitLabel(unit) })}
+            scale={pack ? QUANTITY_SCALE : typedScale(unit)}
+            {...draft.typed(name)}
+          />
+        ))}
+      </FormGrid>
+    </SectionForm>
+  );
+}

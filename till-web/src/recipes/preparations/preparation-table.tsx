@@ -1,0 +1,173 @@
+import { useState } from 'react';
+import { errorMessage } from '../../api/error-text.ts';
+import { recipesApi } from '../../api/recipes-api.ts';
+import type { Preparation } from '../../api/records/recipes.ts';
+import { formatLongDate } from '../../format/dates.ts';
+import { roundToCents } from '../../format/exact-numbers.ts';
+import { currencyUnit } from '../../format/locale.ts';
+import { NO_AMOUNT } from '../../format/money.ts';
+import { localizedName, translate } from '../../language/translate.ts';
+import { Button } from '../../ui/button.tsx';
+import { Badge } from '../../ui/notices.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
+import { BaseUnitQuantity } from '../../ui/tags.tsx';
+import { useToast } from '../../ui/toasts.tsx';
+import { useSubmit } from '../../ui/use-submit.ts';
+import { UnitCost } from '../cost-cells.tsx';
+import { withComma } from '../quantities.ts';
+import { useRequestId } from '../request-id.ts';
+
+interface RowActions {
+  onEdit: (preparation: Preparation) => void;
+  onProduce: (preparation: Preparation) => void;
+  onLost: () => Promise<unknown>;
+}
+
+export function PreparationTable({
+  preparations,
+  ...actions
+}: RowActions & { preparations: readonly Preparation[] }) {
+  return (
+    <Table>
+      <thead>
+        <tr>
+          <TableHeaderCell>{translate('Préparation')}</TableHeaderCell>
+          <TableHeaderCell secondary>{translate('Stock')}</TableHeaderCell>
+          <TableHeaderCell secondary>{translate('Coût')}</TableHeaderCell>
+          <TableHeaderCell secondary>{translate('Composition')}</TableHeaderCell>
+          <TableHeaderCell secondary>{translate('État')}</TableHeaderCell>
+          <TableHeaderCell />
+        </tr>
+      </thead>
+      <tbody>
+        {preparations.map((preparation) => (
+          <PreparationRow key={preparation.productId} preparation={preparation} {...actions} />
+        ))}
+      </tbody>
+    </Table>
+  );
+}
+
+function PreparationRow({
+  preparation,
+  onEdit,
+  onProduce,
+  onLost,
+}: RowActions & { preparation: Preparation }) {
+  const { unit, cost, expiry } = preparation;
+  const stock = <BaseUnitQuantity qty={preparation.onHand} unit={unit} />;
+  return (
+    <TableRow>
+      <TableCell>
+        <bdi className="font-semibold">{localizedName(preparation)}</bdi>
+        <div className="sm:hidden">
+          {stock}
+          <State preparation={preparation} />
+        </div>
+      </TableCell>
+      <TableCell secondary>{stock}</TableCell>
+      <TableCell secondary>{cost?.cost ? <UnitCost cost={cost} unit={unit} /> : NO_AMOUNT}</TableCell>
+      <TableCell secondary>
+        <Composition preparation={preparation} />
+      </TableCell>
+      <TableCell secondary>
+        <State preparation={preparation} />
+      </TableCell>
+      <TableCell className="w-52">
+        <div className="grid gap-1.5">
+          {expiry?.expired && (
+            <ExpiredLoss preparation={preparation} quantity={expiry.expiredQuantity} onLost={onLost} />
+          )}
+          <Button onClick={() => onEdit(preparation)}>{translate('Modifier la préparation')}</Button>
+          <Button variant="primary" disabled={preparation.needsReview} onClick={() => onProduce(preparation)}>
+            {translate('Produire')}
+          </Button>
+        </div>
+      </TableCell>
+    </TableRow>
+  );
+}
+
+function Composition({
+  preparation: { lines, yieldQuantity, unit, batchCost },
+}: {
+  preparation: Preparation;
+}) {
+  return (
+    <>
+      {lines.map((line, place) => (
+        <span key={line.ingredientId}>
+          {place > 0 && ', '}
+          <BaseUnitQuantity qty={line.quantity} unit={line.unit} /> <bdi>{localizedName(line)}</bdi>
+        </span>
+      ))}{' '}
+      <span className="inline-block rtl:-scale-x-100">→</span>{' '}
+      <BaseUnitQuantity qty={yieldQuantity} unit={unit} />
+      {batchCost &&
+        ` (${translate('{v} {currency} la fournée', { v: withComma(roundToCents(batchCost)), currency: currencyUnit() })})`}
+    </>
+  );
+}
+
+function State({ preparation: { needsReview, toProduce, expiry } }: { preparation: Preparation }) {
+  return (
+    <div className="flex flex-wrap gap-1 *:whitespace-normal!">
+      {needsReview && <Badge tone="bad">{translate('Formule à revoir')}</Badge>}
+      {toProduce && <Badge tone="warn">{translate('À produire')}</Badge>}
+      {expiry && (
+        <Badge tone={expiry.expired ? 'bad' : 'neutral'} className="rounded-key!">
+          {translate(expiry.expired ? 'Périmé depuis le {d}' : 'À consommer avant le {d}', {
+            d: formatLongDate(expiry.expiresOn),
+          })}
+        </Badge>
+      )}
+    </div>
+  );
+}
+
+/** Asks twice. However often the second button is pressed after a lost answer, the batch is written off once. */
+function ExpiredLoss({
+  preparation: { productId, unit },
+  quantity,
+  onLost,
+}: {
+  preparation: Preparation;
+  quantity: string;
+  onLost: () => Promise<unknown>;
+}) {
+  const toast = useToast();
+  const sendOnce = useRequestId();
+  const [confirming, setConfirming] = useState(false);
+  const { busy, submit } = useSubmit(
+    async () => {
+      const loss = { code: 'perime', note: translate('Fournée périmée'), lines: [{ productId, quantity }] };
+      await sendOnce(loss, recipesApi.postWaste);
+      await onLost();
+    },
+    {
+      success: translate('Perte enregistrée.'),
+      onDone: () => setConfirming(false),
+      onRefused: (error) => void toast(errorMessage(error), 'bad'),
+    },
+  );
+  // Two buttons, not one that changes its words: the second tap of a double tap is dropped when its button has gone.
+  return confirming ? (
+    <Button
+      key="confirm"
+      variant="danger"
+      size="touch"
+      wrap
+      className="text-sm"
+      loading={busy}
+      onClick={submit}
+    >
+      <span>
+        {translate('Confirmer la perte de')} <BaseUnitQuantity qty={quantity} unit={unit} />
+      </span>
+    </Button>
+  ) : (
+    <Button key="ask" size="touch" className="text-sm" onClick={() => setConfirming(true)}>
+      {translate('Déclarer la perte')}
+    </Button>
+  );
+}

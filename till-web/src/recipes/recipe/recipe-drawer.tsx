@@ -1,0 +1,232 @@
+import { cafeApi } from '../../api/cafe-api.ts';
+import { errorMessage } from '../../api/error-text.ts';
+import { hasRecipe, recipesApi } from '../../api/recipes-api.ts';
+import type { Ingredient, Recipe, RecipeView } from '../../api/records/recipes.ts';
+import { ApiError } from '../../api/request.ts';
+import { formatQuantity, isZeroDecimal } from '../../format/money.ts';
+import { translate } from '../../language/translate.ts';
+import { localizedNameOr } from '../../rules/ingredients.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import { Button } from '../../ui/button.tsx';
+import { Drawer } from '../../ui/dialogs.tsx';
+import { CheckField } from '../../ui/fields.tsx';
+import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { LoadState } from '../../ui/load-state.tsx';
+import { Alert } from '../../ui/notices.tsx';
+import { StickyActions } from '../../ui/sticky-actions.tsx';
+import { useToast } from '../../ui/toasts.tsx';
+import { useDraft } from '../../ui/use-draft.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
+import { useCheckedSubmit } from '../checked-submit.ts';
+import { namesIn } from '../cost-cells.tsx';
+import { DrawerSection } from '../drawer-section.tsx';
+import { NoIngredientNotice } from '../ingredient-select.tsx';
+import { useRequestId } from '../request-id.ts';
+import { MarginFigures } from './margin-figures.tsx';
+import { type LinkedOption, OptionEffects } from './option-effects.tsx';
+import { computeRecipeCost, recipeMargin } from './recipe-cost.ts';
+import { emptyRecipeDraft, type RecipeDraft, recipeToDraft } from './recipe-draft.ts';
+import { RecipeLines } from './recipe-lines.tsx';
+import { type IngredientRefs, parseRecipeDraft } from './recipe-request.ts';
+
+interface Loaded {
+  view: RecipeView;
+  recipe: Recipe | undefined;
+  ingredients: readonly Ingredient[];
+  options: readonly LinkedOption[];
+}
+
+async function loadRecipeDrawerData(productId: string): Promise<Loaded> {
+  const [view, ingredients, menu] = await Promise.all([
+    recipesApi.recipe(productId),
+    recipesApi.ingredients(),
+    cafeApi.menu(),
+  ]);
+  const options = await Promise.all(
+    view.options.map(async (option) => ({
+      ...option,
+      groupName: localizedNameOr(menu.groups.find(({ groupId }) => groupId === option.groupId)),
+      // The view hides an option's defaults only behind effects of this product's own.
+      defaults:
+        option.inherited || option.effects.length === 0
+          ? option.effects
+          : (await recipesApi.optionEffects(option.optionId)).effects,
+    })),
+  );
+  return { view, recipe: hasRecipe(view) ? view : undefined, ingredients, options };
+}
+
+export function RecipeDrawer({
+  productId,
+  productLabel,
+  onClose,
+  onSaved,
+}: {
+  productId: string;
+  productLabel: string;
+  onClose: () => void;
+  onSaved: () => void;
+}) {
+  const { data, error, reload } = useApiData(() => loadRecipeDrawerData(productId), [productId]);
+  return (
+    <Drawer
+      width={680}
+      title={translate('Recette — {name}', { name: productLabel })}
+      sub={translate('Quantités pour une unité vendue.')}
+      onClose={onClose}
+    >
+      {error !== undefined || !data ? (
+        <LoadState data={data} error={error} />
+      ) : (
+        <RecipeEditor
+          // After a conflict the editor starts again from what the other one has saved.
+          key={data.recipe?.version ?? 0}
+          loaded={data}
+          onConflict={reload}
+          onDone={() => {
+            onSaved();
+            onClose();
+          }}
+        />
+      )}
+    </Drawer>
+  );
+}
+
+interface EditorProps {
+  loaded: Loaded;
+  onConflict: () => void;
+  onDone: () => void;
+}
+
+function RecipeEditor(props: EditorProps) {
+  const { view, recipe, ingredients, options } = props.loaded;
+  const { values: draft, change } = useDraft(() => (recipe ? recipeToDraft(recipe) : emptyRecipeDraft));
+  const refs: IngredientRefs = new Map(ingredients.map((one) => [one.productId, one]));
+  const names = namesIn([
+    ...(recipe?.lines ?? []).map((line) => ({ ...line, productId: line.ingredientId })),
+    ...ingredients,
+  ]);
+  const targets = ingredients.filter(({ productId }) =>
+    draft.lines.some((line) => line.ingredientId === productId),
+  );
+  const cost = computeRecipeCost(draft, refs, options);
+  const { save, remove } = useRecipeRequests(props, draft, refs);
+  const busy = save.busy || remove.busy;
+
+  return (
+    <form noValidate className="flex min-h-full flex-col gap-4" onSubmit={save.submit}>
+      <Notices recipe={recipe} />
+      <NoIngredientNotice ingredients={ingredients} />
+      <RecipeLines
+        lines={draft.lines}
+        onChange={(lines) => change({ lines })}
+        {...{ ingredients, refs, names }}
+      />
+      {options.length > 0 && (
+        <OptionEffects
+          options={options}
+          overrides={draft.overrides}
+          onChange={(overrides) => change({ overrides })}
+          {...{ ingredients, targets, names }}
+        />
+      )}
+      <DrawerSection title={translate('Coût et marge (avec options par défaut)')}>
+        <MarginFigures
+          priceHt={view.priceHt}
+          cost={cost}
+          names={names}
+          {...recipeMargin(view.priceHt, cost?.cost ?? null)}
+        />
+      </DrawerSection>
+      {hasStockToZero(props.loaded) && (
+        <CheckField
+          checked={draft.zeroProductStock}
+          onChange={({ target }) => change({ zeroProductStock: target.checked })}
+        >
+          {translate('Remettre le stock de ce produit à 0 (il est maintenant suivi par ses ingrédients)')}
+          <span className="block text-ink-soft text-xs">
+            {translate('Stock actuel du produit :')} <LeftToRight>{formatQuantity(view.onHand)}</LeftToRight>
+          </span>
+        </CheckField>
+      )}
+      <StickyActions refusal={save.refusal ?? remove.refusal}>
+        {recipe?.active && (
+          <Button variant="ghost" size="touch" loading={remove.busy} disabled={busy} onClick={remove.submit}>
+            {translate('Retirer la recette')}
+          </Button>
+        )}
+        <Button type="submit" variant="primary" size="touch" loading={save.busy} disabled={busy}>
+          {translate('Enregistrer la recette')}
+        </Button>
+      </StickyActions>
+    </form>
+  );
+}
+
+/** Once its sales consume a recipe, a product keeps no stock of its own. */
+const hasStockToZero = ({ view, recipe }: Loaded) => !recipe?.active && !isZeroDecimal(view.onHand);
+
+function useRecipeRequests(
+  { loaded, onConflict, onDone }: EditorProps,
+  draft: RecipeDraft,
+  refs: IngredientRefs,
+) {
+  const toast = useToast();
+  const sendOnce = useRequestId();
+  const { productId } = loaded.view;
+  const baseVersion = loaded.recipe?.version ?? 0;
+
+  function onRefused(error: unknown): null | undefined {
+    if (!(error instanceof ApiError) || error.code !== 'recipe_version_conflict') return undefined;
+    toast(errorMessage(error), 'bad');
+    onConflict();
+    return null;
+  }
+
+  const save = useCheckedSubmit({
+    typed: draft,
+    check: () => parseRecipeDraft(draft, refs),
+    send: (content) =>
+      sendOnce(
+        {
+          baseVersion,
+          ...content,
+          ...(hasStockToZero(loaded) && { zeroProductStock: draft.zeroProductStock }),
+        },
+        (request) => recipesApi.saveRecipe(productId, request),
+      ),
+    success: translate('Recette enregistrée.'),
+    onDone,
+    onRefused,
+  });
+  const remove = useSubmit(
+    () => {
+      save.refuse(null);
+      return sendOnce({ baseVersion }, (request) => recipesApi.removeRecipe(productId, request));
+    },
+    {
+      success: translate('Recette retirée : le produit déduit de nouveau son propre stock.'),
+      onDone,
+      onRefused,
+    },
+  );
+  return { save, remove };
+}
+
+function Notices({ recipe }: { recipe: Recipe | undefined }) {
+  return (
+    <>
+      {recipe?.needsReview && (
+        <Alert tone="warn">
+          {translate(
+            "Recette à revoir : un ingrédient a changé d'unité, est suivi par lot ou a été retiré. En attendant, la vente déduit le stock du produit lui-même.",
+          )}
+        </Alert>
+      )}
+      {recipe?.active === false && (
+        <Alert tone="neutral">{translate('Recette retirée. Enregistrez-la pour la réactiver.')}</Alert>
+      )}
+    </>
+  );
+}

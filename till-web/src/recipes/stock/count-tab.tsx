@@ -1,0 +1,215 @@
+import { useState } from 'react';
+import { errorMessage } from '../../api/error-text.ts';
+import { recipesApi } from '../../api/recipes-api.ts';
+import type { CountSheetRow, IngredientCount } from '../../api/records/recipes.ts';
+import { formatShortDateTime } from '../../format/dates.ts';
+import { isZeroDecimal } from '../../format/money.ts';
+import { localizedName, translate } from '../../language/translate.ts';
+import { problemMessage } from '../../rules/problems.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import { bringIntoView } from '../../ui/bring-into-view.ts';
+import { Button } from '../../ui/button.tsx';
+import { ConfirmDialog } from '../../ui/confirm-dialog.tsx';
+import { Field, Input } from '../../ui/fields.tsx';
+import { Card, SectionHeader } from '../../ui/headers.tsx';
+import { LoadState } from '../../ui/load-state.tsx';
+import { Alert, Badge, EmptyState } from '../../ui/notices.tsx';
+import { TableCard } from '../../ui/table-card.tsx';
+import { useToast } from '../../ui/toasts.tsx';
+import { QuantityOf } from '../cost-cells.tsx';
+import { NOTE_MAX } from '../quantities.ts';
+import { useRequestId } from '../request-id.ts';
+import {
+  buildCountRequest,
+  type CountDraft,
+  type CountRequest,
+  EMPTY_COUNT,
+  readCountDraft,
+  writeCountDraft,
+} from './count-request.ts';
+import { CountSheet } from './count-sheet.tsx';
+
+export function CountSheetTab() {
+  const sheet = useApiData(recipesApi.countSheet);
+  const counts = useApiData(recipesApi.counts);
+  const rows = sheet.data ?? [];
+  const { draft, change, refusal, asked, ask, record, dismiss } = useCount(rows, () =>
+    Promise.all([sheet.reload(), counts.reload()]),
+  );
+
+  return (
+    <div className="grid grid-cols-1 gap-4">
+      <TableCard
+        title={translate("Feuille d'inventaire")}
+        sub={translate(
+          "Comptez avant l'ouverture ou après la fermeture : une vente pendant le comptage fausse l'écart. Laissez vide ce que vous ne comptez pas.",
+        )}
+        action={
+          <Button variant="primary" size="touch" disabled={rows.length === 0} onClick={ask}>
+            {translate("Valider l'inventaire")}
+          </Button>
+        }
+      >
+        {sheet.error !== undefined || !sheet.data ? (
+          <LoadState data={sheet.data} error={sheet.error} className="m-3" />
+        ) : rows.length === 0 ? (
+          <EmptyState
+            title={translate('Aucun ingrédient à compter')}
+            sub={translate("Créez vos ingrédients dans l'onglet « Ingrédients ».")}
+          />
+        ) : (
+          <>
+            <CountSheet
+              rows={rows}
+              entries={draft.entries}
+              onChange={(entries) => change({ ...draft, entries })}
+            />
+            <Field
+              label={translate('Note')}
+              hint={translate('Facultatif, 200 caractères au plus.')}
+              className="border-line border-t p-4"
+            >
+              <Input
+                maxLength={NOTE_MAX}
+                value={draft.note}
+                onChange={({ target }) => change({ ...draft, note: target.value })}
+              />
+            </Field>
+          </>
+        )}
+        {refusal && (
+          <div key={refusal.attempt} ref={bringIntoView} className="px-4 pb-4">
+            <Alert>{refusal.text}</Alert>
+          </div>
+        )}
+      </TableCard>
+      <Card>
+        <SectionHeader title={translate('Inventaires précédents')} />
+        <LoadState data={counts.data} error={counts.error} />
+        {counts.data?.length === 0 && (
+          <p className="text-ink-soft">{translate("Aucun inventaire pour l'instant.")}</p>
+        )}
+        {counts.data?.map((count, place) => (
+          <EarlierCount key={count.countId} count={count} sheet={rows} open={place === 0} />
+        ))}
+      </Card>
+      {asked && <Confirmation request={asked} onConfirm={() => record(asked)} onClose={dismiss} />}
+    </div>
+  );
+}
+
+function useCount(sheet: readonly CountSheetRow[], onRecorded: () => void) {
+  const toast = useToast();
+  const sendOnce = useRequestId('ingredient-count');
+  const [draft, setDraft] = useState(readCountDraft);
+  const [asked, setAsked] = useState<CountRequest | null>(null);
+  // The button stands above a long sheet and the refusal below it: each attempt brings it into sight again.
+  const [refusal, setRefusal] = useState<{ text: string; attempt: number } | null>(null);
+  const refuse = (text: string) => setRefusal((earlier) => ({ text, attempt: (earlier?.attempt ?? 0) + 1 }));
+
+  function change(changed: CountDraft): void {
+    writeCountDraft(changed);
+    setDraft(changed);
+    setRefusal(null);
+  }
+
+  function ask(): void {
+    const request = buildCountRequest(sheet, draft);
+    if (!('problem' in request)) {
+      setAsked(request);
+      return;
+    }
+    const line = request.problem.vars?.n;
+    const row = typeof line === 'number' ? sheet[line - 1] : undefined;
+    refuse(`${row ? `${localizedName(row)} — ` : ''}${problemMessage(request.problem)}`);
+  }
+
+  async function record({ body }: CountRequest): Promise<void> {
+    try {
+      await sendOnce(body, recipesApi.postCount);
+    } catch (error) {
+      refuse(errorMessage(error));
+      return;
+    }
+    toast(translate('Inventaire enregistré.'));
+    change(EMPTY_COUNT);
+    onRecorded();
+  }
+
+  return { draft, change, refusal, asked, ask, record, dismiss: () => setAsked(null) };
+}
+
+function Confirmation({
+  request,
+  ...dialog
+}: {
+  request: CountRequest;
+  onConfirm: () => unknown;
+  onClose: () => void;
+}) {
+  return (
+    <ConfirmDialog title={translate("Valider l'inventaire")} action={translate('Confirmer')} {...dialog}>
+      <p className="font-semibold">
+        {translate('{n} ingrédient(s) compté(s), {c} correction(s) de stock.', {
+          n: request.body.lines.length,
+          c: request.corrections,
+        })}
+      </p>
+      <p className="mt-2 text-ink-soft">
+        {translate(
+          'Le stock de chaque ingrédient compté prend la quantité comptée. Une correction ne peut pas être annulée, seulement compensée par un nouvel inventaire.',
+        )}
+      </p>
+    </ConfirmDialog>
+  );
+}
+
+function EarlierCount({
+  count,
+  sheet,
+  open,
+}: {
+  count: IngredientCount;
+  sheet: readonly CountSheetRow[];
+  open: boolean;
+}) {
+  const corrections = count.lines.filter(({ delta }) => !isZeroDecimal(delta)).length;
+  return (
+    <details open={open} className="border-line border-t text-sm">
+      <summary className="min-h-11 cursor-pointer py-3">
+        <span className="font-semibold">{formatShortDateTime(count.occurredAt)}</span>
+        {count.staffName && (
+          <>
+            {' '}
+            · <bdi>{count.staffName}</bdi>
+          </>
+        )}
+        {' · '}
+        {translate('{n} ingrédient(s) compté(s), {c} correction(s)', {
+          n: count.lines.length,
+          c: corrections,
+        })}
+      </summary>
+      {count.note && (
+        <p className="wrap-anywhere mb-2 text-ink-soft">
+          <bdi>{count.note}</bdi>
+        </p>
+      )}
+      <ul className="grid gap-1 pb-3">
+        {count.lines.map(({ productId, nameFr, expected, counted, delta, initial }) => (
+          <li key={productId} className="flex flex-wrap items-baseline gap-x-3">
+            <bdi className="font-semibold">{nameFr}</bdi>
+            <span>
+              {translate('théorique')} <QuantityOf qty={expected} productId={productId} among={sheet} />
+              {' · '}
+              {translate('compté')} <QuantityOf qty={counted} productId={productId} among={sheet} />
+              {' · '}
+              {translate('écart')} <QuantityOf qty={delta} productId={productId} among={sheet} />
+            </span>
+            {initial && <Badge>{translate('comptage initial')}</Badge>}
+          </li>
+        ))}
+      </ul>
+    </details>
+  );
+}

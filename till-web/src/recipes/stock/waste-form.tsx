@@ -1,0 +1,170 @@
+import { recipesApi } from '../../api/recipes-api.ts';
+import { translate } from '../../language/translate.ts';
+import { WASTE_REASONS, type WasteChoice, wasteUnitLabel } from '../../rules/ingredients.ts';
+import { newUuid } from '../../rules/new-uuid.ts';
+import { AmountInput } from '../../ui/amount-input.tsx';
+import { Button } from '../../ui/button.tsx';
+import { Field, Select, TextArea } from '../../ui/fields.tsx';
+import { AddButton, RemoveButton } from '../../ui/icon-button.tsx';
+import { Alert } from '../../ui/notices.tsx';
+import { useDraft } from '../../ui/use-draft.ts';
+import { useCheckedSubmit } from '../checked-submit.ts';
+import { LINES_MAX, NOTE_MAX, typedScale } from '../quantities.ts';
+import { useRequestId } from '../request-id.ts';
+import { buildWasteRequest } from './waste-request.ts';
+
+interface Line {
+  key: string;
+  productId: string;
+  quantity: string;
+}
+
+/** Declares ingredients as lost, or made products, whose ingredients then leave the stock by their recipe. */
+export function WasteForm({
+  choices,
+  onDone,
+  onCancel,
+}: {
+  choices: readonly WasteChoice[];
+  onDone: () => void;
+  onCancel?: () => void;
+}) {
+  const draft = useDraft({ code: WASTE_REASONS[0].code as string, note: '', lines: [] as readonly Line[] });
+  const { lines } = draft.values;
+  const sendOnce = useRequestId();
+  const { busy, refusal, submit } = useCheckedSubmit({
+    typed: draft.values,
+    check: () =>
+      buildWasteRequest({
+        ...draft.values,
+        lines: lines.map((line) => ({ ...line, target: targetOf(line, choices) ?? { kind: 'product' } })),
+      }),
+    send: ({ body }) => sendOnce(body, recipesApi.postWaste),
+    success: translate('Perte enregistrée.'),
+    onDone() {
+      draft.change({ note: '', lines: [] });
+      onDone();
+    },
+  });
+
+  return (
+    <form noValidate className="@container grid max-w-180 grid-cols-1 gap-4" onSubmit={submit}>
+      <Field label={translate('Motif')}>
+        <Select {...draft.text('code')}>
+          {WASTE_REASONS.map(({ code, label }) => (
+            <option key={code} value={code}>
+              {translate(label)}
+            </option>
+          ))}
+        </Select>
+      </Field>
+      <Lines lines={lines} choices={choices} onChange={(changed) => draft.change({ lines: changed })} />
+      <Field label={translate('Note')} hint={translate('Facultatif, 200 caractères au plus.')}>
+        <TextArea maxLength={NOTE_MAX} {...draft.text('note')} />
+      </Field>
+      {refusal && <Alert>{refusal}</Alert>}
+      <div className="flex flex-wrap justify-end gap-2 max-sm:*:grow">
+        {onCancel && (
+          <Button variant="ghost" size="touch" disabled={busy} onClick={onCancel}>
+            {translate('Annuler')}
+          </Button>
+        )}
+        <Button type="submit" variant="primary" size="touch" loading={busy} disabled={lines.length === 0}>
+          {translate('Enregistrer la perte')}
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+function targetOf({ productId }: Line, choices: readonly WasteChoice[]) {
+  return choices.find((choice) => choice.productId === productId)?.target;
+}
+
+function Lines({
+  lines,
+  choices,
+  onChange,
+}: {
+  lines: readonly Line[];
+  choices: readonly WasteChoice[];
+  onChange: (lines: readonly Line[]) => void;
+}) {
+  return (
+    <>
+      {lines.length === 0 && (
+        <p className="text-ink-soft text-sm">
+          {translate(
+            "Ajoutez l'ingrédient perdu, ou le produit préparé (ses ingrédients sont retirés selon sa recette).",
+          )}
+        </p>
+      )}
+      {lines.map((line, place) => {
+        const n = place + 1;
+        const target = targetOf(line, choices);
+        return (
+          <div key={line.key} className="flex items-end gap-2">
+            <Field label={translate('Article')} className="flex-1">
+              <Select
+                aria-label={translate('Article de la ligne {n}', { n })}
+                value={line.productId}
+                onChange={(event) => onChange(lines.with(place, { ...line, productId: event.target.value }))}
+              >
+                <option value="">{translate('Choisir…')}</option>
+                <ChoiceGroup label={translate('Ingrédients')} kind="ingredient" choices={choices} />
+                <ChoiceGroup label={translate('Produits préparés')} kind="product" choices={choices} />
+              </Select>
+            </Field>
+            <Field
+              label={
+                target
+                  ? translate('Quantité ({unit})', { unit: wasteUnitLabel(target) })
+                  : translate('Quantité')
+              }
+              className="@md:w-40 w-30"
+            >
+              <AmountInput
+                aria-label={translate('Quantité de la ligne {n}', { n })}
+                scale={typedScale(target?.kind === 'ingredient' ? target.unit : 'piece')}
+                value={line.quantity}
+                onChange={(quantity) => onChange(lines.with(place, { ...line, quantity }))}
+              />
+            </Field>
+            <RemoveButton
+              label={translate('Retirer la ligne {n}', { n })}
+              onClick={() => onChange(lines.toSpliced(place, 1))}
+            />
+          </div>
+        );
+      })}
+      <AddButton
+        disabled={lines.length >= LINES_MAX}
+        onClick={() => onChange([...lines, { key: newUuid(), productId: '', quantity: '' }])}
+      >
+        {translate('Ajouter une ligne')}
+      </AddButton>
+    </>
+  );
+}
+
+function ChoiceGroup({
+  label,
+  kind,
+  choices,
+}: {
+  label: string;
+  kind: WasteChoice['target']['kind'];
+  choices: readonly WasteChoice[];
+}) {
+  const offered = choices.filter(({ target }) => target.kind === kind);
+  if (offered.length === 0) return null;
+  return (
+    <optgroup label={label}>
+      {offered.map((choice) => (
+        <option key={choice.productId} value={choice.productId}>
+          {choice.label}
+        </option>
+      ))}
+    </optgroup>
+  );
+}

@@ -1,0 +1,96 @@
+import { useState } from 'react';
+import { multiOutletApi, type Outlet } from '../api/outlet-api.ts';
+import type { Answer } from '../api/routes.ts';
+import { formatTime } from '../format/dates.ts';
+import { translate } from '../language/translate.ts';
+import { Button } from '../ui/button.tsx';
+import { Modal } from '../ui/dialogs.tsx';
+import { Field, Input } from '../ui/fields.tsx';
+import { FormDialog } from '../ui/form-dialog.tsx';
+import { useSubmit } from '../ui/use-submit.ts';
+
+type JoinCode = Answer<'POST /api/multi/join-codes'>;
+
+const AUTHENTICATOR_DIGITS = 6;
+
+/** The owner proves who they are, and is shown the code with which a new till joins this store. */
+export function AddTillDialog({ outlet, onClose }: { outlet: Outlet; onClose: () => void }) {
+  const [digits, setDigits] = useState('');
+  const [issued, setIssued] = useState<JoinCode | null>(null);
+  const sending = useSubmit(() =>
+    multiOutletApi
+      .joinCode(outlet.outletId, digits)
+      .then(setIssued)
+      .finally(() => setDigits('')),
+  );
+  if (issued) return <InstallationCode issued={issued} outlet={outlet.name} onClose={onClose} />;
+
+  return (
+    <FormDialog
+      title={translate('Ajouter une caisse à « {outlet} »', { outlet: outlet.name })}
+      action={translate("Obtenir le code d'installation")}
+      ready={digits.length === AUTHENTICATOR_DIGITS}
+      {...sending}
+      onClose={onClose}
+    >
+      <p>
+        {translate(
+          "La nouvelle caisse recevra l'équipe et ses accès. Confirmez avec le code à 6 chiffres de votre application d'authentification.",
+        )}
+      </p>
+      <Field label={translate("Code de votre application d'authentification")}>
+        <Input
+          mono
+          autoFocus
+          dir="ltr"
+          inputMode="numeric"
+          autoComplete="one-time-code"
+          value={digits}
+          onChange={({ target }) => setDigits(target.value.replace(/\D/g, '').slice(0, AUTHENTICATOR_DIGITS))}
+        />
+      </Field>
+    </FormDialog>
+  );
+}
+
+function InstallationCode({
+  issued,
+  outlet,
+  onClose,
+}: {
+  issued: JoinCode;
+  outlet: string;
+  onClose: () => void;
+}) {
+  return (
+    <Modal
+      title={translate("Code d'installation d'une caisse")}
+      onClose={onClose}
+      footer={
+        <Button size="touch" variant="primary" onClick={onClose}>
+          {translate('Fermer')}
+        </Button>
+      }
+    >
+      <p>
+        {translate(
+          'Sur le nouveau poste, au premier démarrage, choisissez « Rejoindre un magasin existant » et saisissez ce code. Il inscrit la caisse dans « {outlet} ».',
+          { outlet },
+        )}
+      </p>
+      <output
+        dir="ltr"
+        aria-label={translate('Code')}
+        className="numeric my-4 block select-all break-words rounded-panel bg-counter p-4 text-center font-bold text-2xl tracking-widest"
+      >
+        {issued.code}
+      </output>
+      <p className="text-ink-soft text-sm">
+        {translate(
+          "Valable 15 minutes, une seule fois (jusqu'à {time}). L'équipe, le catalogue, la TVA et l'en-tête des reçus seront copiés sur la nouvelle caisse.",
+          { time: formatTime(issued.expiresAt) },
+        )}
+      </p>
+    </Modal>
+  );
+}

@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import { multiOutletApi } from '../api/outlet-api.ts';
+import { translate } from '../language/translate.ts';
+import { ChoiceButtons } from '../ui/choice-buttons.tsx';
+import { Field, Input } from '../ui/fields.tsx';
+import { FormDialog } from '../ui/form-dialog.tsx';
+import { useSubmit } from '../ui/use-submit.ts';
+
+export function AddOutletDialog({ onClose, onChanged }: { onClose: () => void; onChanged: () => void }) {
+  const [kind, setKind] = useState<'store' | 'warehouse'>('store');
+  const [typedName, setTypedName] = useState('');
+  const name = typedName.trim();
+  const store = kind === 'store';
+  // Also after a lost answer the page shows whether the store is there.
+  const sending = useSubmit(() => multiOutletApi.addOutlet(name, kind).finally(() => void onChanged()), {
+    success: translate(store ? 'Magasin « {name} » ajouté.' : 'Entrepôt « {name} » ajouté.', { name }),
+    onDone: onClose,
+  });
+
+  return (
+    <FormDialog
+      title={translate('Ajouter un magasin')}
+      action={translate('Ajouter')}
+      ready={name !== ''}
+      {...sending}
+      onClose={onClose}
+    >
+      <ChoiceButtons
+        label={translate('Type')}
+        choices={[
+          { value: 'store', label: translate('Magasin') },
+          { value: 'warehouse', label: translate('Entrepôt') },
+        ]}
+        value={kind}
+        onChange={setKind}
+      />
+      <Field label={translate(store ? 'Nom du magasin' : "Nom de l'entrepôt")}>
+        <Input
+          autoFocus
+          autoComplete="off"
+          placeholder={translate(store ? 'Ex. : Magasin Maarif' : 'Ex. : Dépôt Ain Sebaa')}
+          value={typedName}
+          onChange={({ target }) => setTypedName(target.value)}
+        />
+      </Field>
+      {/* Keeps its place, so that the dialog does not move under the finger that chooses. */}
+      <p className={`text-ink-soft text-sm ${store ? 'invisible' : ''}`}>
+        {translate(
+          "Un entrepôt stocke et reçoit des transferts comme un magasin, mais sans caisse : la caisse qui le rejoint n'affiche pas l'écran de vente.",
+        )}
+      </p>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,52 @@
+import { useState } from 'react';
+import { tillApi } from '../api/till-api.ts';
+import { formatLongDate } from '../format/dates.ts';
+import { capitalizeFirst, translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { useSession } from '../shell/session.ts';
+import { FamilySalesPanel } from '../stock/family-sales-card.tsx';
+import { DateField } from '../ui/date-field.tsx';
+import { PageHeader } from '../ui/headers.tsx';
+import { DailyReportView } from './daily-report.tsx';
+import { PrintButton, PrintedReport, ReportResult } from './report-parts.tsx';
+import { businessDayText } from './report-texts.ts';
+
+/** What this till sold and took on one business day. */
+export default function DailyReportPage() {
+  const { me } = useSession();
+  const [date, setDate] = useState(me.businessDate);
+  const loaded = useApiData(() => tillApi.dailyReport(date), [date]);
+  const title = translate('Rapport du jour');
+  const dayText = (day: string) => `${capitalizeFirst(formatLongDate(day))} · ${businessDayText(me.locale)}`;
+
+  return (
+    <>
+      <PageHeader
+        title={title}
+        sub={dayText(date)}
+        actions={
+          <>
+            <DateField
+              className="w-40 max-sm:grow"
+              aria-label={translate('Date')}
+              max={me.businessDate}
+              value={date}
+              onChange={(chosen) => setDate(chosen || me.businessDate)}
+            />
+            <PrintButton />
+          </>
+        }
+      />
+      <ReportResult of={loaded}>
+        {(report) => (
+          <>
+            <PrintedReport title={title} sub={dayText(report.businessDate)}>
+              <DailyReportView report={report} />
+            </PrintedReport>
+            <FamilySalesPanel date={date} />
+          </>
+        )}
+      </ReportResult>
+    </>
+  );
+}

@@ -1,0 +1,59 @@
+import type { MobileMoneyMovement } from '../api/records/reports.ts';
+import { formatShopDateTime } from '../format/dates.ts';
+import { markTranslatable, translate } from '../language/translate.ts';
+import { MOBILE_MONEY_PROVIDER_LABELS } from '../rules/mobile-money.ts';
+import { useSession } from '../shell/session.ts';
+import { type Column, type Columns, ColumnTable } from '../ui/column-table.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
+import { useLongList } from '../ui/long-list.tsx';
+
+const MOBILE_MONEY_KIND_LABELS = markTranslatable({
+  sale: 'Vente',
+  return: 'Retour',
+  repayment: 'Remboursement carnet',
+});
+const DIRECTION_LABELS = markTranslatable({ in: 'Encaissé', out: 'Remboursé' });
+
+export function MobileMoneyPaymentsTable({ rows }: { rows: readonly MobileMoneyMovement[] }) {
+  const { timeZone, utcOffsetMinutes } = useSession().me.locale;
+  return (
+    <LongTable
+      rows={rows}
+      columns={(column) => [
+        column.figure(
+          translate('Date et heure'),
+          (row) => formatShopDateTime(row.postedAt, timeZone, utcOffsetMinutes),
+          { right: false, secondary: true },
+        ),
+        column.text(translate('Type'), (row) => translate(MOBILE_MONEY_KIND_LABELS[row.kind]), {
+          secondary: true,
+        }),
+        column.figure(translate('N°'), (row) => row.number, { right: false, secondary: true }),
+        column.text(translate('Opérateur'), (row) => MOBILE_MONEY_PROVIDER_LABELS[row.provider], {
+          secondary: true,
+        }),
+        referenceColumn((row) => row.reference),
+        column.money(translate('Montant'), (row) => row.amount, { strong: true }),
+        column.text(translate('Sens'), (row) => translate(DIRECTION_LABELS[row.direction])),
+      ]}
+    />
+  );
+}
+
+export function referenceColumn<Row>(reference: (row: Row) => string): Column<Row> {
+  return {
+    title: translate('Référence'),
+    cell: (row) => <LeftToRight className="wrap-anywhere font-mono">{reference(row)}</LeftToRight>,
+  };
+}
+
+/** A year's payments, or a statement, can be thousands of rows. */
+export function LongTable<Row>({ rows, columns }: { rows: readonly Row[]; columns: Columns<Row> }) {
+  const { shown, more } = useLongList(rows);
+  return (
+    <>
+      <ColumnTable rows={shown} columns={columns} />
+      {more}
+    </>
+  );
+}

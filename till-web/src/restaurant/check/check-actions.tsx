@@ -1,0 +1,100 @@
+import { type ReactNode, useState } from 'react';
+import { SendNotices } from '../../cafe/ticket/send-to-kitchen-bar.tsx';
+import { translate } from '../../language/translate.ts';
+import { lazyPart } from '../../shell/lazy-page.tsx';
+import { Button, type ButtonProps } from '../../ui/button.tsx';
+import { isSecondTap } from '../../ui/double-tap.ts';
+import { PreBillDialog } from '../bill/pre-bill.tsx';
+import { courseName } from '../service-texts.ts';
+import type { CheckProps, SentCheckProps } from './check-props.ts';
+import { useCheckCalls } from './use-check-calls.ts';
+import { VoidReasonDialog } from './void-reason-dialog.tsx';
+
+const CheckOperationsDialog = lazyPart(
+  async () => (await import('../operations/check-operations-dialog.tsx')).CheckOperationsDialog,
+);
+
+/** The foot of a table's ticket. It grows upwards, so what comes and goes stands above what is pressed most. */
+export function CheckActions({ cafe, table, disabled }: CheckProps & { disabled: boolean }) {
+  const { editing, error, moneyFields, somethingToSend, voidPrompt } = cafe;
+  const send = (
+    <Button
+      size="touch"
+      variant={somethingToSend ? 'primary' : 'secondary'}
+      className={editing ? 'px-2 text-sm' : ''}
+      disabled={disabled || !cafe.mayServeTable || moneyFields || !somethingToSend}
+      loading={cafe.busy === 'send'}
+      onClick={() => void cafe.send()}
+    >
+      {translate('Envoyer')}
+    </Button>
+  );
+  return (
+    <div className="grid grid-cols-1 gap-1.5 pb-0.5">
+      <SendNotices cafe={{ error: voidPrompt ? null : error, moneyFields }} />
+      {editing ? <SentCheckActions cafe={cafe} table={table} orderId={editing.orderId} send={send} /> : send}
+      {voidPrompt && <VoidReasonDialog cafe={cafe} />}
+    </div>
+  );
+}
+
+function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode }) {
+  const { courses, changed, mayServeTable, editing } = check.cafe;
+  const calls = useCheckCalls(check.cafe, check.orderId);
+  const [operating, setOperating] = useState(false);
+  const barred = !mayServeTable || calls.busy;
+  const next = courses?.nextCourse;
+  const onceSent = {
+    disabled: barred || changed,
+    title: changed ? translate("Envoyez d'abord les modifications") : undefined,
+  };
+  return (
+    <>
+      <div className="flex gap-1.5 empty:hidden">
+        {courses?.firedCourses.map((course) => (
+          <CallButton
+            key={course}
+            className="min-w-0 flex-1 font-normal text-[0.75rem]!"
+            disabled={barred}
+            onCall={() => calls.refire(course)}
+          >
+            {translate('Réclamer à nouveau : {course}', { course: courseName(course) })}
+          </CallButton>
+        ))}
+      </div>
+      <div className="grid grid-cols-[3fr_4fr_3fr] gap-1.5">
+        {send}
+        <CallButton disabled={barred || !next} onCall={() => next && calls.fire(next)}>
+          {next
+            ? translate('Réclamer : {course}', { course: courseName(next) })
+            : courses
+              ? translate('Tout est réclamé')
+              : '…'}
+        </CallButton>
+        <CallButton {...onceSent} onCall={calls.printBill}>
+          {translate('Addition')}
+        </CallButton>
+      </div>
+      {editing?.status === 'open' && (
+        <CallButton {...onceSent} onCall={() => setOperating(true)}>
+          {translate("Plus d'actions sur l'addition")}
+        </CallButton>
+      )}
+      {calls.preBill && <PreBillDialog bill={calls.preBill} onClose={calls.closePreBill} />}
+      {operating && <CheckOperationsDialog {...check} onClose={() => setOperating(false)} />}
+    </>
+  );
+}
+
+/** The till answers between the two taps of a double tap: the second would call for the next course, or more paper. */
+function CallButton({ onCall, className = '', ...button }: ButtonProps & { onCall: () => unknown }) {
+  return (
+    <Button
+      size="touch"
+      wrap
+      className={`px-1.5 text-sm ${className}`}
+      onClick={(click) => isSecondTap(click) || onCall()}
+      {...button}
+    />
+  );
+}

@@ -1,0 +1,13 @@
+import type { SessionTable } from '../../cafe/order/order-session.ts';
+import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
+
+/** The ticket while it stands on a table. */
+export interface CheckProps {
+  cafe: OrderController;
+  table: SessionTable;
+}
+
+/** The same, once the kitchen has heard of it. */
+export interface SentCheckProps extends CheckProps {
+  orderId: string;
+}

@@ -1,0 +1,46 @@
+import { isCourse } from '@kavru/domain/table-service';
+import type { Category } from '../../api/records/catalogue.ts';
+import { restaurantApi } from '../../api/restaurant-api.ts';
+import type { CafeSlots } from '../../cafe/cafe-controller.ts';
+import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import { CheckActions } from './check-actions.tsx';
+import { CheckHeader } from './check-header.tsx';
+import { CourseChip } from './course-chip.tsx';
+import { categoryCourseOf } from './courses.ts';
+
+/** While the ticket is the check of a table, it has another head and foot than the café's, and courses. */
+export function useCheckSlots(
+  cafe: OrderController,
+  slots: CafeSlots,
+  categories: readonly Category[] = [],
+): CafeSlots {
+  const { table, mayServeTable, setCart } = cafe;
+  const onTable = table !== null;
+  const floor = useApiData(async () => (onTable ? restaurantApi.floor() : undefined), [onTable]);
+  if (!table) return slots;
+
+  return {
+    ...slots,
+    order: (
+      <>
+        <CheckHeader cafe={cafe} table={table} />
+        {slots.order}
+      </>
+    ),
+    course: (line) => (
+      <CourseChip
+        course={
+          isCourse(line.course)
+            ? line.course
+            : categoryCourseOf(line.product, categories, floor.data?.categoryCourses ?? [])
+        }
+        locked={Boolean(line.cafeLineId) || !mayServeTable}
+        onChange={(course) =>
+          setCart((basket) => basket.map((one) => (one.key === line.key ? { ...one, course } : one)))
+        }
+      />
+    ),
+    send: (disabled) => <CheckActions cafe={cafe} table={table} disabled={disabled} />,
+  };
+}

@@ -1,0 +1,58 @@
+import type { HeldCourse } from '@kavru/domain/table-service';
+import { useRef, useState } from 'react';
+import { errorMessage } from '../../api/error-text.ts';
+import type { PreBill } from '../../api/records/restaurant.ts';
+import { restaurantApi } from '../../api/restaurant-api.ts';
+import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
+import { translate } from '../../language/translate.ts';
+import { announce } from '../../shell/window-events.ts';
+import { useToast } from '../../ui/toasts.tsx';
+import { courseName } from '../service-texts.ts';
+
+/** What a waiter calls for once a check is sent: a course, or the bill. One at a time. */
+export function useCheckCalls({ courses, setCourses, setError }: OrderController, orderId: string) {
+  const toast = useToast();
+  const [preBill, setPreBill] = useState<PreBill | null>(null);
+  const [busy, setBusy] = useState(false);
+  // Two touches can arrive before the buttons are drawn as busy.
+  const running = useRef(false);
+
+  async function run(work: () => Promise<void>): Promise<void> {
+    if (running.current) return;
+    running.current = true;
+    setBusy(true);
+    setError(null);
+    try {
+      await work();
+      announce('kavru:print-jobs');
+    } catch (error) {
+      setError(errorMessage(error));
+    }
+    running.current = false;
+    setBusy(false);
+  }
+
+  // The course is named: asked for "the next one" again after a lost answer, the kitchen would start the desserts.
+  const fire = (course: HeldCourse) =>
+    run(async () => {
+      const { held } = (await restaurantApi.fire(orderId, course)).fire;
+      const firedCourses = [...new Set([...(courses?.firedCourses ?? []), course])].sort();
+      setCourses({ firedCourses, heldCourses: held, nextCourse: held[0] ?? null });
+      toast(translate('Suite réclamée : {course}', { course: courseName(course) }));
+    });
+
+  const refire = (course: HeldCourse) =>
+    run(async () => {
+      await restaurantApi.fire(orderId, course, true);
+      toast(translate('Suite réclamée à nouveau : {course}', { course: courseName(course) }));
+    });
+
+  const printBill = () =>
+    run(async () => {
+      const { reprint, print } = await restaurantApi.bill(orderId);
+      if (print.fallback === 'screen') setPreBill(print.bill);
+      else toast(reprint ? translate('Addition réimprimée') : translate('Addition imprimée'));
+    });
+
+  return { busy, fire, refire, printBill, preBill, closePreBill: () => setPreBill(null) };
+}

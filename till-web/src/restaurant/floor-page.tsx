@@ -1,0 +1,135 @@
+import { IconArmchair, IconCheck, IconPencil } from '@tabler/icons-react';
+import { useRef, useState } from 'react';
+import { restaurantApi } from '../api/restaurant-api.ts';
+import { usePoll } from '../cafe/use-poll.ts';
+import { translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { sessionHas, useSession } from '../shell/session.ts';
+import { localStore } from '../shell/storage.ts';
+import { Button } from '../ui/button.tsx';
+import { Card, PageHeader } from '../ui/headers.tsx';
+import { LoadState } from '../ui/load-state.tsx';
+import { EmptyState } from '../ui/notices.tsx';
+import { FloorEditor } from './floor/floor-editor.tsx';
+import { FloorView } from './floor/floor-view.tsx';
+import { changedPositions, type PendingMoves } from './floor/placement.ts';
+
+const FLOOR_STATE_POLL_MS = 10_000;
+
+/** The waiter's home: every table with what it waits for. A manager draws the plan here too. */
+export default function FloorPage() {
+  const { me } = useSession();
+  /** `null` outside the editor. */
+  const [moves, setMoves] = useState<PendingMoves | null>(null);
+  const editing = moves !== null;
+  const { data, error, reload, setData, poll } = useFloor(editing);
+  const [areaId, setAreaId] = useState(() => localStore.read('kavru.salle.zone'));
+
+  const floor = data?.floor;
+  const area = floor?.areas.find((one) => one.areaId === areaId) ?? floor?.areas[0];
+  const mayEdit = floor !== undefined && !floor.managedByHub && sessionHas(me, 'restaurant.settings');
+  const unsaved = editing && changedPositions(floor?.tables ?? [], moves).length > 0;
+
+  function chooseArea(chosen: string): void {
+    setAreaId(chosen);
+    localStore.write('kavru.salle.zone', chosen);
+  }
+
+  function toggleEditor(): void {
+    setMoves(editing ? null : new Map());
+    if (editing) void reload();
+  }
+
+  return (
+    <>
+      <PageHeader
+        title={translate('Salle')}
+        sub={subtitle(editing, floor?.managedByHub === true)}
+        actions={mayEdit && <EditButton editing={editing} unsaved={unsaved} onClick={toggleEditor} />}
+      />
+      <LoadState data={data} error={error} className="mb-4" />
+      {data && editing && (
+        <FloorEditor
+          floor={data.floor}
+          onFloor={(edited) => setData((shown) => shown && { ...shown, floor: edited })}
+          area={area}
+          onArea={chooseArea}
+          moves={moves}
+          onMoves={(change) => setMoves((pending) => pending && change(pending))}
+        />
+      )}
+      {data && !editing && !area && <NoArea mayEdit={mayEdit} />}
+      {data && !editing && (
+        <FloorView {...data} area={area} onArea={chooseArea} mayEdit={mayEdit} onStale={poll} />
+      )}
+    </>
+  );
+}
+
+/** The plan, and who sits where. Only the latter is asked again, while somebody may be looking. */
+function useFloor(paused: boolean) {
+  const loaded = useApiData(async () => {
+    const [floor, state] = await Promise.all([restaurantApi.floor(), restaurantApi.state()]);
+    return { floor, state };
+  });
+  const polling = useRef(false);
+
+  async function poll(): Promise<void> {
+    if (paused || polling.current || document.hidden) return;
+    polling.current = true;
+    const state = await restaurantApi.state().catch(() => null);
+    polling.current = false;
+    if (state) loaded.setData((shown) => shown && { ...shown, state });
+  }
+
+  usePoll(poll, FLOOR_STATE_POLL_MS);
+  return { ...loaded, poll };
+}
+
+function subtitle(editing: boolean, managedByHub: boolean): string {
+  if (editing)
+    return translate('Ajoutez des zones et des tables, placez-les sur la grille, puis enregistrez le plan.');
+  const hint = translate("Touchez une table pour l'ouvrir ou reprendre son addition.");
+  return managedByHub ? `${hint} ${translate('Plan géré par la caisse T1.')}` : hint;
+}
+
+function EditButton({
+  editing,
+  unsaved,
+  onClick,
+}: {
+  editing: boolean;
+  unsaved: boolean;
+  onClick: () => void;
+}) {
+  const Icon = editing ? IconCheck : IconPencil;
+  return (
+    <Button
+      size="touch"
+      variant={editing ? 'primary' : 'secondary'}
+      aria-pressed={editing}
+      disabled={unsaved}
+      title={unsaved ? translate('Enregistrez ou annulez les déplacements avant de terminer.') : undefined}
+      onClick={onClick}
+    >
+      <Icon aria-hidden size={20} />
+      {editing ? translate('Terminer') : translate('Éditer le plan')}
+    </Button>
+  );
+}
+
+function NoArea({ mayEdit }: { mayEdit: boolean }) {
+  return (
+    <Card>
+      <EmptyState
+        icon={<IconArmchair size={28} />}
+        title={translate('Aucune zone')}
+        sub={
+          mayEdit
+            ? translate('Touchez « Éditer le plan » pour créer la salle.')
+            : translate("Le plan de salle n'a pas encore été créé.")
+        }
+      />
+    </Card>
+  );
+}

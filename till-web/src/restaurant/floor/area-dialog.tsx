@@ -1,0 +1,48 @@
+import { AREA_NAME_MAX } from '@kavru/domain/table-service';
+import type { Area, FloorPlan } from '../../api/records/restaurant.ts';
+import { restaurantApi } from '../../api/restaurant-api.ts';
+import { translate } from '../../language/translate.ts';
+import { Field, Input } from '../../ui/fields.tsx';
+import { FormDialog } from '../../ui/form-dialog.tsx';
+import { useDraft } from '../../ui/use-draft.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
+
+/** Names a zone: a new one without `area`. */
+export function AreaDialog({
+  area,
+  onSaved,
+  onClose,
+}: {
+  area: Area | undefined;
+  onSaved: (floor: FloorPlan, areaId: string) => void;
+  onClose: () => void;
+}) {
+  const draft = useDraft({ nameFr: area?.nameFr ?? '', nameAr: area?.nameAr ?? '' });
+  const names = { nameFr: draft.values.nameFr.trim(), nameAr: draft.values.nameAr.trim() || null };
+  const saving = useSubmit(
+    async () => {
+      const { saved, ...floor } = await restaurantApi.saveArea({
+        ...names,
+        ...(area && { areaId: area.areaId }),
+      });
+      onSaved(floor, saved);
+    },
+    { onDone: onClose, success: area ? translate('Zone renommée') : translate('Zone ajoutée') },
+  );
+  return (
+    <FormDialog
+      title={area ? translate('Renommer la zone') : translate('Nouvelle zone')}
+      action={area ? translate('Enregistrer') : translate('Ajouter la zone')}
+      ready={names.nameFr !== ''}
+      onClose={onClose}
+      {...saving}
+    >
+      <Field label={translate('Nom (français)')} hint={translate('Ex. Salle, Terrasse, Étage.')}>
+        <Input autoFocus maxLength={AREA_NAME_MAX} {...draft.text('nameFr')} />
+      </Field>
+      <Field label={translate('Nom (arabe, facultatif)')}>
+        <Input dir="rtl" lang="ar" maxLength={AREA_NAME_MAX} {...draft.text('nameAr')} />
+      </Field>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,66 @@
+import { IconPlus } from '@tabler/icons-react';
+import type { Check } from '../../api/records/restaurant.ts';
+import { amountToPay } from '../../cafe/order/order-payment.ts';
+import { translate } from '../../language/translate.ts';
+import { Button } from '../../ui/button.tsx';
+import { Modal } from '../../ui/dialogs.tsx';
+import { Money } from '../../ui/money.tsx';
+import { RowButton } from '../../ui/row-button.tsx';
+import { useSubmit } from '../../ui/use-submit.ts';
+import { checkNumber, coversText, dotted, holderText, tableName } from '../service-texts.ts';
+import type { NamedTable, TableOpening } from './use-table-opening.ts';
+
+/** For a table where a touch could mean more than one check, or one that another till holds. */
+export function CheckChooserDialog({
+  table,
+  checks,
+  opening,
+}: {
+  table: NamedTable;
+  checks: readonly Check[];
+  opening: TableOpening;
+}) {
+  return (
+    <Modal title={tableName(table)} onClose={opening.close}>
+      <div className="grid gap-2">
+        {checks.map((check) => (
+          <div key={check.orderId} className="grid gap-1">
+            <RowButton
+              name={checkNumber(check.orderRef)}
+              sub={dotted(coversText(check.covers), check.serverName, holderText(check))}
+              end={<Money value={amountToPay(check)} className="font-bold" />}
+              disabled={!check.heldHere}
+              onClick={() => opening.openCheck(table, check)}
+            />
+            {!check.heldHere && (
+              <TakeOverButton till={check.holderPrefix} onTakeOver={() => opening.takeOver(table, check)} />
+            )}
+          </div>
+        ))}
+        {table.tableId === opening.draftTableId && (
+          <>
+            <Button size="touch" wrap onClick={opening.resumeDraft}>
+              {translate('Reprendre ma table non envoyée')}
+            </Button>
+            <Button size="touch" wrap className="text-bad" onClick={opening.dropDraft}>
+              {translate('Abandonner ma table non envoyée')}
+            </Button>
+          </>
+        )}
+        <Button size="touch" wrap onClick={() => opening.askForNew(table)}>
+          <IconPlus aria-hidden size={20} />
+          {translate('Nouvelle addition sur cette table')}
+        </Button>
+      </div>
+    </Modal>
+  );
+}
+
+function TakeOverButton({ till, onTakeOver }: { till: string | null; onTakeOver: () => Promise<void> }) {
+  const { busy, submit } = useSubmit(onTakeOver);
+  return (
+    <Button variant="primary" size="touch" wrap loading={busy} onClick={submit}>
+      {translate('Reprendre ici')} ({translate('tenue par la caisse {till}', { till: till ?? '?' })})
+    </Button>
+  );
+}

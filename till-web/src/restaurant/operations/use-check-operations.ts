@@ -1,0 +1,110 @@
+import { useRef, useState } from 'react';
+import type { Check, DiningTable, FloorPlan, FloorState, MoveItem } from '../../api/records/restaurant.ts';
+import { restaurantApi } from '../../api/restaurant-api.ts';
+import { localizedName, translate } from '../../language/translate.ts';
+import { orderNumberText } from '../../rules/kitchen-labels.ts';
+import { newUuid } from '../../rules/new-uuid.ts';
+import { useToast } from '../../ui/toasts.tsx';
+import { useActions } from '../../ui/use-actions.ts';
+import type { SentCheckProps } from '../check/check-props.ts';
+import type { CheckLine } from './line-picks.ts';
+
+/** What the panel of each operation works with. */
+export interface PanelProps {
+  orderId: string;
+  covers: number | null;
+  lines: readonly CheckLine[];
+  floor: FloorPlan;
+  state: FloorState;
+  operations: ReturnType<typeof useCheckOperations>;
+}
+
+/** Each operation ends with the check on the ticket as the till now has it. The kitchen hears of none. */
+export function useCheckOperations({ cafe, table, orderId }: SentCheckProps, onClose: () => void) {
+  const toast = useToast();
+  const { running, refusal, run } = useActions();
+  const idOf = useOperationIds();
+  /** The check to show, while an operation that failed may have been done all the same. */
+  const inDoubt = useRef<string | null>(null);
+
+  const operate = (work: () => Promise<string>, shown = orderId) =>
+    void run('operation', async () => {
+      inDoubt.current = shown;
+      const success = await work();
+      await cafe.loadOrder(shown, true);
+      toast(success);
+      onClose();
+    });
+
+  function close(): void {
+    const target = inDoubt.current;
+    // A check that was merged after all is closed, and its lines are on the other one.
+    if (target) cafe.loadOrder(orderId, true).catch(() => cafe.loadOrder(target, true).catch(() => {}));
+    onClose();
+  }
+
+  const transferred = ({ label }: DiningTable) =>
+    translate('Articles transférés vers la table {label}', { label });
+  return {
+    busy: running !== null,
+    refusal,
+    close,
+    move: ({ tableId, label }: DiningTable) =>
+      operate(async () => {
+        await restaurantApi.move(orderId, tableId);
+        return translate('Addition déplacée vers la table {label}', { label });
+      }),
+    merge: (into: Check, { label }: DiningTable) =>
+      operate(async () => {
+        await restaurantApi.merge(orderId, into.orderId, idOf('merge', into.orderId));
+        return translate('Addition fusionnée dans la table {label}', { label });
+      }, into.orderId),
+    transfer: (items: readonly MoveItem[], to: Check, at: DiningTable) =>
+      operate(async () => {
+        await restaurantApi.transfer(orderId, to.orderId, items, idOf('transfer', to.orderId, items));
+        return transferred(at);
+      }),
+    // When only the move fails, the next attempt gets the same new check from the till, whichever table it is for.
+    transferToFreeTable: (items: readonly MoveItem[], to: DiningTable) =>
+      operate(async () => {
+        const split = await restaurantApi.split(orderId, items, null, idOf('split-to', items));
+        await restaurantApi.move(split.to.order.orderId, to.tableId);
+        return transferred(to);
+      }),
+    split: (items: readonly MoveItem[], covers: number | null) =>
+      operate(async () => {
+        const { to } = await restaurantApi.split(orderId, items, covers, idOf('split', items, covers));
+        return translate('Nouvelle addition N° {n} sur la table {label}', {
+          n: orderNumberText(to.order),
+          label: table.label,
+        });
+      }),
+    comp: (line: CheckLine, reason: string, quantity: string | undefined) =>
+      operate(async () => {
+        await restaurantApi.comp(
+          orderId,
+          line.cafeLineId,
+          reason,
+          idOf('comp', line.cafeLineId, quantity, reason),
+          quantity,
+        );
+        return translate('« {name} » offert', { name: localizedName(line) });
+      }),
+    uncomp: (line: CheckLine) =>
+      operate(async () => {
+        await restaurantApi.uncomp(orderId, line.cafeLineId, idOf('uncomp', line.cafeLineId));
+        return translate("« {name} » n'est plus offert", { name: localizedName(line) });
+      }),
+  };
+}
+
+/** The same request id for the same operation and arguments, for as long as the dialog is open. */
+function useOperationIds(): (...operation: unknown[]) => string {
+  const [ids] = useState(() => new Map<string, string>());
+  return (...operation) => {
+    const key = JSON.stringify(operation);
+    const id = ids.get(key) ?? newUuid();
+    ids.set(key, id);
+    return id;
+  };
+}

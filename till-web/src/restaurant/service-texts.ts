@@ -1,0 +1,46 @@
+import type { Course, TableStatus } from '@kavru/domain/table-service';
+import type { Check } from '../api/records/restaurant.ts';
+import { leftToRight, markTranslatable, translate, translatedTable } from '../language/translate.ts';
+
+// How the floor, the ticket and the dialogs call the same things.
+
+export const TABLE_STATE_LABELS = translatedTable<TableStatus>(
+  markTranslatable({
+    libre: 'Libre',
+    ouverte: 'Ouverte',
+    suite: 'Suite à envoyer',
+    en_cuisine: 'En cuisine',
+    addition: 'Addition',
+  }),
+);
+
+const COURSE_NAMES = markTranslatable({ 0: 'Direct', 1: 'Entrée', 2: 'Plat', 3: 'Dessert' });
+
+export function courseName(course: Course): string {
+  return translate(COURSE_NAMES[course]);
+}
+
+export function tableName({ label }: { label: string }): string {
+  return translate('Table {label}', { label });
+}
+
+export function checkNumber(orderRef: string): string {
+  return translate('N° {n}', { n: orderRef.includes('-') ? leftToRight(orderRef) : orderRef });
+}
+
+export function coversText(covers: number | null): string | null {
+  return covers ? translate('{n} couv.', { n: covers }) : null;
+}
+
+/** Which other till holds the check, if one does. */
+export function holderText({
+  heldHere,
+  holderPrefix,
+}: Pick<Check, 'heldHere' | 'holderPrefix'>): string | null {
+  return heldHere ? null : translate('sur {till}', { till: holderPrefix ?? '?' });
+}
+
+/** What is known, in one line. */
+export function dotted(...facts: (string | null | undefined)[]): string {
+  return facts.filter(Boolean).join(' · ');
+}

@@ -1,0 +1,35 @@
+import { useState } from 'react';
+import { lazyPart } from '../shell/lazy-page.tsx';
+import { Button } from '../ui/button.tsx';
+
+const CafeOrdersDialog = lazyPart(
+  async () => (await import('../cafe/orders/cafe-orders-dialog.tsx')).CafeOrdersDialog,
+);
+
+/** What a café order paid for is given back from the order. */
+export function CafeRefundButton({
+  orderId,
+  onChanged,
+  children,
+}: {
+  orderId: string;
+  onChanged: () => void;
+  children: string;
+}) {
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Button variant="primary" className="col-span-full" onClick={() => setOpen(true)}>
+        {children}
+      </Button>
+      {open && (
+        <CafeOrdersDialog
+          initialTab="paid"
+          focusOrderId={orderId}
+          onChanged={onChanged}
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,57 @@
+import { writeZip } from '@kavru/domain/xlsx/zip';
+import { expect, it } from 'vitest';
+import { readSpreadsheetFileAsCsv } from './spreadsheet-file.ts';
+import { readWorkbookRows } from './workbook.ts';
+
+function workbook(rows: string): Uint8Array<ArrayBuffer> {
+  const parts = {
+    'xl/workbook.xml':
+      '<workbook><sheets><sheet state="hidden" r:id="a"/><sheet name="1 > 0" r:id="b"/></sheets></workbook>',
+    'xl/_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="b" Target="../xl/./second.xml"/></Relationships>',
+    'xl/sharedStrings.xml':
+      '<sst><si/><si><r><t>Th&#233; </t></r><r><t>&amp; café</t></r><rPh><t>no</t></rPh></si></sst>',
+    'xl/styles.xml': `<numFmt numFmtId="164" formatCode='0.00 "dh"'/><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="164"/></cellXfs>`,
+    'xl/second.xml': `<x:worksheet><x:cols/><x:sheetData>${rows}</x:sheetData></x:worksheet>`,
+  };
+  const entries = Object.entries(parts).map(([name, xml]) => ({ name, data: new TextEncoder().encode(xml) }));
+  return new Uint8Array(writeZip(entries));
+}
+const read = (bytes: Iterable<number>) => readSpreadsheetFileAsCsv(new Blob([Uint8Array.from(bytes)]));
+
+it.each([
+  ['<c t="s"><v>1</v></c>', 'Thé & café'],
+  ['<c t="inlineStr"><is><t>a, "b"</t></is></c>', '"a, ""b"""'],
+  ['<c t="b"><v>1</v></c>', 'true'],
+  ['<c><f>A1+B1</f><v>0.30000000000000004</v></c>', '0.3'],
+  ['<c><v>6.111234500069E12</v></c>', '6111234500069'],
+  ['<c><v>1E-7</v></c>', '0.0000001'],
+  ['<c s="1"><v>45000.5</v></c>', '2023-03-15 12:00'],
+  ['<c s="1"><v>60</v></c>', '1900-02-28'],
+  ['<c s="2"><v>45</v></c>', '45'],
+])('the cell %s of the first visible sheet reads %s', async (cell, text) => {
+  expect(await read(workbook(`<row>${cell}</row>`))).toBe(`${text}\r\n`);
+});
+
+it('keeps gaps, and drops empty rows at the end', async () => {
+  expect(await read(workbook('<row r="2"><c r="B2"><v>1</v></c><c/></row><row><c/></row>'))).toBe(
+    ',,\r\n,1,\r\n',
+  );
+});
+
+it('reads accents of a CSV file in UTF-8 and in the code page of a French spreadsheet', async () => {
+  expect(await read([0xef, 0xbb, 0xbf, 0x64, 0xc3, 0xbb])).toBe('dû');
+  expect(await read([0x64, 0xfb])).toBe('dû');
+});
+
+it.each([
+  ['too_large', () => read(workbook('<row r="50001"/>'))],
+  ['too_large', () => read(workbook('<row><c r="GS1"/></row>'))],
+  ['too_large', () => readWorkbookRows(workbook(''), { maxInflatedBytes: 300 })],
+  ['corrupt', () => read(workbook('').with(60, 0))],
+  ['corrupt', () => read(workbook('').slice(0, 100))],
+  ['unsupported', () => read([0xd0, 0xcf, 0x11, 0xe0])],
+  ['not_xlsx', () => read(writeZip([{ name: 'content.xml', data: new Uint8Array(1) }]))],
+])('refuses as %s (%#)', async (code, attempt) => {
+  await expect(attempt()).rejects.toMatchObject({ code });
+});

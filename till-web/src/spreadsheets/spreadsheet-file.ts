@@ -1,0 +1,44 @@
+import { markTranslatable, translate } from '../language/translate.ts';
+import { readWorkbookRows } from './workbook.ts';
+import { XlsxError } from './xlsx-error.ts';
+import { isZip } from './zip-parts.ts';
+
+export const SPREADSHEET_ACCEPT =
+  '.csv,.xlsx,text/csv,application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+
+/** How an old workbook begins, and a new one that has a password. */
+const COMPOUND_FILE = [0xd0, 0xcf, 0x11, 0xe0];
+
+const MESSAGES = markTranslatable({
+  not_xlsx: "Ce fichier n'est pas un classeur Excel (.xlsx) lisible. Enregistrez-le en .xlsx ou en CSV.",
+  too_large: 'Fichier Excel trop volumineux : 10 Mo, 50 000 lignes et 200 colonnes au plus.',
+  unsupported:
+    'Ce classeur ne peut pas être lu (ancien format .xls ou protégé par mot de passe). Enregistrez-le en .xlsx sans mot de passe, ou en CSV.',
+  corrupt: 'Ce classeur est endommagé. Ouvrez-le dans Excel et enregistrez-le à nouveau.',
+});
+
+/** A chosen file as CSV text, whichever of the two it is: the till never sees a workbook. */
+export async function readSpreadsheetFileAsCsv(file: Blob): Promise<string> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  if (COMPOUND_FILE.every((byte, place) => bytes[place] === byte))
+    throw new XlsxError('unsupported', 'legacy .xls');
+  if (isZip(bytes)) return workbookRowsToCsv(await readWorkbookRows(bytes));
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    // What a French spreadsheet program writes when it is asked for plain "CSV".
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}
+
+export function workbookRowsToCsv(rows: readonly (readonly string[])[]): string {
+  const width = rows.reduce((widest, row) => Math.max(widest, row.length), 0);
+  const quoted = (text: string) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
+  return rows
+    .map((row) => `${Array.from({ length: width }, (_, column) => quoted(row[column] ?? '')).join(',')}\r\n`)
+    .join('');
+}
+
+export function xlsxErrorMessage(error: unknown): string | undefined {
+  return error instanceof XlsxError ? translate(MESSAGES[error.code]) : undefined;
+}

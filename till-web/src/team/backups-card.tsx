@@ -1,0 +1,66 @@
+import { IconDeviceFloppy } from '@tabler/icons-react';
+import { backupApi } from '../api/backup-api.ts';
+import { formatShortDateTime, timeAgo } from '../format/dates.ts';
+import { formatBytes } from '../format/units.ts';
+import { translate } from '../language/translate.ts';
+import { useApiData } from '../shell/api-data.ts';
+import { Button } from '../ui/button.tsx';
+import { FigureRow } from '../ui/figures.tsx';
+import { Card, SectionHeader } from '../ui/headers.tsx';
+import { LeftToRight } from '../ui/left-to-right.tsx';
+import { LoadState } from '../ui/load-state.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { useSubmit } from '../ui/use-submit.ts';
+
+const BACKUPS_SHOWN = 5;
+
+export function BackupCard() {
+  const { data, error, reload } = useApiData(backupApi.list);
+  const { busy, refusal, submit } = useSubmit(backupApi.create, {
+    success: translate('Sauvegarde créée.'),
+    onDone: reload,
+  });
+  const newest = data?.backups[0];
+
+  return (
+    <Card>
+      <SectionHeader
+        title={translate('Sauvegarde')}
+        sub={
+          newest
+            ? translate('Dernière sauvegarde {when}', { when: timeAgo(newest.createdAt) })
+            : data && translate("Aucune sauvegarde pour l'instant")
+        }
+        action={
+          <Button variant="primary" loading={busy} onClick={submit}>
+            {!busy && <IconDeviceFloppy aria-hidden size={18} />}
+            {translate('Sauvegarder maintenant')}
+          </Button>
+        }
+      />
+      <div className="grid gap-3 text-sm">
+        <p className="max-w-prose text-ink-soft">
+          {translate(
+            'Une sauvegarde contient toutes les ventes et la clé de chiffrement de la base : elle permet de réinstaller la caisse sur un nouvel ordinateur. Copiez le dossier sur une clé USB et gardez-la en lieu sûr.',
+          )}
+        </p>
+        {refusal && <Alert>{refusal}</Alert>}
+        <LoadState data={data} error={error} />
+        {data && (
+          <p>
+            {translate('Dossier')} : <LeftToRight className="wrap-anywhere">{data.dir}</LeftToRight>
+          </p>
+        )}
+        {newest && (
+          <dl className="grid max-w-xs gap-1">
+            {data.backups.slice(0, BACKUPS_SHOWN).map(({ name, createdAt, sizeBytes }) => (
+              <FigureRow key={name} label={formatShortDateTime(createdAt)}>
+                <LeftToRight>{formatBytes(sizeBytes)}</LeftToRight>
+              </FigureRow>
+            ))}
+          </dl>
+        )}
+      </div>
+    </Card>
+  );
+}

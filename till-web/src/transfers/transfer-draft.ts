@@ -1,0 +1,149 @@
+import type { Product } from '../api/records/catalogue.ts';
+import {
+  type DraftBody,
+  type Transfer,
+  type TransferRequest,
+  type TransfersOverview,
+  transfersApi,
+} from '../api/transfers-api.ts';
+import { trimDecimal } from '../format/exact-numbers.ts';
+import { isZeroDecimal } from '../format/money.ts';
+import { translate } from '../language/translate.ts';
+import { productToSend, quantityToSend } from '../purchasing/typed-goods.ts';
+import { newUuid } from '../rules/new-uuid.ts';
+import { InputProblem } from '../ui/input-problem.ts';
+import { tillsOf } from './places.ts';
+
+/** What an editor begins with: a saved draft, the request that it answers, or nothing. */
+export interface DraftOrigin {
+  draft?: Transfer;
+  request?: TransferRequest;
+}
+
+/** This till, and where it can send to. */
+export type Sender = Pick<TransfersOverview, 'destinations' | 'outletId' | 'registerId'>;
+
+export interface DraftLine {
+  key: string;
+  productId: string;
+  quantity: string;
+  lotId: string | null;
+  lotNumber: string | null;
+  serials: readonly string[];
+}
+
+export interface TypedTransfer {
+  toOutletId: string;
+  /** Empty for every till of the outlet. */
+  toRegisterId: string;
+  lines: readonly DraftLine[];
+  note: string;
+}
+
+/** What belongs to one product, and goes when another is chosen. */
+export const NO_LOT_OR_UNITS = { lotId: null, lotNumber: null, serials: [] } as const;
+
+export function emptyTransferLine(): DraftLine {
+  return { ...NO_LOT_OR_UNITS, key: newUuid(), productId: '', quantity: '' };
+}
+
+/** Never this till, and a revoked one only for the draft that is addressed to it already. */
+export function tillChoices(sender: Sender, outletId: string, { draft }: DraftOrigin) {
+  return tillsOf(sender.destinations, outletId).filter(
+    ({ registerId, revoked }) =>
+      registerId !== sender.registerId && (!revoked || registerId === draft?.toRegisterId),
+  );
+}
+
+export function proposedTransfer(sender: Sender, origin: DraftOrigin): TypedTransfer {
+  const { draft, request } = origin;
+  const outlets = sender.destinations?.outlets ?? [];
+  const another = outlets.find(({ outletId }) => outletId !== sender.outletId) ?? outlets[0];
+  const toOutletId = draft?.toOutletId ?? request?.requesterOutletId ?? another?.outletId ?? '';
+  const wantedTill = draft ? draft.toRegisterId : request?.requesterRegisterId;
+  const lines = proposedLines(origin);
+  return {
+    toOutletId,
+    // A till that is not among the choices would be sent without being seen.
+    toRegisterId:
+      tillChoices(sender, toOutletId, origin).find((till) => till.registerId === wantedTill)?.registerId ??
+      '',
+    lines: lines.length > 0 ? lines : [emptyTransferLine()],
+    note: draft?.note ?? (request ? translate('Demande {n}', { n: request.number }) : ''),
+  };
+}
+
+function proposedLines({ draft, request }: DraftOrigin): DraftLine[] {
+  if (draft) {
+    return draft.lines.map(({ productId, quantity, lotId, lotNumber, serials = [] }) => ({
+      key: newUuid(),
+      productId,
+      quantity: trimDecimal(quantity),
+      lotId,
+      lotNumber,
+      serials,
+    }));
+  }
+  return (request?.lines ?? [])
+    .filter((line) => !isZeroDecimal(line.quantityRemaining))
+    .map((line) => ({
+      ...emptyTransferLine(),
+      productId: line.productId,
+      quantity: trimDecimal(line.quantityRemaining),
+    }));
+}
+
+type Products = readonly Pick<Product, 'productId' | 'serialTracking'>[];
+
+export function isSerialLine(line: DraftLine, products: Products): boolean {
+  return products.some(({ productId, serialTracking }) => productId === line.productId && serialTracking);
+}
+
+/** Throws an `InputProblem` for the first thing that is wrong. */
+export function draftToSend(typed: TypedTransfer, sender: Sender, products: Products): DraftBody {
+  const { toOutletId, toRegisterId, lines } = typed;
+  if (toOutletId === '') throw new InputProblem(translate('Choisissez le magasin de destination.'));
+  if (
+    toOutletId === sender.outletId &&
+    toRegisterId === '' &&
+    tillChoices(sender, toOutletId, {}).length === 0
+  ) {
+    throw new InputProblem(translate('Aucune autre caisse dans ce magasin.'));
+  }
+  for (const line of lines) productToSend(line.productId);
+  if (lines.some((line) => isSerialLine(line, products) && line.serials.length === 0)) {
+    throw new InputProblem(translate('Choisissez les numéros de série des articles envoyés.'));
+  }
+  return {
+    toOutletId,
+    toRegisterId: toRegisterId || null,
+    lines: lines.map((line) => ({
+      productId: line.productId,
+      ...(isSerialLine(line, products)
+        ? { quantity: String(line.serials.length), serials: line.serials }
+        : { quantity: quantityToSend(line.quantity) }),
+      ...(line.lotId && { lotId: line.lotId }),
+    })),
+    note: typed.note.trim() || null,
+  };
+}
+
+/**
+ * Saves one new transfer, however often it is asked. The till answers a known id with the draft as it was first
+ * created: what was corrected since, after a sending that failed, has to be written over it.
+ */
+export function newDraftSaver(requestId: string | undefined): (body: DraftBody) => Promise<Transfer> {
+  const transferId = newUuid();
+  /** What the till holds, if it holds anything; `null` when nobody can tell. */
+  let held: string | null | undefined;
+  return async (body) => {
+    const wanted = JSON.stringify(body);
+    if (held === undefined) held = wanted;
+    else if (held !== wanted) held = null;
+    const created = await transfersApi.create(transferId, body, requestId);
+    if (held === wanted) return created;
+    const updated = await transfersApi.update(transferId, body);
+    held = wanted;
+    return updated;
+  };
+}
