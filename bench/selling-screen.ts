@@ -1,4 +1,5 @@
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
+import { dismissOnboarding } from '@kavru/till-server/first-day/onboarding';
 import { COOKIE } from '@kavru/till-server/http/session-cookie';
 import { ROUTE_MODULES } from '@kavru/till-server/route-modules';
 import { type Locator, openChromium, type Page } from '../tools/open-chromium.mjs';
@@ -41,6 +42,7 @@ export async function compareTaps(
 async function openScreen(products: number, staticDir: string) {
   const shop = openShop(products);
   fileInCategories(shop);
+  dismissOnboarding(shop.path, new Date().toISOString());
   const till = await serveShop(shop, { routes: ROUTE_MODULES, staticDir });
   const browser = await openChromium();
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, locale: 'fr' });

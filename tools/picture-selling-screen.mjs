@@ -81,6 +81,7 @@ async function openShop(client) {
     pin: readFileSync(join(folder, 'owner-pin'), 'utf8'),
   });
   await ask('post', '/api/mfa/enroll', {});
+  await ask('post', '/api/onboarding/dismiss', {});
 
   const { taxCategories } = await ask('get', '/api/catalogue');
   for (const nameFr of new Set(GOODS.map(([category]) => category))) {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { startProcess } from '@kavru/tests/support/engine-process';
+import { dismissOnboarding } from '@kavru/till-server/first-day/onboarding';
 import { afterAll, expect, vi } from 'vitest';
 
 const TOKEN = '0123456789abcdef'.repeat(4);
@@ -18,8 +19,8 @@ interface EngineState {
 
 /** A new device at the counter. Its host application has started the engine, which waits for an activation code. */
 export interface Counter {
-  /** Makes the device the first till of a shop, and gives its address. */
-  activate(code: string, ownerPin: string): Promise<string>;
+  /** Makes the device the first till of a shop, and gives its address. The setup wizard opens only when asked for. */
+  activate(code: string, ownerPin: string, options?: { wizard: boolean }): Promise<string>;
   /** What the engine has written to its log. */
   log(): string;
 }
@@ -51,13 +52,14 @@ export async function setUpCounter(cloudUrl: string): Promise<Counter> {
 
   return {
     log: engine.output,
-    async activate(code, ownerPin) {
+    async activate(code, ownerPin, { wizard } = { wizard: false }) {
       const response = await fetch(`http://127.0.0.1:${state().ctlPort}/activate`, {
         method: 'POST',
         headers: { authorization: `Bearer ${TOKEN}` },
         body: JSON.stringify({ code, pin: ownerPin }),
       });
       expect(await response.json()).toMatchObject({ state: 'running' });
+      if (!wizard) dismissOnboarding(join(dataDir, 'device', 'checkout.db'), new Date().toISOString());
       return state().tillUrl;
     },
   };

@@ -3,7 +3,7 @@ import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { openChromium } from '../../tools/open-chromium.mjs';
 import { setUpCounter } from './counter.ts';
-import { tillScreen } from './till-screen.ts';
+import { PATIENCE_MS, tillScreen } from './till-screen.ts';
 
 // A café's manager sets up the menu and what it is made of, and finds out where the milk went. Each step builds on
 // the one before it.
@@ -141,6 +141,18 @@ it('creates ingredients from the starter list and by hand', async () => {
   expect(await page.getByLabel('Aussi vendu à la caisse').isChecked()).toBe(false);
   await closeDrawer();
   await shows('2000 g Paquet 1 kg');
+
+  await openRow("Boisson d'avoine");
+  await press('Ajouter un format');
+  await write('Nom du format 1 (français)', 'Brique');
+  await write('Contenu du format 1', '750');
+  await press('Enregistrer les formats');
+  await page.getByRole('combobox', { name: "Format d'achat" }).selectOption({ label: 'Brique' });
+  await write('Nombre de « Brique »', '4');
+  await write('Prix par « Brique »', '24');
+  await press('Enregistrer le stock de départ');
+  await shows('En stock 4 × Brique Coût 32,0000');
+  await closeDrawer();
 });
 
 it('writes a recipe with option effects, whose cost the engine confirms', async () => {
@@ -187,6 +199,23 @@ it('saves the recipe again after one of its options has left the menu', async ()
   await write('Quantité de la ligne 2', '200');
   await press('Enregistrer la recette');
   await shows('Coût 3,80 Marge 16,20 Marge % 81,0 % Modifier la recette');
+  await closeDrawer();
+});
+
+it('starts again from what a colleague has saved meanwhile', async () => {
+  await openRow('Café au lait');
+  await press('Modifier la recette');
+  await write('Quantité de la ligne 1', '9');
+  const [{ productId }] = await ask<[{ productId: string }]>('/api/cafe/recipes');
+  const path = `/api/cafe/recipes/${productId}`;
+  const { version, lines } = await ask<{ version: number; lines: object[] }>(path);
+  await ask(path, { requestId: crypto.randomUUID(), baseVersion: version, lines });
+  await press('Enregistrer la recette');
+  await shows('La recette a été modifiée entre-temps');
+  await expect
+    .poll(() => page.getByLabel('Quantité de la ligne 1').inputValue(), { timeout: PATIENCE_MS })
+    .toBe('7');
+  await closeDrawer();
   await closeDrawer();
 });
 
@@ -247,5 +276,20 @@ it('books a loss between two counts, and reads what is missing besides', async (
   const [file] = await Promise.all([page.waitForEvent('download'), press('Exporter CSV')]);
   const { businessDate } = await ask<{ businessDate: string }>('/api/me');
   expect(file.suggestedFilename()).toBe(`ecarts-${businessDate}.csv`);
-  expect(readFileSync(await file.path(), 'utf8')).toMatch(/Lait,ml,10000,0,0,.*400,0,'-250,,'-3.00,9350,\r\n/);
+  expect(readFileSync(await file.path(), 'utf8')).toMatch(
+    /Lait,ml,10000,0,0,.*400,0,'-250,,'-3.00,9350,\r\n/,
+  );
+});
+
+it('declares a loss at the counter', async () => {
+  await ask('/api/shift/open', { openingFloat: '500' });
+  await openPage('Caisse');
+  await page.reload();
+  await page.getByRole('button', { name: /perte/i }).click();
+  await press('Ajouter une ligne');
+  await choose('Article de la ligne 1', 'Lait');
+  await write('Quantité de la ligne 1', '350');
+  await page.getByRole('button', { name: 'Enregistrer la perte' }).dblclick();
+  await shows('Perte enregistrée.');
+  expect(await stockOf('Lait')).toBe('9.000');
 });

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { BRANDS } from '@kavru/domain/brands';
+import { dismissOnboarding } from '@kavru/till-server/first-day/onboarding';
 import type { RouteModule } from '@kavru/till-server/http/route';
 import { sessionRoutes } from '@kavru/till-server/staff/session-routes';
 import { createTillServer, type TillServer, type TillServerOptions } from '@kavru/till-server/till-server';
@@ -52,6 +53,8 @@ export async function openTill(
   routes: readonly RouteModule[] = [],
   options: Partial<TillServerOptions> = {},
 ): Promise<TestTill> {
+  // A real browser would lead the owner of a new shop into the setup wizard.
+  if (options.staticDir) dismissOnboarding(shop.config.dbPath, new Date().toISOString());
   const errors: TestTill['errors'] = [];
   const nudge = new EventTarget();
   const server = createTillServer({

@@ -17,5 +17,4 @@ export const setupApi = {
   /** An address to download from. */
   diagnosticDownloadUrl: (diagnosticId: string) =>
     addressOf('GET /api/diagnostics/:diagnosticId/download', { diagnosticId }),
-  backup: () => call('POST /api/backup'),
 };

@@ -16,6 +16,7 @@ import { useActions } from '../ui/use-actions.ts';
 import { useDraft } from '../ui/use-draft.ts';
 import { isPort, PaperWidthChoice, PrinterAddressFields } from './printer-fields.tsx';
 import { sampleReceipt } from './sample-receipt.ts';
+import { directionOf, ShopIdentityFields } from './shop-identity-fields.tsx';
 
 /** The settings while they are edited. The port stays as it is typed. */
 type Form = Omit<PrinterSettings, 'port'> & { port: string };
@@ -130,7 +131,6 @@ function PrinterCard({ form, change }: FormProps) {
 }
 
 function HeaderCard({ form, change }: FormProps) {
-  const { pack } = useLocale();
   const { header } = form;
   const edit = (changes: Partial<PrinterSettings['header']>) => change({ header: { ...header, ...changes } });
   return (
@@ -140,32 +140,7 @@ function HeaderCard({ form, change }: FormProps) {
         sub={translate('Coordonnées et identifiants imprimés en haut de chaque reçu.')}
       />
       <FormGrid>
-        <Field label={translate('Adresse')} className="col-span-full">
-          <Input
-            dir={directionOf(header.address)}
-            value={header.address ?? ''}
-            onChange={({ target }) => edit({ address: target.value || null })}
-          />
-        </Field>
-        <Field label={translate('Téléphone')}>
-          <Input
-            mono
-            dir="ltr"
-            value={header.phone ?? ''}
-            onChange={({ target }) => edit({ phone: target.value || null })}
-          />
-        </Field>
-        {sellerIdFields(pack, currentLanguage()).map(({ key, label, maxLength }) => (
-          <Field key={key} label={label}>
-            <Input
-              mono
-              dir="ltr"
-              maxLength={maxLength}
-              value={header.ids[key] ?? ''}
-              onChange={({ target }) => edit({ ids: { ...header.ids, [key]: target.value || null } })}
-            />
-          </Field>
-        ))}
+        <ShopIdentityFields header={header} edit={edit} />
         <Field label={translate('Message de bas de reçu')} className="col-span-full">
           <Input
             dir={directionOf(header.footer)}
@@ -177,9 +152,4 @@ function HeaderCard({ form, change }: FormProps) {
       </FormGrid>
     </Card>
   );
-}
-
-/** What is typed has its own direction; the hint of an empty field has that of the page. */
-function directionOf(text: string | null): 'auto' | undefined {
-  return text ? 'auto' : undefined;
 }

@@ -1,7 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import type { Preparation } from '../api/records/recipes.ts';
 import { problemMessage } from '../rules/problems.ts';
-import { buildIngredientRequest, buildPresetIngredientRequest, INGREDIENT_TEMPLATES, type IngredientDraft } from './ingredients/ingredient-request.ts';
+import {
+  buildIngredientRequest,
+  buildPresetIngredientRequest,
+  INGREDIENT_TEMPLATES,
+  type IngredientDraft,
+} from './ingredients/ingredient-request.ts';
 import { buildPreparationRequest, preparationCost } from './preparations/formula-draft.ts';
 import { type Checked, parseIngredientQuantity } from './quantities.ts';
 import { buildCountRequest } from './stock/count-request.ts';
@@ -10,7 +15,8 @@ import { varianceFileName } from './stock/variance-file.ts';
 import { buildWasteRequest } from './stock/waste-request.ts';
 
 /** The result, or the words that the form shows in its place. */
-const outcome = <Result extends object>(checked: Checked<Result>) => ('problem' in checked ? problemMessage(checked.problem) : checked);
+const outcome = <Result extends object>(checked: Checked<Result>) =>
+  'problem' in checked ? problemMessage(checked.problem) : checked;
 
 const CAN = { qty: '0.330', unit: 'L' } as const;
 
@@ -31,8 +37,21 @@ it.each([
 
 describe('a new ingredient', () => {
   const box = { packId: 'box', labelFr: 'Boîte', labelAr: '', contents: '250' };
-  const tea: IngredientDraft = { nameFr: ' Thé ', nameAr: '', unit: 'kg', pack: box, stockPacks: '', stockLoose: '', price: '30' };
-  const named = { nameFr: 'Thé', nameAr: null, unit: 'kg', pack: { packId: 'box', labelFr: 'Boîte', labelAr: null, factor: '0.250' } };
+  const tea: IngredientDraft = {
+    nameFr: ' Thé ',
+    nameAr: '',
+    unit: 'kg',
+    pack: box,
+    stockPacks: '',
+    stockLoose: '',
+    price: '30',
+  };
+  const named = {
+    nameFr: 'Thé',
+    nameAr: null,
+    unit: 'kg',
+    pack: { packId: 'box', labelFr: 'Boîte', labelAr: null, factor: '0.250' },
+  };
 
   it.each([
     [{ stockPacks: '2', stockLoose: '100' }, { opening: { quantity: '0.600', unitCost: '120.0000' } }],
@@ -55,20 +74,41 @@ describe('a new ingredient', () => {
     [1, '2.000'],
     [6, '4.000'],
   ])('of starter row %i counts its stock in the chosen pack, or in pieces', (place, quantity) => {
-    const row = { preset: INGREDIENT_TEMPLATES[place]!, nameFr: '', packIndex: 1, packId: 'p', stock: '4', price: '' };
+    const row = {
+      preset: INGREDIENT_TEMPLATES[place]!,
+      nameFr: '',
+      packIndex: 1,
+      packId: 'p',
+      stock: '4',
+      price: '',
+    };
     expect(buildPresetIngredientRequest(row)).toMatchObject({ body: { opening: { quantity } } });
   });
 });
 
 it('a count sends a zero, leaves a blank row out, and names the line that is wrong', () => {
-  const sheet = ['coffee', 'sugar', 'tea'].map((productId) => ({ productId, unit: 'kg' as const, expected: '2.300', pack: { factor: '1.000' } }));
+  const sheet = ['coffee', 'sugar', 'tea'].map((productId) => ({
+    productId,
+    unit: 'kg' as const,
+    expected: '2.300',
+    pack: { factor: '1.000' },
+  }));
   const entries = { coffee: { packs: '2', loose: '300' }, tea: { packs: '', loose: '0' } };
   expect(buildCountRequest(sheet, { entries, note: ' ' })).toEqual({
-    body: { lines: [{ productId: 'coffee', counted: '2.300' }, { productId: 'tea', counted: '0.000' }] },
+    body: {
+      lines: [
+        { productId: 'coffee', counted: '2.300' },
+        { productId: 'tea', counted: '0.000' },
+      ],
+    },
     corrections: 1,
   });
-  expect(outcome(buildCountRequest(sheet, { entries: { tea: { packs: '1000001', loose: '' } }, note: '' }))).toBe('Ligne 3 : 1 000 000 unités de stock au plus.');
-  expect(outcome(buildCountRequest(sheet, { entries: {}, note: '' }))).toBe('Saisissez au moins une quantité comptée.');
+  expect(
+    outcome(buildCountRequest(sheet, { entries: { tea: { packs: '1000001', loose: '' } }, note: '' })),
+  ).toBe('Ligne 3 : 1 000 000 unités de stock au plus.');
+  expect(outcome(buildCountRequest(sheet, { entries: {}, note: '' }))).toBe(
+    'Saisissez au moins une quantité comptée.',
+  );
 });
 
 it.each([
@@ -76,17 +116,31 @@ it.each([
   ['500.001', { kind: 'product' }, 'Ligne 1 : 500 au plus pour un produit préparé.'],
   ['1000001', { kind: 'ingredient', unit: 'kg', content: null }, 'Ligne 1 : 1000 unités de stock au plus.'],
 ] as const)('a loss of %s of %o', (quantity, target, expected) => {
-  expect(outcome(buildWasteRequest({ code: 'casse', note: '', lines: [{ productId: 'p', quantity, target }] }))).toEqual(expected);
+  expect(
+    outcome(buildWasteRequest({ code: 'casse', note: '', lines: [{ productId: 'p', quantity, target }] })),
+  ).toEqual(expected);
 });
 
 describe('a preparation', () => {
   const cost = { cost: '8.0000', source: 'average' } as const;
-  const syrup = (line: object) => ({ unit: 'kg' as const, yieldQuantity: '1.000', lines: [{ quantity: '0.601', onHand: '0.900', ...line }] as unknown as Preparation['lines'] });
+  const syrup = (line: object) => ({
+    unit: 'kg' as const,
+    yieldQuantity: '1.000',
+    lines: [{ quantity: '0.601', onHand: '0.900', ...line }] as unknown as Preparation['lines'],
+  });
 
   it.each([
-    ['1,5', '1650', { ecart: '-0.150', ecartPercent: '-10.0', unusual: false, anyNegative: true, unitCost: '4.3733' }],
+    [
+      '1,5',
+      '1650',
+      { ecart: '-0.150', ecartPercent: '-10.0', unusual: false, anyNegative: true, unitCost: '4.3733' },
+    ],
     ['1.5', '1000', { ecart: '0.500', ecartPercent: '33.3', unusual: true }],
-    ['0,5', '400', { unusual: false, anyNegative: false, components: [{ quantity: '0.301', after: '0.599' }] }],
+    [
+      '0,5',
+      '400',
+      { unusual: false, anyNegative: false, components: [{ quantity: '0.301', after: '0.599' }] },
+    ],
     ['1', '2001', { problem: { key: expect.stringContaining('double') } }],
     ['0.25', '250', { problem: { key: expect.stringContaining('fournées') } }],
   ])('of %s batches that gave %s g', (batches, produced, expected) => {
@@ -95,7 +149,9 @@ describe('a preparation', () => {
 
   it('shows no cost to a cashier, and an unknown one to a manager', () => {
     expect(productionPreview(syrup({}), '1', '1000')).not.toHaveProperty('unitCost');
-    expect(productionPreview(syrup({ cost: { cost: null, source: null } }), '1', '1000')).toMatchObject({ unitCost: null });
+    expect(productionPreview(syrup({ cost: { cost: null, source: null } }), '1', '1000')).toMatchObject({
+      unitCost: null,
+    });
   });
 
   it('expects a yield of less than half a piece too', () => {
@@ -104,9 +160,18 @@ describe('a preparation', () => {
 
   it('is costed by the batch and by the unit, and keeps 90 days at most', () => {
     const known = new Map(['syrup', 'sugar'].map((id) => [id, { unit: 'kg' as const, cost }]));
-    const draft = { productId: 'syrup', yieldText: '900', shelfText: '', lines: [{ key: '1', ingredientId: 'sugar', quantityText: '600' }] };
+    const draft = {
+      productId: 'syrup',
+      yieldText: '900',
+      shelfText: '',
+      lines: [{ key: '1', ingredientId: 'sugar', quantityText: '600' }],
+    };
     expect(preparationCost(draft, known)).toEqual({ batch: '4.8000', perUnit: '5.3333' });
-    expect(['', '90', '0', '91', '1e1'].map((shelfText) => 'body' in buildPreparationRequest({ ...draft, shelfText }, known))).toEqual([true, true, false, false, false]);
+    expect(
+      ['', '90', '0', '91', '1e1'].map(
+        (shelfText) => 'body' in buildPreparationRequest({ ...draft, shelfText }, known),
+      ),
+    ).toEqual([true, true, false, false, false]);
   });
 });
 

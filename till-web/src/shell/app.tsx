@@ -9,6 +9,7 @@ import { translate } from '../language/translate.ts';
 import { LoginScreen } from '../staff/login-screen.tsx';
 import { MfaEnrollment } from '../staff/second-factor-setup.tsx';
 import { AppShell } from './app-frame.tsx';
+import { FirstDayProvider } from './first-day.tsx';
 import { useHashRoute } from './hash-route.ts';
 import { resolveRoute } from './routes.ts';
 import { type Session, SessionContext } from './session.ts';
@@ -34,9 +35,11 @@ function SignedInTill({ me, refresh, logout }: Session) {
   setSessionLocale(me);
   return (
     <SessionContext value={session}>
-      <AppShell route={route} flush={entry.flush ?? false}>
-        <Page />
-      </AppShell>
+      <FirstDayProvider me={me}>
+        <AppShell route={route} flush={entry.flush ?? false}>
+          <Page />
+        </AppShell>
+      </FirstDayProvider>
     </SessionContext>
   );
 }

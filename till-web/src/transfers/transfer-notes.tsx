@@ -35,7 +35,7 @@ export function TransferNote({ transfer, destinations, onClose }: NoteProps) {
       onClose={onClose}
     >
       <Facts>
-        <Fact label={translate('Depuis')}>{from}</Fact>
+        <Fact label={translate('place::Depuis')}>{from}</Fact>
         <Fact label={translate('Vers')}>{to}</Fact>
       </Facts>
       <Goods
@@ -67,7 +67,7 @@ export function TransferReceiptNote({
       onClose={onClose}
     >
       <Facts>
-        <Fact label={translate('Depuis')}>{from}</Fact>
+        <Fact label={translate('place::Depuis')}>{from}</Fact>
         <Fact label={translate('Vers')}>{to}</Fact>
         <Fact label={translate('Reçu le')}>{formatShortDateTime(receipt.receivedAt)}</Fact>
         <Fact label={translate('Réceptionné par')}>
@@ -151,7 +151,7 @@ function NoteSheet({
           </div>
         </header>
         {children}
-        <div className="grid break-inside-avoid grid-cols-2 gap-4 pt-4">
+        <div className="grid break-inside-avoid grid-cols-2 gap-4 px-px pt-4">
           <p className="h-28 border border-black p-2 text-xs">{signedFirstBy}</p>
           <p className="h-28 border border-black p-2 text-xs">{translate('Reçu par (nom, signature)')}</p>
         </div>

@@ -25,7 +25,7 @@ export function TransferFacts({ transfer, destinations }: StoryProps) {
   const { from, to } = endsOf(destinations, transfer);
   return (
     <Facts>
-      <Fact label={translate('Depuis')}>{from}</Fact>
+      <Fact label={translate('place::Depuis')}>{from}</Fact>
       <Fact label={translate('Vers')}>{to}</Fact>
       <Fact label={translate('Envoyé le')}>{sentAt ? formatShortDateTime(sentAt) : '—'}</Fact>
       <Fact label={translate('Reçu le')}>{receivedAt ? formatShortDateTime(receivedAt) : '—'}</Fact>

@@ -153,14 +153,14 @@ function DocumentTable({
 function Way({ from, to, arrow }: { from: string; to: string; arrow: string }) {
   return (
     <span className="break-words">
-      {from}
+      <span className="inline-block">{from}</span>
       <IconArrowRight
         role="img"
         aria-label={arrow}
         size={16}
         className="mx-1.5 inline text-ink-soft rtl:-scale-x-100"
       />
-      {to}
+      <span className="inline-block">{to}</span>
     </span>
   );
 }

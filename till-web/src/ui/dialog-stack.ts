@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 
 interface OpenDialog {
   layer: HTMLElement;
@@ -22,7 +22,7 @@ export function useDialog(layerRef: RefObject<HTMLElement | null>, onClose: (() 
   // Read before anything inside the dialog can take the focus.
   const [opener] = useState(() => document.activeElement);
   const latestClose = useRef(onClose);
-  useEffect(() => {
+  useLayoutEffect(() => {
     latestClose.current = onClose;
   });
 

@@ -36,7 +36,12 @@ export function ReasonDialog({
     { success, onDone: onClose, onRefused: inputProblemText },
   );
   return (
-    <FormDialog {...state} {...{ title, action, onClose }} cancel={translate('Retour')} variant="danger">
+    <FormDialog
+      {...state}
+      {...{ title, action, onClose }}
+      cancel={translate('back::Retour')}
+      variant="danger"
+    >
       <p>{text}</p>
       {needsReason && (
         <Field label={translate('Motif')}>

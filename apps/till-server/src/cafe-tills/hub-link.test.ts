@@ -122,6 +122,21 @@ test('a till joins, is confirmed, sends at once, takes an order over, and leaves
   expect([server.errors, hub.till.errors]).toEqual([[], []]);
 });
 
+test.each(['from', 'to'])('an order that is on its way %s a till is not lost when it leaves', async (way) => {
+  const { hub, shop, call, link, joinAndConfirm, tick } = await openTwoTills();
+  await joinAndConfirm();
+  const [holder, requester] = way === 'from' ? [shop, hub.shop] : [hub.shop, shop];
+  const { orderId } = holder.send([of('tajine', '1')]).order;
+  await tick();
+  const asked = { orderId, revision: 1, fresh: true };
+  const request = requester.engine.requestCafeHandover({ ...requester.atTill, ...asked });
+  holder.engine.answerCafeHandovers({ ...holder.atTill, requests: [{ ...request, expiresInMs: 9000 }] });
+  expect(holder.detail(orderId).order.replicaOf).toBe(requester.device.deviceId);
+
+  await call('POST /api/cafe/multi-till/leave');
+  expect([link(), ordersAt(holder), requester.pay(orderId).saleId]).toEqual([null, {}, expect.any(String)]);
+});
+
 test('a join that is refused stores nothing', async () => {
   const { hub, cable, link, join } = await openTwoTills();
   const refusal = async (code?: string) => (await join(code)).body.error;

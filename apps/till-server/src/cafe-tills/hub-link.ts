@@ -1,4 +1,4 @@
-import type { CafeLink } from '@kavru/checkout-engine/cafe/hub-link';
+import { type CafeLink, cafeLinkFresh } from '@kavru/checkout-engine/cafe/hub-link';
 import type { Till } from '../http/route-context.ts';
 import { SYSTEM_CLOCKS } from '../shop-network/clock.ts';
 import { isLoopbackHost } from '../shop-network/network/subnets.ts';
@@ -7,7 +7,7 @@ import { HubCalls } from './hub-calls.ts';
 import { type JoinRequest, joinHub, leaveHub } from './hub-join.ts';
 import { runRound } from './hub-round.ts';
 import { printWhileOffline, searchForHub, upgradeLink } from './hub-upkeep.ts';
-import { type LinkedTill, thisTill } from './linked-till.ts';
+import { isStillLinked, type LinkedTill, thisTill } from './linked-till.ts';
 
 const HUB_LINK_INTERVAL_MS = 2000;
 const REQUEST_TIMEOUT_MS = 5000;
@@ -104,9 +104,24 @@ export class HubLink {
     return joined;
   }
 
+  /** A hub that is known to be away is not waited for. */
   async leave(sessionId: string): Promise<void> {
-    await leaveHub(this.#till, sessionId);
+    const link = this.#link();
+    await (link && cafeLinkFresh(link) ? this.#leaveInStep(link, sessionId) : leaveHub(this.#till, sessionId));
     this.#lastSuccessAt = null;
+  }
+
+  /**
+   * After last rounds, and with no tick in between: an order that is on its way from this till or to it would else be
+   * held by nobody, and both sides would delete their copies.
+   */
+  #leaveInStep(link: CafeLink, sessionId: string): Promise<void> {
+    const left = this.#lastTick.then(async () => {
+      await this.#rounds().catch((error) => this.#log('[hub-link] tick failed', error));
+      if (isStillLinked(this.#till, link)) await leaveHub(this.#till, sessionId);
+    });
+    this.#lastTick = left.catch(() => {});
+    return left;
   }
 
   async #tick(): Promise<void> {
@@ -116,15 +131,19 @@ export class HubLink {
       await upgradeLink(this.#till, link, link.hubMacKey);
     }
     try {
-      for (let round = 0; round < MAX_ROUNDS_PER_TICK && !this.#stopped; round += 1) {
-        if (!(await this.#round())) break;
-      }
+      await this.#rounds();
     } finally {
       // Also when every answer of the hub fails here: the kitchen must get its tickets all the same.
       await this.#doWithoutHub();
     }
     if (!this.#stopped && this.#isDue('purge'))
       this.#till.engine.purgeCafeReplicas({ tenantId: link.tenantId });
+  }
+
+  async #rounds(): Promise<void> {
+      for (let round = 0; round < MAX_ROUNDS_PER_TICK && !this.#stopped; round += 1) {
+        if (!(await this.#round())) break;
+      }
   }
 
   /** Tells whether another should follow at once. */

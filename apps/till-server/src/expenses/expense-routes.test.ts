@@ -64,6 +64,26 @@ test('drawer, accounts and the profit and loss agree to the centime', async () =
   );
 });
 
+test('the back office hears of an expense and of its void, never of its photo', async () => {
+  const { shop, ask, safe, expense } = await openBooks();
+  await ask(`POST /api/accounts/${safe}/movements`, { kind: 'deposit', amount: '30', note: 'apport' });
+  const paid = { source: 'account', businessDate: '2026-01-05', payee: 'Ali' };
+  const rent = expense({ ...paid, accountId: safe, amount: '12.5', receipt: '/9j/AA==' });
+  const { expenseId, recordedAt, staffId } = (await ask('POST /api/expenses', rent)).expense;
+  const { voidedAt } = (await ask(`POST /api/expenses/${expenseId}/void`, { reason: 'erreur' })).expense;
+
+  const { outletId, registerId } = shop.config;
+  const recorded = {
+    ...{ ...paid, expenseId, outletId, registerId, recordedAt, staffId, reference: null, note: null },
+    ...{ categoryName: 'Loyer', amount: '12.50', accountKind: 'safe', accountName: 'Coffre' },
+  };
+  const events = shop.engine.listPendingOutbox().filter(({ eventType }) => eventType.startsWith('expense.'));
+  expect(events.map(({ payload }) => payload)).toEqual([
+    { expense: recorded },
+    { void: { expenseId, reason: 'erreur', voidedAt, voidedByStaffId: staffId } },
+  ]);
+});
+
 test('a refusal books nothing', async () => {
   const { shop, call, safe, bank, expense } = await openBooks();
   await call(`POST /api/accounts/${safe}/movements`, { kind: 'deposit', amount: '30', note: 'apport' });

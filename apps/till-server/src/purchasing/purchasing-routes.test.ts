@@ -225,3 +225,32 @@ it('takes the back office’s orders in their order, waits for a product, and re
     9,
   ]);
 });
+
+it('takes a mistyped IMEI in only on a manager’s word, and sends that unit back once', async () => {
+  addProduct(shop, 'mobile', { unitPrice: '900', serial_tracking: 'imei' });
+  const [sound, mistyped] = ['490154203237518', '490154203237519'];
+  const lines = [{ productId: 'mobile', quantity: '2', unitCost: '700', serials: [sound, mistyped] }];
+  const receiptId = newId();
+  const delivery = { receiptId, supplierId: shop.supplierId, lines };
+  const vouched = { ...delivery, imeiOverride: { reason: 'Lu sur la boîte' } };
+  expect(await shop.refused(RECEIPTS, delivery)).toBe('422 imei_check_digit');
+  expect((await shop.till.call(shop.cashier, `POST ${RECEIPTS}`, vouched)).status).toBe(403);
+  expect(await postTwice(RECEIPTS, vouched)).toMatchObject({ number: 'BR-000001', lines: [{ serials: [sound, mistyped] }] });
+  expect(
+    shop.db.all("SELECT subject_type, subject_id FROM audit_event WHERE action = 'serial.imei_override'"),
+  ).toEqual([{ subject_type: 'supplier_receipt', subject_id: receiptId }]);
+
+  const unit = [{ productId: 'mobile', quantity: '1', serials: [mistyped] }];
+  const back = await postTwice(RETURNS, sendBack(unit, { receiptId }));
+  expect(back).toMatchObject({ total: '700.00', lines: [{ serials: [mistyped] }] });
+  expect(await shop.refused(RETURNS, sendBack(unit))).toBe('409 serial_not_in_stock');
+  expect(shop.stock('mobile')).toEqual(['1.000', '700.0000']);
+
+  await shop.sync();
+  const received = { kind: 'received', documentNumber: 'BR-000001', supplierName: 'Atlas' };
+  const returned = { kind: 'supplier_return', serial: mistyped, documentNumber: 'RF-000001', note: 'Abîmé' };
+  expect(cloud.events.filter(({ eventType }) => eventType === 'serial.recorded')).toMatchObject([
+    { aggregateId: receiptId, payload: { serialEvents: [received, received] } },
+    { aggregateId: back.returnId, payload: { serialEvents: [returned] } },
+  ]);
+});

@@ -5,6 +5,7 @@ import { type Read, readFields, type Sent, unread } from '../http/declared-field
 import { badField, numberOr, textAsSent } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
+import { reportFlight } from '../reports/one-at-a-time.ts';
 import { FORMULA, FORMULA_REMOVAL, type FormulaBody, type FormulaRemovalBody } from './recipe-requests.ts';
 import { decimal, listOf, nullableText, objectOf, requestId, text } from './strict-fields.ts';
 
@@ -38,7 +39,7 @@ export const ingredientStockRoutes = (till: Till) => {
 
     route('GET /api/cafe/waste', 'manager', { first, query: PERIOD }, ({ query }) => {
       const { from, to } = periodOrToday(query);
-      return engine.listIngredientWaste(tenantId, from, to);
+      return reportFlight(engine, ['waste', from, to], () => engine.listIngredientWaste(tenantId, from, to));
     }),
 
     route('GET /api/cafe/counts/sheet', 'manager', () => engine.getCountSheet(tenantId, outletId)),
@@ -59,7 +60,9 @@ export const ingredientStockRoutes = (till: Till) => {
         const { countId } = query;
         const period = periodOf(query);
         if (period && countId !== undefined) throw badField('countId or from/to, not both');
-        return engine.getVariance(tenantId, outletId, period ?? { countId });
+        return reportFlight(engine, ['variance', period?.from, period?.to, countId], () =>
+          engine.getVariance(tenantId, outletId, period ?? { countId }),
+        );
       },
     ),
 
@@ -85,7 +88,9 @@ export const ingredientStockRoutes = (till: Till) => {
 
     route('GET /api/cafe/productions', 'manager', { first, query: PERIOD }, ({ query }) => {
       const { from, to } = periodOrToday(query);
-      return engine.listProductions(tenantId, from, to);
+      return reportFlight(engine, ['productions', from, to], () =>
+        engine.listProductions(tenantId, from, to),
+      );
     }),
   ];
 };

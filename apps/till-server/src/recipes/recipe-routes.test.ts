@@ -174,3 +174,27 @@ test('a refusal names the field by its path, and the pack comes before all', asy
   for (const [route, body] of cases)
     expect((await send(route, body)).body.error, route).toBe('cafe_pack_disabled');
 });
+
+test('a period lists its waste and productions newest first, the last day included', async () => {
+  const { shop, done } = await openCafe();
+  shop.saveFormula('syrup', '1', { sugar: '0.1' });
+  const days = { a: '2025-01-01', b: '2025-12-31', c: '2025-06-01', d: '2026-01-01' };
+  for (const [requestId, day] of Object.entries(days)) {
+    await done('POST /api/cafe/waste', {
+      requestId,
+      code: 'casse',
+      lines: [{ productId: 'milk', quantity: 1 }],
+    });
+    await done('POST /api/cafe/productions', { requestId, productId: 'syrup', batches: 1, produced: 1 });
+    shop.db.run('UPDATE ingredient_waste SET business_date = ? WHERE waste_id = ?', day, requestId);
+    shop.db.run('UPDATE cafe_production SET business_date = ? WHERE production_id = ?', day, requestId);
+  }
+  const year = 'from=2025-01-01&to=2025-12-31';
+  const newestFirst = ['c', 'b', 'a'];
+  expect(await done(`GET /api/cafe/waste?${year}`)).toMatchObject(
+    newestFirst.map((wasteId) => ({ wasteId })),
+  );
+  expect(await done(`GET /api/cafe/productions?${year}`)).toMatchObject(
+    newestFirst.map((productionId) => ({ productionId })),
+  );
+});

@@ -245,3 +245,96 @@ it('skips what is no transfer, keeps nothing of a page that it cannot store, and
   await cloud.turnOff();
   expect(await shop.post('/api/transfers/refresh')).toMatchObject({ online: false, error: 'unreachable' });
 });
+
+async function askDepot() {
+  const requestId = newId();
+  const lines = [goods('rice', 4)];
+  await shop.post('/api/transfer-requests', { requestId, sourceOutletId: depot.outletId, lines });
+  await tellDepot();
+  return { requestId, lines, path: `/api/transfer-requests/${requestId}` };
+}
+
+it('claims no request for somebody who may not answer it', async () => {
+  const { requestId, lines, path } = await askDepot();
+  const statusOf = async (body: object) =>
+    (await depot.till.call(depot.cashier, 'POST /api/transfers', body)).status;
+  expect([await statusOf({ requestId }), await statusOf(draft(lines, { requestId }))]).toEqual([400, 403]);
+  expect(cloud.requestsTo(`POST /v1/transfer-requests/${requestId}/claim`)).toEqual([]);
+  expect(await depot.get(path)).toMatchObject({ claimedByDeviceId: null });
+});
+
+it.each([
+  ['cancel', 'cancelled', 'cancelReason'],
+  ['decline', 'declined', 'declineReason'],
+])('only its own side can %s a request, and both learn of it', async (action, status, reasonField) => {
+  const { requestId, lines, path } = await askDepot();
+  const [own, other] = action === 'cancel' ? [shop, depot] : [depot, shop];
+  const end = `${path}/${action}`;
+  expect(await other.refused(end, { reason: 'Non' })).toBe('409 transfer_request_state');
+  expect(await own.refused(end, { reason: ' ' })).toBe('422 invalid_value');
+  await own.post(end, { reason: 'x'.repeat(600) });
+  await own.post(end, { reason: 'Encore' });
+  await own.sync();
+  await other.sync();
+
+  const reason = 'x'.repeat(500);
+  for (const till of [own, other]) {
+    expect(await till.get(path)).toMatchObject({ status, [reasonField]: reason, actionable: false });
+  }
+  expect(cloud.events.filter(({ eventType }) => eventType === `transfer.request_${status}`)).toMatchObject([
+    { payload: { request: { requestId, number: 'DT-000001', reason, staffId: own.owner.staffId } } },
+  ]);
+  expect(await depot.refused('/api/transfers', draft(lines, { requestId }))).toBe(
+    '409 transfer_request_state',
+  );
+});
+
+it('sends a draft as it was last changed, and tells the cloud just that', async () => {
+  await depot.buy(goods('phone', '2', { unitCost: '700', serials: ['SN1', 'SN2'] }));
+  const { transferId } = await depot.post('/api/transfers', draft([goods('oil', 5)], { note: 'Avant' }));
+  const path = `/api/transfers/${transferId}`;
+  const toRegisterId = shop.config.registerId;
+  const change = draft([goods('phone', 1, { serials: ['sn2'] })], { toRegisterId });
+  expect(await depot.post(path, change)).toMatchObject({ transferId, note: null, quantityTotal: '1.000' });
+  const { sentAt, lines } = await depot.post(`${path}/send`);
+  expect(await depot.refused(path, change)).toBe('409 transfer_state');
+  expect([depot.stock('oil')[0], depot.stock('phone')[0]]).toEqual(['0.000', '1.000']);
+
+  await depot.sync();
+  const [sent, units] = cloud.events.filter(({ aggregateId }) => aggregateId === transferId);
+  const line = {
+    ...{ lineId: lines[0].lineId, lineNo: 1, productId: 'phone', sku: 'SKU-phone', nameFr: 'phone' },
+    ...{ quantity: '1.000', unitCost: '700.0000', lotNumber: null, expiryDate: null, serials: ['SN2'] },
+  };
+  expect(sent!.payload).toEqual({
+    transfer: {
+      ...{ transferId, number: 'TR-000001', note: null, sentAt, staffId: depot.owner.staffId },
+      ...{ fromOutletId: depot.outletId, fromRegisterId: depot.config.registerId },
+      ...{ toOutletId: shop.outletId, toRegisterId, businessDate: sent!.businessDate, lines: [line] },
+    },
+  });
+  expect(units!.payload).toMatchObject({ serialEvents: [{ serial: 'SN2', kind: 'transfer_out' }] });
+});
+
+it('asks again for what the owner addressed anew, and takes nothing more of what they closed', async () => {
+  const { path, receive, sent, lineId } = await send([goods('oil', 3)], {
+    toRegisterId: shop.config.registerId,
+  });
+  const hear = (change: object) => {
+    cloud.next(FEED, { body: { transfers: [{ ...sent, toRegisterId: null, ...change }] } });
+    return shop.post('/api/transfers/refresh');
+  };
+  const one = { final: false, lines: [{ lineId, quantityReceived: 1 }] };
+  expect(await hear({ status: 'in_transit' })).toMatchObject({ released: 1 });
+  await cloud.turnOff();
+  expect(await shop.refused(receive, one)).toBe('409 transfer_claim_released');
+  await cloud.turnOn();
+  expect(await shop.post(receive, one)).toMatchObject({ claimReleasedAt: null, receivableOffline: true });
+
+  await hear({ status: 'closed', closeNote: 'Perdu' });
+  expect(await shop.get(path)).toMatchObject({
+    ...{ status: 'closed', closeNote: 'Perdu', receivedByStaffId: shop.owner.staffId },
+    lines: [{ quantityReceived: '1.000', quantityShort: '2.000' }],
+  });
+  expect(await shop.refused(receive, { ...one, receiptId: newId() })).toBe('409 transfer_state');
+});

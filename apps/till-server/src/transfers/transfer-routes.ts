@@ -40,9 +40,12 @@ export const transferRoutes = (till: Till) => {
       'POST /api/transfers',
       'auth',
       { body: unread<SentFields<typeof NEW_DRAFT>>() },
-      async ({ actor, body }) => {
+      async ({ actor, session, body }) => {
         const { requestId } = readFields({ requestId: filledOrNull }, body);
-        if (requestId !== null) await obtainRequestClaim(till, requestId);
+        // A claim keeps the outlet's other tills from answering: none is taken for somebody whom the engine refuses.
+        if (requestId !== null && engine.hasPermission(session.staffId, 'stock.transfer')) {
+          await obtainRequestClaim(till, requestId);
+        }
         return engine.createTransfer({ ...actor, ...readFields(NEW_DRAFT, body) });
       },
     ),

@@ -1,5 +1,5 @@
+import { byParent } from '../by-parent.ts';
 import type { Db } from '../store/db.ts';
-import { byParent } from './menu-entries.ts';
 
 /** A formule: one product from each of its slots, at one price. */
 export interface Combo {

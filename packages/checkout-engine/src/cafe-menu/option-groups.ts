@@ -1,5 +1,5 @@
+import { byParent } from '../by-parent.ts';
 import type { Db } from '../store/db.ts';
-import { byParent } from './menu-entries.ts';
 
 /** What a cashier picks from when a product goes on a line: a size, a milk, extra shots. */
 export interface ModifierGroup {

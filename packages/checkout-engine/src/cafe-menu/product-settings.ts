@@ -1,6 +1,6 @@
+import { byParent } from '../by-parent.ts';
 import { getProduct, productCategoryId } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
-import { byParent } from './menu-entries.ts';
 import { assertDefaultStationShape } from './stations.ts';
 
 /** What makes a product of the catalogue an item of the café's menu. */

@@ -3,6 +3,7 @@ import type { EngineContext } from '../context-types.ts';
 import { dropNotify } from '../kitchen/counter/notices.ts';
 import { instantAt } from '../kitchen/till-action.ts';
 import { REPLICA_HORIZON_MS } from '../order-book/replica-purge.ts';
+import { activeTillScreens } from '../cafe/till-role.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { completeHandoversInTx, wasAskedToRelease } from './handovers.ts';
@@ -109,7 +110,8 @@ function applyOne(ctx: EngineContext, batch: Batch, replica: Replica): Outcome {
 
   const isOwner = hasOwnerRights(db, batch, local, sent);
   const tillOnly = !senderIsHub && local.replicaOf !== batch.senderDeviceId;
-  const order = mergeOrderRow(db, local, orderChanges(batch, local, sent, isOwner), now);
+  const changes = orderChanges(batch, local, isOwner ? withPairedHolder(db, batch, sent) : sent, isOwner);
+  const order = mergeOrderRow(db, local, changes, now);
   const contentsChanged = mergeContents(db, order, replica, { isOwner, tillOnly, senderIsHub, now, ahead });
   if (local.replicaOf !== null && order.replicaOf === null) {
     recordTakeOver(ctx, batch, order, local.replicaOf);
@@ -143,6 +145,17 @@ function hasOwnerRights(db: Db, batch: Batch, local: StoredOrder, sent: ReplicaO
   if (local.replicaOf !== sender) return false;
   if (sent.holder === sender) return changedHands || isCurrent;
   return changedHands && wasAskedToRelease(db, local, sender, sent.holder);
+}
+
+/**
+ * An order that was released to a till which has left meanwhile goes back to the one that let go. That is safe at this
+ * moment only: orders travel through the hub, and the hub hears of this release for the first time.
+ */
+function withPairedHolder(db: Db, batch: Batch, sent: ReplicaOrder): ReplicaOrder {
+  const { tenantId, deviceId, senderDeviceId: sender } = batch;
+  if (batch.senderIsHub || sent.holder === sender || sent.holder === deviceId) return sent;
+  const isPaired = activeTillScreens(db, tenantId).some((till) => till.deviceId === sent.holder);
+  return isPaired ? sent : { ...sent, holder: sender, holderSeq: sent.holderSeq + 1 };
 }
 
 function orderChanges(

@@ -41,7 +41,7 @@ export const recipeMethods = {
   setOptionSoldOut: writes(setOptionSoldOut),
   cafeDepletion: reads(depletion),
 
-  listIngredientWaste: reads(listIngredientWaste),
+  listIngredientWaste: readsWithPauses(listIngredientWaste),
   postIngredientWaste: writes(postIngredientWaste),
 
   getCountSheet: reads(getCountSheet),
@@ -54,6 +54,6 @@ export const recipeMethods = {
   getPreparation: reads(getPreparation),
   savePreparation: writes(savePreparation),
   removePreparation: writes(removePreparation),
-  listProductions: reads(listProductions),
+  listProductions: readsWithPauses(listProductions),
   postProduction: writes(postProduction),
 };

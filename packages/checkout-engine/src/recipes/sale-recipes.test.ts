@@ -19,7 +19,7 @@ test('a line is replaced, then scaled with one rounding, and what is added is no
   expect(shop.stock('beans', 'milk', 'oatMilk', 'coffee')).toEqual(['0.898', '10.000', '1.040', '0.000']);
 });
 
-test('returns give back what the sale took, whatever the recipe is by then, and write off what was made', () => {
+test('returns give back what the sale took, whatever the recipe is by then, and write off what was made', async () => {
   const shop = openRecipeCafe();
   const sale = shop.sell([of('coffee', '3')], [cash('36')]);
   shop.saveRecipe('coffee', { sugar: '1' });
@@ -27,7 +27,7 @@ test('returns give back what the sale took, whatever the recipe is by then, and 
   expect(shop.stock('milk', 'sugar')).toEqual(['9.800', '5.000']);
   shop.takeBack(sale, [[0, '1']]);
   expect(shop.stock('milk', 'coffee')).toEqual(['9.800', '0.000']);
-  expect(shop.engine.listIngredientWaste(shop.tenantId, '2026-01-15', '2026-01-15')).toMatchObject([
+  expect(await shop.engine.listIngredientWaste(shop.tenantId, '2026-01-15', '2026-01-15')).toMatchObject([
     { kind: 'return', value: '3.76', sources: [{ productId: 'coffee', quantity: '1.000' }] },
   ]);
 });
@@ -74,4 +74,19 @@ test('a sale reads only the recipes that it sells', () => {
     loadSaleRecipePlan(db, shop.tenantId, ['coffee'], [], { frozen: false }),
   );
   expect(plans.filter((step) => /^SCAN (?!id )|\(tenant_id=\?\)/.test(step))).toEqual([]);
+});
+
+test('the default of an option that has left the menu is dropped where it no longer fits, and spoils no recipe', () => {
+  const shop = openRecipeCafe();
+  const { engine, owner, oat, effect } = shop;
+  const effects = [
+    effect(oat, 'replace', { targetIngredientId: 'milk', ingredientId: 'oatMilk' }),
+    effect(oat, 'add', { ingredientId: 'sugar', quantity: '0.01' }),
+  ];
+  engine.saveOptionEffects({ ...owner, optionId: oat, effects });
+  const { order } = shop.send([of('coffee', '1', { modifiers: [{ optionId: oat }] })]);
+  engine.saveCafeProductSettings({ ...owner, productId: 'coffee', station: 'bar', groupIds: [] });
+  shop.db.run("UPDATE product SET unit = 'kg' WHERE product_id = 'oatMilk'");
+  shop.pay(order.orderId);
+  expect(shop.stock('coffee', 'milk', 'oatMilk', 'sugar')).toEqual(['0.000', '9.800', '2.000', '4.990']);
 });

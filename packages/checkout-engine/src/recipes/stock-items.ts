@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { storedPrice } from '@kavru/domain/money';
 import { QUANTITY_SCALE, quantityOfMilli } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
+import { compareFrench } from '../french-order.ts';
 import type { Db } from '../store/db.ts';
 
 /** A product as the kitchen's store room sees it. */
@@ -97,12 +98,10 @@ export function isKeptFromSale(item: StockItem): boolean {
 export const DISPLAY_UNITS = { kg: 'g', litre: 'ml', piece: 'pce' } as const;
 export type DisplayUnit = (typeof DISPLAY_UNITS)[ProductUnit];
 
-const french = new Intl.Collator('fr');
-
 /** French order of names; `tieOf` decides between equal ones. */
 export function byFrenchName<Entry extends { nameFr: string }>(tieOf: (entry: Entry) => string) {
   return (a: Entry, b: Entry): number =>
-    french.compare(a.nameFr, b.nameFr) || french.compare(tieOf(a), tieOf(b));
+    compareFrench(a.nameFr, b.nameFr) || compareFrench(tieOf(a), tieOf(b));
 }
 
 export const byNameAndSku = byFrenchName<{ nameFr: string; sku: string }>((entry) => entry.sku);

@@ -5,7 +5,7 @@ import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { NAMES_A_CUSTOMER } from '../store/speed-indexes.ts';
 import { allTime, type Period, tradingDays } from './active-days.ts';
-import { compareFrench } from './french-order.ts';
+import { compareFrench } from '../french-order.ts';
 import { figureOf, type Sign, tallyIn } from './stored-figures.ts';
 
 interface ActiveCustomer {

@@ -8,7 +8,7 @@ import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import type { Period } from './active-days.ts';
 import type { CostSource, CurrentCost } from './current-costs.ts';
-import { compareFrench } from './french-order.ts';
+import { compareFrench } from '../french-order.ts';
 import {
   type Catalogue,
   labelOf,

@@ -8,7 +8,7 @@ import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { daysFoundBy, type Period, type ShopDay, tradingDays } from './active-days.ts';
-import { compareFrench } from './french-order.ts';
+import { compareFrench } from '../french-order.ts';
 import { type Catalogue, wholeCatalogue } from './reported-products.ts';
 import { soldLinesOf } from './sold-lines.ts';
 import { figureOf, type Sign, tallyIn } from './stored-figures.ts';

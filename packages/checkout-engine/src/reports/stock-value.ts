@@ -9,7 +9,7 @@ import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { BRINGS_STOCK_IN } from '../store/speed-indexes.ts';
 import { type CostSource, type CurrentCost, currentUnitCosts } from './current-costs.ts';
-import { compareFrench } from './french-order.ts';
+import { compareFrench } from '../french-order.ts';
 import {
   type Catalogue,
   labelOf,

@@ -1,5 +1,6 @@
 import { milliToQuantity } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
+import { compareFrench } from '../french-order.ts';
 import type { Db } from '../store/db.ts';
 import { milliExpr } from '../store/schema/stock.ts';
 
@@ -85,8 +86,7 @@ function toLine({ productId, sku, nameFr, unit, min, max, onHandMilli, suggested
 const NO_NAME = '\uffff';
 
 function inOrderOfNames(groups: ReorderGroup[]): ReorderGroup[] {
-  const { compare } = new Intl.Collator('fr');
-  return groups.sort((a, b) => compare(a.supplierName ?? NO_NAME, b.supplierName ?? NO_NAME));
+  return groups.sort((a, b) => compareFrench(a.supplierName ?? NO_NAME, b.supplierName ?? NO_NAME));
 }
 
 interface SupplierReceipt {

@@ -5,6 +5,13 @@ import { makePrivate } from './private-file.ts';
 /** Enough for every text of the program. Further texts still run, they are only prepared each time. */
 const CACHED_STATEMENTS = 1000;
 
+/** The till has stopped under something that had paused, such as a long report. That is no fault, and is not logged. */
+export class StoreClosedError extends Error {
+  constructor() {
+    super('the till is stopping');
+  }
+}
+
 /**
  * The library's connection behind the narrow interface of the till. Nothing is read or written here yet:
  * an encrypted file first needs its key.
@@ -16,6 +23,7 @@ export function connect(path: string): Connection {
   const statements = new Map<string, Database.Statement>();
 
   function prepare(sql: string): Database.Statement {
+    if (!database.open) throw new StoreClosedError();
     const cached = statements.get(sql);
     if (cached) return cached;
     const statement = database.prepare(sql);

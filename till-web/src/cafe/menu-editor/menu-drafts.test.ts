@@ -2,7 +2,13 @@ import { expect, it } from 'vitest';
 import type { CafeProductSettings } from '../../api/records/cafe.ts';
 import { problemMessage } from '../../rules/problems.ts';
 import { comboFormToBody, comboToForm, newStepForm } from './combo-draft.ts';
-import { groupFormToBody, groupToForm, namesBelowZero, newOptionForm, type OptionForm } from './option-group-draft.ts';
+import {
+  groupFormToBody,
+  groupToForm,
+  namesBelowZero,
+  newOptionForm,
+  type OptionForm,
+} from './option-group-draft.ts';
 import { toMoneyText } from './typed-money.ts';
 
 const option = (fields: Partial<OptionForm> = {}) => ({ ...newOptionForm(), nameFr: 'Avoine', ...fields });
@@ -33,7 +39,10 @@ it.each([
 });
 
 it('warns of a price that the reductions being typed could bring below zero', () => {
-  const menu = { groups: [], products: [{ productId: 'tea', groupIds: ['milk'] } as unknown as CafeProductSettings] };
+  const menu = {
+    groups: [],
+    products: [{ productId: 'tea', groupIds: ['milk'] } as unknown as CafeProductSettings],
+  };
   const products = [{ productId: 'tea', nameFr: 'Thé', nameAr: null, unitPrice: '10.00' }];
   const options = ['-6', '-5', '-'].map((priceDelta) => option({ priceDelta }));
   expect(namesBelowZero({ ...group, options, maxChoices: '2' }, menu, products)).toEqual(['Thé']);
@@ -43,11 +52,24 @@ it('warns of a price that the reductions being typed could bring below zero', ()
 it('a formule sends no blank upcharge, and takes neither a negative one nor a price of nothing', () => {
   const typed = (price: string, upcharge: string) =>
     comboFormToBody(
-      { ...comboToForm(undefined), nameFr: 'Matin', price, slots: [{ ...newStepForm(), nameFr: 'Jus', choices: [{ productId: 'orange', upcharge }] }] },
+      {
+        ...comboToForm(undefined),
+        nameFr: 'Matin',
+        price,
+        slots: [{ ...newStepForm(), nameFr: 'Jus', choices: [{ productId: 'orange', upcharge }] }],
+      },
       2,
     );
   expect(typed('25', '')).toEqual({
-    body: { nameFr: 'Matin', nameAr: null, price: '25.00', active: true, slots: [{ nameFr: 'Jus', nameAr: null, sortOrder: 0, choices: [{ productId: 'orange', sortOrder: 0 }] }] },
+    body: {
+      nameFr: 'Matin',
+      nameAr: null,
+      price: '25.00',
+      active: true,
+      slots: [
+        { nameFr: 'Jus', nameAr: null, sortOrder: 0, choices: [{ productId: 'orange', sortOrder: 0 }] },
+      ],
+    },
   });
   expect(typed('25', '-1')).toHaveProperty('problem');
   expect(typed('0,00', '')).toHaveProperty('problem');

@@ -41,7 +41,7 @@ export function IngredientsTab() {
         <Button size="touch" onClick={() => setAdding('existing')}>
           {translate('Choisir un produit existant')}
         </Button>
-        {data && !isEmpty && (
+        {data && !isEmpty && !starterUnfinished && (
           <Button size="touch" onClick={() => setAdding('starter')}>
             {translate('Liste de départ')}
           </Button>

@@ -53,7 +53,7 @@ export function PreparationDrawer(props: FormulaProps) {
 
   return (
     <Drawer
-      width={600}
+      width={680}
       title={
         saved
           ? translate('Formule — {name}', { name: localizedName(saved) })

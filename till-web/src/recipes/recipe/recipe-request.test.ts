@@ -16,20 +16,43 @@ const lines = [
   { recipeLineId: '2', ingredientId: 'milk', quantity: '150' },
 ];
 const effect = (fields: Partial<EffectDraft>) => ({ ...newEffectDraft(), ...fields });
-const times = (factor: string, targetIngredientId = 'coffee') => effect({ kind: 'scale', targetIngredientId, factor });
+const times = (factor: string, targetIngredientId = 'coffee') =>
+  effect({ kind: 'scale', targetIngredientId, factor });
 const oat = effect({ targetIngredientId: 'milk', ingredientId: 'oat' });
 
 it('a recipe is saved without the effects of an option that has left the menu', () => {
-  const stored = (optionId: string, kind: string) => ({ effectId: optionId, optionId, kind, targetIngredientId: 'coffee', factor: '2.000' }) as OptionEffect;
+  const stored = (optionId: string, kind: string) =>
+    ({ effectId: optionId, optionId, kind, targetIngredientId: 'coffee', factor: '2.000' }) as OptionEffect;
   const draft = recipeToDraft({
-    lines: [{ recipeLineId: '1', ingredientId: 'coffee', quantity: '0.007', unit: 'kg', nameFr: '', nameAr: null, cost: { cost: null, source: null } }],
-    effects: [stored('double', 'scale'), stored('retired', 'scale'), stored('plain', 'none'), stored('unlinked', 'none')],
+    lines: [
+      {
+        recipeLineId: '1',
+        ingredientId: 'coffee',
+        quantity: '0.007',
+        unit: 'kg',
+        nameFr: '',
+        nameAr: null,
+        cost: { cost: null, source: null },
+      },
+    ],
+    effects: [
+      stored('double', 'scale'),
+      stored('retired', 'scale'),
+      stored('plain', 'none'),
+      stored('unlinked', 'none'),
+    ],
     options: ['double', 'plain', 'inheriting'].map((optionId) => ({ optionId }) as RecipeOption),
   });
   expect(parseRecipeDraft(draft, INGREDIENTS)).toEqual({
     lines: [{ recipeLineId: '1', ingredientId: 'coffee', quantity: '0.007' }],
     effects: [
-      { effectId: 'double', optionId: 'double', kind: 'scale', targetIngredientId: 'coffee', factor: '2.000' },
+      {
+        effectId: 'double',
+        optionId: 'double',
+        kind: 'scale',
+        targetIngredientId: 'coffee',
+        factor: '2.000',
+      },
       { effectId: 'plain', optionId: 'plain', kind: 'none' },
     ],
   });
@@ -39,12 +62,24 @@ it.each([
   ['its defaults, which add what has no cost', {}, { cost: null, missing: ['syrup'] }],
   ['no effect', { a: { none: 'n' } }, { cost: '3.2000', declared: false }],
   ['two factors, rounded once', { a: [times('1,5')], b: [times('1.5')] }, { cost: '5.0000' }],
-  ['a replacement that is then multiplied', { a: [oat], b: [times('2', 'milk')] }, { cost: '10.4000', declared: true }],
+  [
+    'a replacement that is then multiplied',
+    { a: [oat], b: [times('2', 'milk')] },
+    { cost: '10.4000', declared: true },
+  ],
 ])('the cost of a latte whose default option has %s', (_, overrides, cost) => {
   const options = [
-    { optionId: 'a', isDefault: true, defaults: [{ kind: 'add' as const, ingredientId: 'syrup', quantity: '0.010' }] },
+    {
+      optionId: 'a',
+      isDefault: true,
+      defaults: [{ kind: 'add' as const, ingredientId: 'syrup', quantity: '0.010' }],
+    },
     { optionId: 'b', isDefault: true, defaults: [] },
-    { optionId: 'c', isDefault: false, defaults: [{ kind: 'add' as const, ingredientId: 'coffee', quantity: '1.000' }] },
+    {
+      optionId: 'c',
+      isDefault: false,
+      defaults: [{ kind: 'add' as const, ingredientId: 'coffee', quantity: '1.000' }],
+    },
   ];
   expect(computeRecipeCost({ lines, overrides }, INGREDIENTS, options)).toMatchObject(cost);
 });

@@ -23,7 +23,7 @@ import { useRequestId } from '../request-id.ts';
 import { expectedQuantity, type ProductionPreview, productionPreview } from './production-preview.ts';
 
 const WIDTH = 600;
-const HEIGHT = 680;
+const HEIGHT = 760;
 
 interface ProduceProps {
   preparations: readonly Preparation[];

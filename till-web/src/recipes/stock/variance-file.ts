@@ -3,6 +3,7 @@ import { businessDateIn } from '@kavru/domain/time/local-time';
 import type { Variance, VarianceRow } from '../../api/records/recipes.ts';
 import { baseUnitLabel, displayQuantity } from '../../format/units.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
+import { saveFile } from '../../ui/save-file.ts';
 
 /** What came in and went out before the count, in the order of the table and of the file. */
 export const MOVEMENT_TITLES = markTranslatable({
@@ -13,9 +14,6 @@ export const MOVEMENT_TITLES = markTranslatable({
   other: 'Autres',
 });
 export const MOVEMENTS = Object.keys(MOVEMENT_TITLES) as (keyof typeof MOVEMENT_TITLES)[];
-
-/** The browser needs the address for a moment after the click. */
-const DOWNLOAD_START_MS = 1000;
 
 export function varianceCsv(rows: readonly VarianceRow[]): string {
   const header = [
@@ -57,11 +55,5 @@ export function varianceFileName({ mode, hi }: Pick<Variance, 'mode' | 'hi'>, ti
 }
 
 export function downloadVarianceCsv(variance: Variance, timeZone: string): void {
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(new Blob([varianceCsv(variance.rows)], { type: 'text/csv;charset=utf-8' }));
-  link.download = varianceFileName(variance, timeZone);
-  document.body.append(link);
-  link.click();
-  link.remove();
-  setTimeout(() => URL.revokeObjectURL(link.href), DOWNLOAD_START_MS);
+  saveFile(varianceFileName(variance, timeZone), 'text/csv;charset=utf-8', varianceCsv(variance.rows));
 }

@@ -58,7 +58,7 @@ export function CompItemPanel({ lines, operations }: PanelProps) {
           label={translate("Motif de l'offert")}
           hint={translate('Ex. anniversaire, attente, client fidèle (80 caractères au plus).')}
         >
-          <Input
+          <QuietInput
             maxLength={COMP_REASON_MAX}
             value={typed}
             onChange={(event) => setTyped(event.target.value)}

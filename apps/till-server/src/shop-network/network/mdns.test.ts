@@ -1,8 +1,8 @@
-import { createSocket } from 'node:dgram';
+import { createSocket, Socket } from 'node:dgram';
 import { once } from 'node:events';
-import Bonjour from 'bonjour-service';
-import { expect, test } from 'vitest';
-import { createLanMdns } from './mdns.ts';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createLanMdns, openBonjour } from './mdns.ts';
 
 const TILL = { name: 'kavru-b62a8e6f8d35', port: 4318, hubId: 'the-hub' };
 
@@ -16,9 +16,10 @@ async function mdnsOnLoopback() {
   const loopback = { port, ip: '127.0.0.1', interface: '127.0.0.1', multicast: false };
   return {
     logged,
+    port,
     mdns: createLanMdns(
       (where) => logged.push(where),
-      () => new Bonjour(loopback),
+      (log) => openBonjour(log, loopback),
     ),
   };
 }
@@ -50,4 +51,36 @@ test('a responder that cannot open is logged, and stops nothing', async () => {
   expect(await mdns.browse(0)).toEqual([]);
   await mdns.destroy();
   expect(logged).toEqual(['[mdns] advertise', '[mdns] browse']);
+});
+
+/** One packet that asks so many times for the tills of the network. */
+function query(times: number): Buffer {
+  const header = Buffer.alloc(12);
+  header.writeUInt16BE(times, 4);
+  const first = Buffer.from('\x0a_kavru-kds\x04_tcp\x05local\0\0\x0c\0\x01');
+  const again = Buffer.from([0xc0, 12, 0, 12, 0, 1]);
+  return Buffer.concat([header, first, ...Array(times - 1).fill(again)]);
+}
+
+test('neither a packet full of questions nor a flood of packets keeps the till answering', async () => {
+  const { mdns, port, logged } = await mdnsOnLoopback();
+  const stranger = createSocket('udp4');
+  const ask = (packet: Buffer) => new Promise((sent) => stranger.send(packet, port, '127.0.0.1', sent));
+  mdns.advertise(TILL);
+  await mdns.browse(0);
+  const sends = vi.spyOn(Socket.prototype, 'send');
+  onTestFinished(() => {
+    sends.mockRestore();
+    stranger.close();
+    return mdns.destroy();
+  });
+  const answers = () => sends.mock.contexts.filter((socket) => socket !== stranger).length;
+
+  for (const packet of [query(10_000), query(200), Buffer.of(0)]) await ask(packet);
+  await sleep(100);
+  expect(answers()).toBeLessThan(10);
+  for (let n = 0; n < 600; n++) await ask(query(1)).then(() => sleep(0));
+  expect(answers()).toBeGreaterThan(50);
+  expect(answers()).toBeLessThan(300);
+  expect(logged).toEqual([]);
 });

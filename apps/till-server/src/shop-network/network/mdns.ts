@@ -1,6 +1,9 @@
+import { createSocket, type Socket } from 'node:dgram';
 import type { EventEmitter } from 'node:events';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Bonjour from 'bonjour-service';
+import { SYSTEM_CLOCKS } from '../clock.ts';
+import { SingleBucket } from '../listener/token-buckets.ts';
 import { parseIPv4 } from './subnets.ts';
 
 // How a till is found again when the router has given it another address. Anybody can announce anything here: what is
@@ -98,10 +101,35 @@ function foundTill({ txt, addresses = [], referer, port }: Bonjour.Service): Fou
   };
 }
 
-function openBonjour(log: Log): Responder {
+/** `network` is for a responder that is not to use the multicast group. */
+export function openBonjour(log: Log, network: object = {}): Responder {
   const report = (error: unknown): void => log('[mdns]', error);
-  const bonjour = new Bonjour({}, report);
+  const socket = createSocket({ type: 'udp4', reuseAddr: true });
+  const bonjour = new Bonjour({ ...network, socket } as object, report);
+  screenPackets(socket);
   // The library listens for no failure of its socket: a port that another program holds would end the process.
   (bonjour as unknown as { server: { mdns: EventEmitter } }).server.mdns.on('error', report);
   return bonjour;
+}
+
+const HEADER_BYTES = 12;
+/** Where a packet's header counts its questions and its three kinds of record. */
+const COUNTS_AT = [4, 6, 8, 10];
+const PACKET_BYTES_MAX = 1500;
+const PACKET_ENTRIES_MAX = 64;
+const PACKETS_PER_MINUTE = 240;
+
+/**
+ * The library answers every question of a packet by itself and holds every record against every other, on the thread
+ * that serves the counter: one large packet takes it seconds. It gets only a few small ones that name a till.
+ */
+function screenPackets(socket: Socket): void {
+  const readers = socket.listeners('message');
+  const allowance = new SingleBucket(PACKETS_PER_MINUTE, SYSTEM_CLOCKS.mono);
+  socket.removeAllListeners('message').on('message', (packet, sender) => {
+    if (packet.length < HEADER_BYTES || packet.length > PACKET_BYTES_MAX) return;
+    const entries = COUNTS_AT.reduce((sum, at) => sum + packet.readUInt16BE(at), 0);
+    if (entries > PACKET_ENTRIES_MAX || !/kavru-/i.test(packet.toString('latin1'))) return;
+    if (allowance.take() === 0) for (const read of readers) read(packet, sender);
+  });
 }

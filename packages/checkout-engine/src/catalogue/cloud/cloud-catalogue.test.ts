@@ -117,6 +117,17 @@ describe('a page of the cloud’s catalogue', () => {
     expect(hashOf()).toEqual({ image_hash: null });
   });
 
+  it.each(['1,50', 1.5, {}])('takes a product without its cost %j, which is no decimal', (costBasis) => {
+    receive([state('A', { costBasis: '8.1' })]);
+    const page = [state('A', { version: 4, unitPrice: '13', costBasis }), state('B')];
+    expect(receive(page, { version: 7 }).applied).toEqual(['A', 'B']);
+    expect(product('A')).toMatchObject({ unitPrice: '13', costBasis: null });
+    expect(trail().find((event) => event.subjectId === 'A')?.detail).toMatchObject({
+      unreadableCost: costBasis,
+    });
+    expect(shop.engine.getCatalogueSyncState().appliedVersion).toBe(7);
+  });
+
   it('leaves nothing behind when one entry is malformed or another shop’s', () => {
     insertRow(shop.db, 'product', { product_id: 'F', tenant_id: 'other', unit: 'piece' });
     const cases: [unknown, string][] = [
@@ -129,8 +140,7 @@ describe('a page of the cloud’s catalogue', () => {
       [state('X', { warrantyMonths: 121 }), 'malformed cloud catalogue entry X (warrantyMonths)'],
       [state('X', { extraBarcodes: [612] }), 'malformed cloud catalogue entry X (extraBarcodes)'],
       [state('X', { imageHash: 'A'.repeat(64) }), 'malformed cloud catalogue entry X (imageHash)'],
-      [state('X', { costBasis: {} }), 'malformed cloud catalogue entry X (costBasis)'],
-      [state('X', { costBasis: '1,50' }), 'malformed cloud catalogue entry X (costBasis)'],
+      [state('X', { nameAr: {} }), 'malformed cloud catalogue entry X (nameAr)'],
       [state('X', { brand: 'x'.repeat(61) }), 'a brand is at most 60 characters'],
       [state('F'), 'product F belongs to a different tenant'],
     ];

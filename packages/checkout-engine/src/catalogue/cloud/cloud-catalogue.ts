@@ -255,7 +255,11 @@ function writeStateInTx(
     after: after.serialTracking,
   });
   const action = state.isOverriding ? 'catalogue.cloud_override' : 'catalogue.cloud_applied';
-  auditProduct(ctx, params, entry, action, { by: authorOf(entry), changes: changedFields(change) });
+  auditProduct(ctx, params, entry, action, {
+    by: authorOf(entry),
+    changes: changedFields(change),
+    ...(Boolean(entry.costBasis) && after.costBasis === null && { unreadableCost: entry.costBasis }),
+  });
 }
 
 function auditProduct(

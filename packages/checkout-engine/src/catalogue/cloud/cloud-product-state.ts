@@ -131,7 +131,7 @@ export interface CloudProduct extends CloudProductHead {
   barcode?: string | null;
   cartonSize?: number | null;
   reorderThreshold?: string | null;
-  costBasis?: string | null;
+  costBasis?: unknown;
   active?: unknown;
   categoryName?: string | null;
   extraBarcodes?: string[];
@@ -151,18 +151,22 @@ export function assertCloudProductHead(entry: unknown): asserts entry is CloudPr
   if (!isSellable) throw new RangeError(`malformed cloud catalogue entry ${productId}`);
 }
 
-const TEXTS = ['nameAr', 'barcode', 'reorderThreshold', 'costBasis', 'categoryName', 'scaleCode'] as const;
+const TEXTS = ['nameAr', 'barcode', 'reorderThreshold', 'categoryName', 'scaleCode'] as const;
 
 export function assertCloudProduct(entry: CloudProductHead): asserts entry is CloudProduct {
   const state: Partial<Record<keyof CloudProduct, unknown>> = entry;
-  const { extraBarcodes, imageHash, cartonSize, costBasis } = state;
+  const { extraBarcodes, imageHash, cartonSize } = state;
   const fault =
     (extraBarcodes !== undefined && !isTextList(extraBarcodes) && 'extraBarcodes') ||
     (imageHash != null && !(typeof imageHash === 'string' && IMAGE_HASH_RE.test(imageHash)) && 'imageHash') ||
     (cartonSize != null && typeof cartonSize !== 'number' && 'cartonSize') ||
-    (isFilledText(costBasis) && !isDecimal(costBasis, Number.POSITIVE_INFINITY) && 'costBasis') ||
     TEXTS.find((field) => state[field] != null && typeof state[field] !== 'string');
   if (fault) throw new RangeError(`malformed cloud catalogue entry ${entry.productId} (${fault})`);
+}
+
+/** A cost that is no number counts as none: the product's price and name must reach the counter all the same. */
+function costOf({ costBasis }: CloudProduct): string | null {
+  return isDecimal(costBasis, Number.POSITIVE_INFINITY) ? costBasis : null;
 }
 
 // From one to the other
@@ -204,7 +208,7 @@ export function stateChange(
     barcode: entry.barcode ?? null,
     cartonSize: entry.cartonSize ?? null,
     reorderThreshold: entry.reorderThreshold ?? null,
-    costBasis: entry.costBasis ?? null,
+    costBasis: costOf(entry),
     active: entry.active !== false,
   };
   const given = {

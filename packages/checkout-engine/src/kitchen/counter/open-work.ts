@@ -2,6 +2,7 @@ import type { Fixed } from '@kavru/decimal/fixed';
 import { sortStationIds } from '@kavru/domain/kitchen-stations';
 import { QUANTITY_SCALE, quantityOfMilli } from '../../amounts.ts';
 import { optionKeys, optionUnits } from '../../basket/option-keys.ts';
+import { compareFrench } from '../../french-order.ts';
 import type { Db } from '../../store/db.ts';
 import { NO_QUANTITY, qtyText, quantityOf } from '../tickets/ticket-lines.ts';
 import { liveTicketsOf, type TicketLine, ticketFromRow } from '../tickets/ticket-record.ts';
@@ -70,8 +71,7 @@ export function aggregateKitchenLines(lines: readonly TicketLine[]): WorkItem[] 
   return [...groups.values()]
     .filter(({ quantity }) => quantity.cmp(NO_QUANTITY) > 0)
     .sort(
-      (a, b) =>
-        b.quantity.cmp(a.quantity) || a.nameFr.localeCompare(b.nameFr, 'fr') || a.key.localeCompare(b.key),
+      (a, b) => b.quantity.cmp(a.quantity) || compareFrench(a.nameFr, b.nameFr) || a.key.localeCompare(b.key),
     )
     .map((group) => ({ ...group, quantity: qtyText(group.quantity) }));
 }

@@ -3,9 +3,9 @@ import { isFilledText } from '@kavru/domain/json-values';
 import { storedPrice } from '@kavru/domain/money';
 import { QUANTITY_SCALE } from '../../amounts.ts';
 import type { ComboPlace } from '../../basket/requests.ts';
+import { byParent } from '../../by-parent.ts';
 import { type Combo, type ComboChoice, type ComboSlot, listCombos } from '../../cafe-menu/combos.ts';
 import type { ComboSnapshot } from '../../cafe-menu/line-snapshot.ts';
-import { byParent } from '../../cafe-menu/menu-entries.ts';
 import type { Db } from '../../store/db.ts';
 import { type BasketLine, lineName } from './candidates.ts';
 

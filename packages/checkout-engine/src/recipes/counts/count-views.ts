@@ -1,5 +1,5 @@
+import { byParent } from '../../by-parent.ts';
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
-import { byParent } from '../../cafe-menu/menu-entries.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import { listLimit } from '../../input-rules.ts';
 import type { Db } from '../../store/db.ts';

@@ -78,3 +78,15 @@ test('a sale during the report is left out, and so is one of a wrong clock', () 
     closing: '6.000',
   });
 });
+
+test('a difference that was counted without a cost is valued at today’s, and says so', async () => {
+  const { shop, count, variance } = openCountingCafe();
+  count('2026-03-01', { syrup: '2', milk: '10' });
+  count('2026-03-02', { syrup: '1.5', milk: '9' });
+  expect((await variance()).syrup).toMatchObject({ varianceValue: null, estimated: false });
+  shop.db.run("UPDATE product SET cost_basis = '30' WHERE product_id = 'syrup'");
+  expect(await variance()).toMatchObject({
+    syrup: { varianceValue: '-15.00', estimated: true },
+    milk: { varianceValue: '-8.00', estimated: false },
+  });
+});

@@ -1,5 +1,5 @@
 import { storedPrice } from '@kavru/domain/money';
-import { byParent } from '../../cafe-menu/menu-entries.ts';
+import { byParent } from '../../by-parent.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import type { Db } from '../../store/db.ts';
 import { fitsUnit, idList, type StockItems, stockItems } from '../stock-items.ts';

@@ -1,11 +1,11 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
-import { byParent } from '../../cafe-menu/menu-entries.ts';
+import { byParent } from '../../by-parent.ts';
 import type { EngineContext } from '../../context-types.ts';
+import type { Sliced } from '../../slices.ts';
 import { writeMovementInTx } from '../../stock/movements.ts';
 import type { Db } from '../../store/db.ts';
 import type { Signature } from '../gates.ts';
-import { checkPeriod } from '../request-rules.ts';
+import { listOfPeriod } from '../period-list.ts';
 import { idList, storedQuantity } from '../stock-items.ts';
 import { type CostedQuantity, roundedText, VALUE_SCALE, worthOf } from '../unit-costs.ts';
 
@@ -127,12 +127,11 @@ export interface WasteView extends WasteHead {
   value: string | null;
 }
 
-const HEADS = `SELECT w.waste_id AS wasteId, w.kind, w.code, w.note, o.order_number AS orderNumber,
+const HEAD = `w.waste_id AS wasteId, w.kind, w.code, w.note, o.order_number AS orderNumber,
     s.display_name AS staffName, w.occurred_at AS occurredAt
   FROM ingredient_waste w LEFT JOIN cafe_order o ON o.order_id = w.order_id LEFT JOIN staff s ON s.staff_id = w.staff_id`;
-const HEAD_OF_ID = `${HEADS} WHERE w.waste_id = ?`;
-const HEADS_OF_PERIOD = `${HEADS} WHERE w.tenant_id = ? AND w.business_date BETWEEN ? AND ?
-  ORDER BY w.occurred_at DESC, w.rowid DESC`;
+const HEAD_OF_ID = `SELECT ${HEAD} WHERE w.waste_id = ?`;
+const HEADS_OF_DAY = `SELECT w.rowid AS position, ${HEAD} WHERE w.tenant_id = ? AND w.business_date = ?`;
 
 const SOURCES = `SELECT s.waste_id AS wasteId, s.product_id AS productId, coalesce(p.name_fr, '') AS nameFr, s.quantity
   FROM json_each(?) id CROSS JOIN ingredient_waste_source s ON s.waste_id = id.value
@@ -143,10 +142,8 @@ const LINES = `SELECT l.waste_id AS wasteId, l.ingredient_id AS ingredientId, co
     LEFT JOIN product p ON p.product_id = l.ingredient_id ORDER BY l.seq`;
 
 /** Of all outlets, newest first. */
-export function listIngredientWaste(db: Db, tenantId: string, from: string, to: string): WasteView[] {
-  assertCafeEnabled(db, tenantId);
-  checkPeriod(from, to);
-  return wasteViews(db, db.all<WasteHead>(HEADS_OF_PERIOD, tenantId, from, to));
+export function listIngredientWaste(db: Db, tenantId: string, from: string, to: string): Sliced<WasteView[]> {
+  return listOfPeriod(db, { tenantId, from, to }, HEADS_OF_DAY, wasteViews);
 }
 
 /** Of a document that exists. */

@@ -1,4 +1,4 @@
-import { byParent } from '../../cafe-menu/menu-entries.ts';
+import { byParent } from '../../by-parent.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import type { Db } from '../../store/db.ts';
 import type { LastRequest } from '../request-rules.ts';

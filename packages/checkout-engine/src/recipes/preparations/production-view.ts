@@ -1,9 +1,9 @@
-import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
-import { byParent } from '../../cafe-menu/menu-entries.ts';
+import { byParent } from '../../by-parent.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
+import type { Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import { shareInPercent } from '../dishes/margins.ts';
-import { checkPeriod } from '../request-rules.ts';
+import { listOfPeriod } from '../period-list.ts';
 import { idList, storedQuantity } from '../stock-items.ts';
 
 interface Named {
@@ -43,13 +43,12 @@ export interface ProductionView extends ProductionHead {
 const named = (id: string) =>
   `coalesce(p.name_fr, ${id}) AS nameFr, p.name_ar AS nameAr, coalesce(p.unit, 'piece') AS unit`;
 
-const HEADS = `SELECT b.production_id AS productionId, b.number, b.product_id AS productId, ${named('b.product_id')},
+const HEAD = `b.production_id AS productionId, b.number, b.product_id AS productId, ${named('b.product_id')},
     b.batches, b.expected, b.produced, b.unit_cost AS unitCost, b.total_cost AS totalCost, b.expires_on AS expiresOn,
     b.business_date AS businessDate, b.occurred_at AS occurredAt, s.display_name AS staffName
   FROM cafe_production b LEFT JOIN product p ON p.product_id = b.product_id LEFT JOIN staff s ON s.staff_id = b.staff_id`;
-const HEAD_OF_ID = `${HEADS} WHERE b.production_id = ?`;
-const HEADS_OF_PERIOD = `${HEADS} WHERE b.tenant_id = ? AND b.business_date BETWEEN ? AND ?
-  ORDER BY b.occurred_at DESC, b.rowid DESC`;
+const HEAD_OF_ID = `SELECT ${HEAD} WHERE b.production_id = ?`;
+const HEADS_OF_DAY = `SELECT b.rowid AS position, ${HEAD} WHERE b.tenant_id = ? AND b.business_date = ?`;
 
 const LINES = `SELECT l.production_id AS productionId, l.ingredient_id AS ingredientId, ${named('l.ingredient_id')},
     l.quantity, l.unit_cost AS unitCost
@@ -57,10 +56,13 @@ const LINES = `SELECT l.production_id AS productionId, l.ingredient_id AS ingred
     LEFT JOIN product p ON p.product_id = l.ingredient_id ORDER BY l.seq`;
 
 /** Of all outlets, newest first. */
-export function listProductions(db: Db, tenantId: string, from: string, to: string): ProductionView[] {
-  assertCafeEnabled(db, tenantId);
-  checkPeriod(from, to);
-  return productionViews(db, db.all<ProductionHead>(HEADS_OF_PERIOD, tenantId, from, to));
+export function listProductions(
+  db: Db,
+  tenantId: string,
+  from: string,
+  to: string,
+): Sliced<ProductionView[]> {
+  return listOfPeriod(db, { tenantId, from, to }, HEADS_OF_DAY, productionViews);
 }
 
 /** Of a production that exists. */

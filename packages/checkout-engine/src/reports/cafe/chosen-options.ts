@@ -1,7 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE } from '@kavru/domain/money';
 import { QUANTITY_SCALE } from '../../amounts.ts';
-import { compareFrench } from '../french-order.ts';
+import { compareFrench } from '../../french-order.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { compareCodes, NO_MONEY, NO_UNITS, wholeUnits } from './figures.ts';
 import { LatestLabels, RETURNED } from './product-names.ts';

@@ -4,7 +4,7 @@ import { RETURN_REASON_CODES } from '@kavru/domain/payment-methods';
 import { sumOf } from '../../amounts.ts';
 import type { Sliced } from '../../slices.ts';
 import type { ShopDay } from '../active-days.ts';
-import { compareFrench } from '../french-order.ts';
+import { compareFrench } from '../../french-order.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { compareCodes, moneyOf, NO_MONEY, NO_UNITS, unitsOf } from './figures.ts';
 import type { KitchenCard } from './kitchen-cards.ts';

@@ -5,7 +5,7 @@ import { type TipSummary, tipsOfDays } from '../../sales/tip-summaries.ts';
 import { mapSliced, type Sliced, sortSliced } from '../../slices.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
 import type { ShopDay } from '../active-days.ts';
-import { compareFrench } from '../french-order.ts';
+import { compareFrench } from '../../french-order.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { BusyHours, type Heatmap, type HourRow } from './busy-hours.ts';
 import { ChosenOptions, type OptionRow } from './chosen-options.ts';

@@ -1,5 +1,5 @@
 import { businessDayBoundsUtc, localDateTimeIn } from '@kavru/domain/time/local-time';
-import { compareFrench } from '../french-order.ts';
+import { compareFrench } from '../../french-order.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { membersOf, storedJson } from '../stored-json.ts';
 import { compareCodes } from './figures.ts';
