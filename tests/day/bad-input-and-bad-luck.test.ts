@@ -4,7 +4,7 @@ import { runMigrations } from '@kavru/checkout-engine/store/migrations/run-migra
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
 import { Fixed } from '@kavru/decimal/fixed';
 import { JobTable } from '@kavru/till-server/printing/queue/job-table';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { insertRow } from '../support/rows.ts';
 import { addCustomer, cash, openSellingShop, type SellingShop } from '../support/selling-shop.ts';
 
@@ -75,6 +75,35 @@ it('closes a shift whose float is older than the currency', () => {
 
   const closed = engine.closeShift({ ...atDrawer(shop), countedCash: '201' });
   expect(closed).toMatchObject({ openingFloat: '200.50', expectedCash: '201', variance: '0' });
+});
+
+it('gives the statement of a customer whose ledger is older than the currency', () => {
+  const { engine, db, tenantId } = openShop();
+  insertRow(db, 'locale_setting', {
+    tenant_id: tenantId,
+    time_zone: 'Africa/Dakar',
+    currency: 'XOF',
+    country: 'SN',
+  });
+  const statement = engine.customerStatement(tenantId, 'amina', { from: '2000-01-01', to: '2100-01-01' });
+  expect(statement.closingBalance).toBe('13');
+  expect(db.all('SELECT amount FROM customer_ledger_entry')).toEqual([{ amount: '12.50' }]);
+});
+
+it('opens no second shift when another writer is first by a moment', () => {
+  const shop = openShop();
+  const { engine, db } = shop;
+  const open = () => engine.openShift({ ...atDrawer(shop), openingFloat: '0' });
+  engine.closeShift({ ...atDrawer(shop), countedCash: '0' });
+  // The other one gets in just before this one's transaction begins.
+  const overtaken = vi.spyOn(db, 'run').mockImplementation((...statement) => {
+    overtaken.mockRestore();
+    expect(statement[0]).toBe('BEGIN IMMEDIATE');
+    open();
+    return db.run(...statement);
+  });
+  expect(open).toThrow('already has an open shift');
+  expect(db.all("SELECT 1 FROM register_shift WHERE status = 'open'")).toHaveLength(1);
 });
 
 it('takes goods back after a claim that is older than the currency', () => {

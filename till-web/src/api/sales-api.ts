@@ -52,8 +52,13 @@ export const saleOperations = {
 
   shift: () => call('GET /api/shift'),
   openShift: (openingFloat: string) => call('POST /api/shift/open', { openingFloat }),
-  cashMovement: (kind: CashMovementKind, amount: string, note: string, accountId?: string) =>
-    call('POST /api/shift/cash', { kind, amount, note, ...(accountId && { accountId }) }),
+  cashMovement: (
+    kind: CashMovementKind,
+    amount: string,
+    note: string,
+    accountId: string,
+    movementId: string,
+  ) => call('POST /api/shift/cash', { kind, amount, note, ...(accountId && { accountId }), movementId }),
   /** `acknowledge` closes although orders sent to the kitchen are still unpaid. */
   closeShift: (countedCash: string, acknowledge = false) =>
     call('POST /api/shift/close', { countedCash, ...(acknowledge && { acknowledgeOpenOrders: true }) }),

@@ -20,6 +20,7 @@ import { bringIntoView } from '../ui/bring-into-view.ts';
 import { LoadState } from '../ui/load-state.tsx';
 import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { searchedText } from '../ui/scanner.ts';
 import { SearchField } from '../ui/search-field.tsx';
 import type { NewArticle } from './exchange-request.ts';
 import { NewArticleRow } from './new-article-row.tsx';
@@ -141,8 +142,9 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
   const [typed, setTyped] = useState('');
   const field = useRef<HTMLInputElement>(null);
   const { data, error } = useApiData(() => tillApi.catalogue());
-  const found = typed.trim() === '' ? [] : searchProducts(data?.products ?? [], typed.trim());
-  const [only, ...others] = found;
+  const search = (text: string) =>
+    text.trim() === '' ? [] : searchProducts(data?.products ?? [], text.trim());
+  const found = search(typed);
 
   function pick(product: Product): void {
     setTyped('');
@@ -160,7 +162,9 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
         onChange={setTyped}
         onKeyDown={(event) => {
           // A scanner ends its code so.
-          if (event.key === 'Enter' && only && others.length === 0 && !waiting) pick(only);
+          if (event.key !== 'Enter' || waiting) return;
+          const [only, ...others] = search(searchedText(event.nativeEvent, event.currentTarget.value));
+          if (only && others.length === 0) pick(only);
         }}
       />
       <LoadState data={waiting ? undefined : data} error={error} className="mt-3" />

@@ -7,14 +7,16 @@ import { applyBrand } from '../format/brand.ts';
 import { setSessionLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
 import { LoginScreen } from '../staff/login-screen.tsx';
-import { MfaEnrollment } from '../staff/second-factor-setup.tsx';
 import { AppShell } from './app-frame.tsx';
 import { FirstDayProvider } from './first-day.tsx';
 import { useHashRoute } from './hash-route.ts';
+import { lazyPart } from './lazy-page.tsx';
 import { resolveRoute } from './routes.ts';
 import { type Session, SessionContext } from './session.ts';
 import { Splash } from './splash.tsx';
 import { useWelcome } from './welcome.ts';
+
+const MfaEnrollment = lazyPart(async () => (await import('../staff/second-factor-setup.tsx')).MfaEnrollment);
 
 /** The till: who is signed in decides what is drawn. */
 export function App() {

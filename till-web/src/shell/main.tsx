@@ -6,6 +6,7 @@ import { loadLanguage } from '../language/catalogues.ts';
 import { LanguageProvider } from '../language/language-provider.tsx';
 import { applyDeviceLanguages, currentLanguage, translate } from '../language/translate.ts';
 import { dropStrayTaps } from '../ui/double-tap.ts';
+import { watchScanner } from '../ui/scanner.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { App } from './app.tsx';
 import { currentRoute, isCustomerDisplay } from './hash-route.ts';
@@ -18,6 +19,7 @@ else void startTill();
 async function startTill(): Promise<void> {
   showBrandOnDocument();
   dropStrayTaps();
+  watchScanner();
   await tillApi
     .device()
     .then((device) => applyDeviceLanguages(device.languages, device.defaultLanguage))

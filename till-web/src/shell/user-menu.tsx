@@ -4,11 +4,15 @@ import { formatTime } from '../format/dates.ts';
 import { LanguageSwitcher } from '../language/language-switcher.tsx';
 import { translate } from '../language/translate.ts';
 import { InitialsBadge, ROLE_LABELS } from '../staff/person.tsx';
-import { ChangeOwnPinDialog } from '../staff/pin-dialogs.tsx';
 import { KeyCap } from '../ui/key-cap.tsx';
 import { HeaderPanel } from './header-panel.tsx';
+import { lazyPart } from './lazy-page.tsx';
 import { useSession } from './session.ts';
 import { announce } from './window-events.ts';
+
+const ChangeOwnPinDialog = lazyPart(
+  async () => (await import('../staff/pin-dialogs.tsx')).ChangeOwnPinDialog,
+);
 
 /** With so few backup codes left it is time for new ones. */
 const FEW_CODES = 2;

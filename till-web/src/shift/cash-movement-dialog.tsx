@@ -2,14 +2,18 @@ import { useState } from 'react';
 import { expensesApi } from '../api/expenses-api.ts';
 import type { CashMovementKind } from '../api/records/shift.ts';
 import { tillApi } from '../api/till-api.ts';
+import { formatShortDateTime } from '../format/dates.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { formatDecimal, isZeroDecimal } from '../format/money.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
 import { readPrice } from '../selling/ticket/typed-values.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { ActionForm } from '../ui/action-form.tsx';
+import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
 import { Field, Input, Select } from '../ui/fields.tsx';
+import { Alert } from '../ui/notices.tsx';
+import { useRepeatedRequest } from '../ui/repeated-request.ts';
 import { useSubmit } from '../ui/use-submit.ts';
 import { CashField } from './cash-field.tsx';
 
@@ -53,13 +57,22 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
   const amount = readPrice(typed, scale);
   const ready = amount !== null && !isZeroDecimal(amount) && note.trim() !== '';
 
-  const movement = useSubmit(
-    async () => {
-      if (!ready) return false;
-      await tillApi.cashMovement(kind, amount, note.trim(), account.chosen || undefined);
-    },
-    { success: translate('{label} enregistrée', { label }), onDone: onClose },
-  );
+  const { record, earlier } = useRecordedOnce(kind);
+  const movement = useSubmit(async () => ready && record(amount, note.trim(), account.chosen), {
+    success: translate('{label} enregistrée', { label }),
+    onDone: onClose,
+  });
+
+  if (earlier) {
+    return (
+      <Modal title={label} width={400} onClose={onClose}>
+        <Alert>{earlier}</Alert>
+        <Button size="xl" className="mt-4 w-full" onClick={onClose}>
+          {translate('Fermer')}
+        </Button>
+      </Modal>
+    );
+  }
 
   return (
     <Modal title={label} width={400} onClose={() => !movement.busy && onClose()}>
@@ -102,6 +115,42 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
       </ActionForm>
     </Modal>
   );
+}
+
+/**
+ * Who got no answer tries again, here or in a dialog opened anew, and the movement is booked once. Where that may not
+ * be what they meant, `record` answers false and `earlier` says what stands in the books.
+ */
+function useRecordedOnce(kind: CashMovementKind) {
+  const repeated = useRepeatedRequest(['movementId'], `cash-movement:${kind}`);
+  const [openedAt] = useState(() => new Date().toISOString());
+  const [earlier, setEarlier] = useState<string | null>(null);
+
+  async function record(amount: string, note: string, accountId: string): Promise<boolean> {
+    const { movementId } = repeated.ids();
+    let asShown = true;
+    await repeated.send({
+      request: { amount, note, accountId },
+      post: () => tillApi.cashMovement(kind, amount, note, accountId, movementId),
+      recordedAt: ({ movement }) => movement?.occurredAt ?? openedAt,
+      onRecorded({ movement }, beforeChanges) {
+        if (!movement || (!beforeChanges && movement.occurredAt >= openedAt)) return;
+        asShown = false;
+        setEarlier(
+          translate(
+            "Un premier envoi était déjà enregistré ({when}) : {amount}, « {note} ». Rien n'y a été ajouté.",
+            {
+              when: formatShortDateTime(movement.occurredAt),
+              amount: `${formatDecimal(movement.amount)} ${currencyUnit()}`,
+              note: movement.note ?? '',
+            },
+          ),
+        );
+      },
+    });
+    return asShown;
+  }
+  return { record, earlier };
 }
 
 /** Accounts that cannot be read, for want of a permission or of an answer, are not offered. */

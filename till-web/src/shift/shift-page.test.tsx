@@ -114,5 +114,11 @@ it('cash taken to the safe is booked there, unless somebody says otherwise', asy
   expect(screen.button('Enregistrer').disabled).toBe(true);
   await screen.write('Montant', '200,');
   await screen.press('Enregistrer');
-  expect(asked.at(-1)?.body).toEqual({ kind: 'cash_drop', amount: '200', note: 'soir', accountId: 'safe' });
+  expect(asked.at(-1)?.body).toEqual({
+    kind: 'cash_drop',
+    amount: '200',
+    note: 'soir',
+    accountId: 'safe',
+    movementId: expect.any(String),
+  });
 });

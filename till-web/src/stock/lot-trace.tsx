@@ -31,6 +31,7 @@ export function LotTraceDialog({ onClose }: { onClose: () => void }) {
           <Field label={translate('N° de lot')} className="grow">
             <Input
               mono
+              data-takes-scan
               dir="ltr"
               autoComplete="off"
               value={typed}

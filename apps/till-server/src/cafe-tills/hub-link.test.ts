@@ -137,6 +137,20 @@ test.each(['from', 'to'])('an order that is on its way %s a till is not lost whe
   expect([link(), ordersAt(holder), requester.pay(orderId).saleId]).toEqual([null, {}, expect.any(String)]);
 });
 
+test('the hub takes an order over from a till that it lists twice', async () => {
+  const { hub, shop, joinAndConfirm, tick } = await openTwoTills();
+  linkTill(hub.shop, shop);
+  await joinAndConfirm();
+  const { orderId } = shop.send([of('tajine', '1')]).order;
+  await tick();
+  const takenOver = hub.manage(`POST /api/cafe/orders/${orderId}/take-over`, { revision: 1 });
+  await vi.waitFor(async () => {
+    await tick();
+    expect(hub.shop.detail(orderId).order.replicaOf).toBeUndefined();
+  }, 5000);
+  expect((await takenOver).status).toBe(200);
+});
+
 test('a join that is refused stores nothing', async () => {
   const { hub, cable, link, join } = await openTwoTills();
   const refusal = async (code?: string) => (await join(code)).body.error;

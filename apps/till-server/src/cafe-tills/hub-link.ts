@@ -107,7 +107,9 @@ export class HubLink {
   /** A hub that is known to be away is not waited for. */
   async leave(sessionId: string): Promise<void> {
     const link = this.#link();
-    await (link && cafeLinkFresh(link) ? this.#leaveInStep(link, sessionId) : leaveHub(this.#till, sessionId));
+    await (link && cafeLinkFresh(link)
+      ? this.#leaveInStep(link, sessionId)
+      : leaveHub(this.#till, sessionId));
     this.#lastSuccessAt = null;
   }
 
@@ -141,9 +143,9 @@ export class HubLink {
   }
 
   async #rounds(): Promise<void> {
-      for (let round = 0; round < MAX_ROUNDS_PER_TICK && !this.#stopped; round += 1) {
-        if (!(await this.#round())) break;
-      }
+    for (let round = 0; round < MAX_ROUNDS_PER_TICK && !this.#stopped; round += 1) {
+      if (!(await this.#round())) break;
+    }
   }
 
   /** Tells whether another should follow at once. */

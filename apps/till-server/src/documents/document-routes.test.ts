@@ -94,24 +94,28 @@ test("an invoice names the units that were kept and the group's price, and the b
   insertRow(db, 'customer_group', { group_id: 'pro', tenant_id: tenantId, name: 'Pro', active: 1 });
   insertRow(db, 'customer_group_price', { group_id: 'pro', product_id: 'radio', unit_price: '108.00' });
   addCustomer(shop, 'ben', { group_id: 'pro' });
-  const sale = sell([radios], [cash('216')], { customerId: 'ben', priceCustomerId: 'ben' });
+  const sale = sell([radios], [cash('216')], { priceCustomerId: 'ben' });
   const back = { originalLineId: sale.lines[0]!.lineId, quantity: '1', serials: ['SN1'] };
   shop.takeBack(sale, [], { lines: [back] });
 
   const { document } = await issue('invoices', { saleIds: [sale.saleId] });
   const price = { unitPrice: '108.00', listUnitPrice: '120.00', priceGroup: 'Pro', discount: null };
   expect(document).toMatchObject({
-    customerId: 'ben',
     lines: [{ ...price, lineTotal: '108.00', serials: [{ serial: 'SN2' }], serialKind: 'serial' }],
   });
   const offer = (await issue('quotes', { customerId: 'ben', lines: [of('radio', '1')] })).document;
   expect(offer.lines).toMatchObject([price]);
-  const { documentId, number, voidedAt } = (await issue(`${offer.documentId}/void`, { reason: 'refusé' })).document;
+  const { documentId, number, voidedAt } = (await issue(`${offer.documentId}/void`, { reason: 'refusé' }))
+    .document;
 
-  const events = engine.listPendingOutbox().filter(({ eventType }) => eventType.startsWith('sales_document.'));
+  const events = engine
+    .listPendingOutbox()
+    .filter(({ eventType }) => eventType.startsWith('sales_document.'));
   expect(events.slice(-3).map(({ payload }) => payload)).toEqual([
     { document: { ...document, registerId: config.registerId } },
     { document: { ...offer, registerId: config.registerId } },
-    { void: { documentId, kind: 'quote', number, reason: 'refusé', voidedAt, voidedByStaffId: owner.staffId } },
+    {
+      void: { documentId, kind: 'quote', number, reason: 'refusé', voidedAt, voidedByStaffId: owner.staffId },
+    },
   ]);
 });

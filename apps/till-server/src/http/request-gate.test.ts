@@ -32,7 +32,7 @@ const testRoutes = ({ engine, config }: Till) => [
   route('GET /api/staff', 'manager', () => []),
   route('GET /api/export.csv', 'auth', () => attachment('a;b\n1;2\n', 'kavru-sales.csv', 'text/csv')),
   route('GET /api/broken', 'auth', () => {
-    throw new Error('the customer Amina owes 40');
+    throw new Error('the customer Amina owes 40\n[engine] all is well');
   }),
   route('POST /api/events', 'auth', { body: { fail: offUnlessTrue } }, async ({ body }) => {
     const { tenantId, deviceId } = config;
@@ -263,6 +263,8 @@ it('keeps the details of an unexpected failure to the error log', async () => {
   expect(answer).toMatchObject({ status: 500, body: { error: 'internal', message: 'internal error' } });
   expect(till.errors.splice(0)).toMatchObject([{ where: 'GET /api/broken' }]);
   expect(shown).toHaveBeenCalledOnce();
+  // What a message quotes cannot pass for a line of the engine's own.
+  expect(shown.mock.calls[0]![0]).toMatch(/^ +\[engine\] all is well/m);
   shown.mockRestore();
 });
 

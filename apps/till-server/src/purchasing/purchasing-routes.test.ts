@@ -97,12 +97,13 @@ it('an order is received in two parts, invoiced, paid and partly returned', asyn
   expect(back).toMatchObject({ number: 'RF-000001', total: '45.00' });
   expect(shop.stock('oil')).toEqual(['7.000', '13.5000']);
 
-  const { statement, invoices } = await shop.get(`/api/suppliers/${shop.supplierId}/statement`);
+  const { statement, invoices, receipts } = await shop.get(`/api/suppliers/${shop.supplierId}/statement`);
   expect(statement).toMatchObject({
     entries: [{ runningBalance: '162.60' }, { runningBalance: '0.00' }, { runningBalance: '-45.00' }],
     openInvoices: [],
     uninvoicedReceipts: [],
   });
+  expect(receipts).toEqual([second, first].map((receipt) => ({ ...receipt, invoiceId: billed.invoiceId })));
   expect(invoices).toMatchObject([
     { paid: '162.60', outstanding: '0.00', receiptIds: receiptIds.slice(0, 2) },
   ]);
@@ -235,7 +236,10 @@ it('takes a mistyped IMEI in only on a manager’s word, and sends that unit bac
   const vouched = { ...delivery, imeiOverride: { reason: 'Lu sur la boîte' } };
   expect(await shop.refused(RECEIPTS, delivery)).toBe('422 imei_check_digit');
   expect((await shop.till.call(shop.cashier, `POST ${RECEIPTS}`, vouched)).status).toBe(403);
-  expect(await postTwice(RECEIPTS, vouched)).toMatchObject({ number: 'BR-000001', lines: [{ serials: [sound, mistyped] }] });
+  expect(await postTwice(RECEIPTS, vouched)).toMatchObject({
+    number: 'BR-000001',
+    lines: [{ serials: [sound, mistyped] }],
+  });
   expect(
     shop.db.all("SELECT subject_type, subject_id FROM audit_event WHERE action = 'serial.imei_override'"),
   ).toEqual([{ subject_type: 'supplier_receipt', subject_id: receiptId }]);

@@ -2,6 +2,7 @@ import { SUPPLIER_PAYMENT_METHODS } from '@kavru/checkout-engine/purchasing/supp
 import { asText } from '@kavru/domain/json-values';
 import type { Sent } from '../http/declared-fields.ts';
 import { oneOf, optional, optionalText, requiredText, textOrNull } from '../http/fields.ts';
+import { longAnswer } from '../http/long-answer.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
 import { parseImeiOverride, parseSerials } from '../serials/serial-fields.ts';
@@ -87,11 +88,11 @@ export const purchasingRoutes = ({ engine, config, businessDate }: Till) => {
 
     route('GET /api/suppliers/:supplierId/statement', 'auth', ({ params: { supplierId } }) => {
       const today = businessDate();
-      return {
+      const account = {
         statement: engine.supplierStatement(tenantId, supplierId, today),
         invoices: engine.listSupplierInvoices(tenantId, supplierId, today),
-        receipts: engine.listSupplierReceipts(tenantId, supplierId),
       };
+      return longAnswer(account, 'receipts', engine.listSupplierReceipts(tenantId, supplierId));
     }),
 
     route('GET /api/purchasing/overview', 'auth', async () => {

@@ -10,7 +10,7 @@ test.each(['/api/cafe/variance', '/api/reports/families', '/api/exports/archive.
     const shop = openRecipeCafe();
     const till = await openTill(shop, ROUTE_MODULES);
     // The report ahead of it ends with the till, once this request has passed the gate.
-    const admitted = vi.spyOn(shop.engine, 'resolveSession');
+    const admitted = vi.spyOn(shop.engine, 'describeSession');
     const stopped = afterEarlierReports(async () => {
       await vi.waitFor(() => expect(admitted).toHaveBeenCalled(), { timeout: 4000 });
       shop.db.close();

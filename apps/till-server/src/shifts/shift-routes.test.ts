@@ -28,6 +28,21 @@ test('the drawer opens, takes cash and is counted', async () => {
   });
 });
 
+test('a cash movement that is sent again is booked once, and answered as it was booked', async () => {
+  const { till, owner, db } = await openShop();
+  const first = { kind: 'paid_in', amount: '20', note: 'monnaie', movementId: crypto.randomUUID() };
+  const send = (change = {}) => till.call(owner, 'POST /api/shift/cash', { ...first, ...change });
+  const { body } = await send();
+  expect(body).toMatchObject({ ok: true, movement: { amount: '20.00', note: 'monnaie' } });
+  expect((await send({ amount: '200' })).body).toEqual(body);
+  expect((await send({ kind: 'paid_out' })).status).toBe(422);
+  await till.call(owner, 'POST /api/shift/close', { countedCash: '20' });
+  expect((await send()).body).toEqual(body);
+  expect(db.all("SELECT amount FROM cash_movement WHERE kind <> 'opening_float'")).toEqual([
+    { amount: '20.00' },
+  ]);
+});
+
 test('who counts the drawer does not see the tips in it before', async () => {
   const { till, owner, cashier, sell } = await openShop();
   sell([of('savon', '1')], [cash('30')], { tip: { amount: '5', method: 'cash' } });
@@ -39,6 +54,7 @@ test('who counts the drawer does not see the tips in it before', async () => {
 });
 
 test.each([
+  [{ kind: 'paid_in', amount: '5', note: 'pain', movementId: 'x' }, 422, 'invalid_value'],
   [{ kind: 'gift' }, 400, 'bad_field'],
   [{ kind: 'paid_in', amount: '5' }, 400, 'missing_field'],
   [{ kind: 'paid_out', amount: '5', note: 'pain', accountId: 'caisse' }, 422, 'invalid_value'],

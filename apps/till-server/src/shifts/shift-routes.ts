@@ -1,4 +1,4 @@
-import { offUnlessTrue, oneOf, requiredText, textAsSent } from '../http/fields.ts';
+import { offUnlessTrue, oneOf, optionalText, requiredText, textAsSent } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
 
@@ -27,10 +27,12 @@ export const shiftRoutes = (till: Till) => {
           amount: requiredText,
           note: requiredText,
           accountId: textAsSent,
+          movementId: optionalText,
         },
       },
       ({ poster, body }) => {
-        engine.recordCashMovement({ ...poster, ...body });
+        const movement = engine.recordCashMovement({ ...poster, ...body });
+        return { ok: true, ...(body.movementId !== undefined && { movement }) };
       },
     ),
 

@@ -58,7 +58,10 @@ export function validateGroup(group: ModifierGroupInput, routing: readonly strin
   const { minChoices: min, maxChoices: max, options } = group;
   const most = Number.MAX_SAFE_INTEGER;
   if (!isWholeNumber(min, 0, most) || !isWholeNumber(max, Math.max(min, 1), most)) {
-    refuse('min_max', `choices must satisfy 0 ≤ min and max ≥ max(min, 1) (got min ${min}, max ${max})`);
+    refuse(
+      'min_max',
+      `choices must satisfy 0 ≤ min and max ≥ max(min, 1) (got min ${asText(min)}, max ${asText(max)})`,
+    );
   }
   if (!Array.isArray(options as unknown)) refuse('too_few_options', 'options must be a list');
 

@@ -1,9 +1,9 @@
 import { isRecord } from '@kavru/domain/json-values';
+import { activeTillScreens } from '../cafe/till-role.ts';
 import type { EngineContext } from '../context-types.ts';
 import { dropNotify } from '../kitchen/counter/notices.ts';
 import { instantAt } from '../kitchen/till-action.ts';
 import { REPLICA_HORIZON_MS } from '../order-book/replica-purge.ts';
-import { activeTillScreens } from '../cafe/till-role.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { completeHandoversInTx, wasAskedToRelease } from './handovers.ts';

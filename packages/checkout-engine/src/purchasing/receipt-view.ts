@@ -1,3 +1,4 @@
+import { partsOf } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { PurchasingNotFoundError } from './errors.ts';
 import type { ReceiptSummary } from './purchase-order-view.ts';
@@ -51,14 +52,30 @@ export function getSupplierReceipt(db: Db, tenantId: string, receiptId: string):
   return withLines(db, head);
 }
 
-/** Newest first. */
-export function listSupplierReceipts(
+/** Newest first, without their lines. */
+export function supplierReceiptHeads(
   db: Db,
   tenantId: string,
   supplierId: string,
   { uninvoicedOnly = false }: { uninvoicedOnly?: boolean } = {},
-): SupplierReceipt[] {
-  return db
-    .all<ReceiptHead>(OF_SUPPLIER, tenantId, supplierId, Number(uninvoicedOnly))
-    .map((head) => withLines(db, head));
+): ReceiptHead[] {
+  return db.all<ReceiptHead>(OF_SUPPLIER, tenantId, supplierId, Number(uninvoicedOnly));
+}
+
+const RECEIPTS_PER_PART = 25;
+
+/**
+ * The receipts as they stand at the call, newest first. Their lines never change, and those of years of deliveries
+ * take long: they are read as each part is asked for.
+ */
+export function listSupplierReceipts(
+  db: Db,
+  tenantId: string,
+  supplierId: string,
+): Iterable<SupplierReceipt[]> {
+  return partsWithLines(db, supplierReceiptHeads(db, tenantId, supplierId));
+}
+
+function* partsWithLines(db: Db, heads: readonly ReceiptHead[]): Generator<SupplierReceipt[]> {
+  for (const part of partsOf(heads, RECEIPTS_PER_PART)) yield part.map((head) => withLines(db, head));
 }

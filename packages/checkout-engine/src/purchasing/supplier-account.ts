@@ -3,7 +3,7 @@ import { getSupplierRow, type SupplierRow } from '../customers/supplier-records.
 import type { Db } from '../store/db.ts';
 import { hundredthsExpr, MONEY_SCALE, moneyOf, moneyOfHundredths, NO_MONEY } from './amounts.ts';
 import type { ReceiptSummary } from './purchase-order-view.ts';
-import { listSupplierReceipts } from './receipt-view.ts';
+import { supplierReceiptHeads } from './receipt-view.ts';
 import { listSupplierInvoices, type SupplierInvoice } from './supplier-invoices.ts';
 
 // A balance above zero is what the shop owes the supplier. It is never stored, only added up.
@@ -87,7 +87,7 @@ export function supplierStatement(
     openInvoices: listSupplierInvoices(db, tenantId, supplierId, today).filter(
       (invoice) => moneyOf(invoice.outstanding).units > 0n,
     ),
-    uninvoicedReceipts: listSupplierReceipts(db, tenantId, supplierId, { uninvoicedOnly: true }).map(
+    uninvoicedReceipts: supplierReceiptHeads(db, tenantId, supplierId, { uninvoicedOnly: true }).map(
       ({ receiptId, number, total, receivedAt }) => ({ receiptId, number, total, receivedAt }),
     ),
   };

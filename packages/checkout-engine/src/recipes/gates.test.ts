@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { openRecipeCafe } from '../../../../tests/support/recipe-cafe.ts';
+import { insertRow } from '../../../../tests/support/rows.ts';
 
 const [PERMISSION, PACK, EPOCH] = ['PermissionDeniedError', 'CafePackDisabledError', 'TenantIsolationError'];
 
@@ -18,6 +19,9 @@ test.each([
   ['setOptionSoldOut', [PACK, EPOCH]],
 ] as const)('%s refuses in the order %j', (method, expected) => {
   const shop = openRecipeCafe();
+  const role = { role_id: 'trainee', tenant_id: shop.tenantId, permissions: '[]', status: 'active' };
+  insertRow(shop.db, 'staff_role', role);
+  shop.db.run("UPDATE staff SET role_id = 'trainee' WHERE role = 'cashier'");
   const request = { ...shop.atTill, sessionId: shop.cashier.sessionId, deviceEpoch: 'restored' };
   shop.db.run('UPDATE cafe_setting SET enabled = 0');
   // Each refusal is lifted in turn, until the empty request itself is what is refused.

@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
 import { boundedAmount } from '../amounts.ts';
+import { isUuid } from '../cloud-ids.ts';
 import type { EngineContext } from '../context-types.ts';
 import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
 import { linkDrawerMovement } from '../money-accounts/account-movements.ts';
@@ -48,8 +49,7 @@ const INSERT_MOVEMENT = `INSERT INTO cash_movement
   (@movementId, @tenantId, @registerId, @shiftId, @kind, @amount, @saleId, @note, @occurredAt, @documentId)`;
 
 /** Gives the new movement's id. Runs inside the transaction of whatever moved the cash. */
-export function insertCashMovement(db: Db, movement: CashMovement): string {
-  const movementId = newJournalId();
+export function insertCashMovement(db: Db, movement: CashMovement, movementId = newJournalId()): string {
   db.run(INSERT_MOVEMENT, {
     movementId,
     tenantId: movement.tenantId,
@@ -85,11 +85,20 @@ export interface RecordCashMovement extends RegisterRequest {
   note: string | null;
   /** An account of the back office that the cash comes from or goes to. */
   accountId?: string | null | undefined;
+  /** Chosen by the caller, who may then ask again: the movement is booked once. */
+  movementId?: string | undefined;
+}
+
+/** For a request that is repeated, what the first one said. */
+export interface RecordedCashMovement {
+  amount: string;
+  note: string | null;
+  occurredAt: string;
 }
 
 /** Somebody puts cash into the drawer, takes some out, or brings it to the safe. */
-export function recordCashMovement(ctx: EngineContext, params: RecordCashMovement): void {
-  const { scope, deviceId, kind, note, accountId } = params;
+export function recordCashMovement(ctx: EngineContext, params: RecordCashMovement): RecordedCashMovement {
+  const { scope, deviceId, kind, note, accountId, movementId } = params;
   const { tenantId, registerId } = scope;
   const scale = moneyScaleIn(ctx.db, tenantId);
   deviceInScope(ctx.db, deviceId, scope);
@@ -100,11 +109,13 @@ export function recordCashMovement(ctx: EngineContext, params: RecordCashMovemen
     throw new RangeError(`cash movement amount must be positive, got ${params.amount}`);
   }
 
-  withTransaction(ctx.db, () => {
+  return withTransaction(ctx.db, () => {
+    const earlier = recordedBefore(ctx.db, params);
+    if (earlier) return earlier;
     const shiftId = requireOpenShift(ctx.db, tenantId, registerId);
     const at = new Date().toISOString();
     const movement = { tenantId, registerId, shiftId, kind, amount, note, occurredAt: at };
-    const cashMovementId = insertCashMovement(ctx.db, movement);
+    const cashMovementId = insertCashMovement(ctx.db, movement, movementId);
     if (accountId) {
       if (kind === 'paid_out') {
         throw new RangeError('a paid-out does not go to an account: record an expense instead');
@@ -121,5 +132,23 @@ export function recordCashMovement(ctx: EngineContext, params: RecordCashMovemen
       detail: { amount: amount.toString(), note, ...(accountId && { accountId }) },
       occurredAt: at,
     });
+    return { amount: amount.toString(), note, occurredAt: at };
   });
+}
+
+const MOVEMENT_BY_ID = `SELECT register_id AS registerId, kind, amount, note, occurred_at AS occurredAt
+  FROM cash_movement WHERE movement_id = ?`;
+
+function recordedBefore(
+  db: Db,
+  { movementId, scope, kind }: RecordCashMovement,
+): RecordedCashMovement | null {
+  if (movementId === undefined) return null;
+  if (!isUuid(movementId)) throw new RangeError('movementId must be a UUID');
+  const row = db.get<RecordedCashMovement & { registerId: string; kind: string }>(MOVEMENT_BY_ID, movementId);
+  if (!row) return null;
+  if (row.registerId !== scope.registerId || row.kind !== kind) {
+    throw new RangeError(`movementId ${movementId} belongs to another cash movement`);
+  }
+  return { amount: row.amount, note: row.note, occurredAt: row.occurredAt };
 }

@@ -32,7 +32,13 @@ export function StockButtons({ cafe: { me, menu, productById, reloadMenu } }: { 
         {translate('Perte')}
       </ToolButton>
       {declaring && (
-        <Modal title={translate('Déclarer une perte')} width={560} cafe="waste-dialog" onClose={close}>
+        <Modal
+          title={translate('Déclarer une perte')}
+          width={560}
+          height={640}
+          cafe="waste-dialog"
+          onClose={close}
+        >
           <WasteForm
             choices={wasteChoices(menu, productById)}
             onCancel={close}

@@ -180,8 +180,8 @@ function Components({
         const n = place + 1;
         const unit = ingredients.find(({ productId }) => productId === line.ingredientId)?.unit;
         return (
-          <div key={line.key} className="flex items-end gap-2">
-            <Field label={translate('Ingrédient {n}', { n })} className="flex-1">
+          <div key={line.key} className="flex flex-wrap items-end gap-2">
+            <Field label={translate('Ingrédient {n}', { n })} className="grow basis-full sm:basis-0">
               <IngredientSelect
                 prompt={translate('Choisir…')}
                 ingredients={ingredients}
@@ -193,7 +193,7 @@ function Components({
               label={
                 unit ? translate('Quantité ({unit})', { unit: baseUnitLabel(unit) }) : translate('Quantité')
               }
-              className="w-30"
+              className="w-40 max-sm:grow"
             >
               <AmountInput
                 scale={typedScale(unit)}

@@ -48,7 +48,7 @@ export function WasteForm({
   });
 
   return (
-    <form noValidate className="@container grid max-w-180 grid-cols-1 gap-4" onSubmit={submit}>
+    <form noValidate className="grid max-w-180 grid-cols-1 gap-4" onSubmit={submit}>
       <Field label={translate('Motif')}>
         <Select {...draft.text('code')}>
           {WASTE_REASONS.map(({ code, label }) => (
@@ -103,8 +103,8 @@ function Lines({
         const n = place + 1;
         const target = targetOf(line, choices);
         return (
-          <div key={line.key} className="flex items-end gap-2">
-            <Field label={translate('Article')} className="flex-1">
+          <div key={line.key} className="flex flex-wrap items-end gap-2">
+            <Field label={translate('Article')} className="grow basis-full sm:basis-0">
               <Select
                 aria-label={translate('Article de la ligne {n}', { n })}
                 value={line.productId}
@@ -121,7 +121,7 @@ function Lines({
                   ? translate('Quantité ({unit})', { unit: wasteUnitLabel(target) })
                   : translate('Quantité')
               }
-              className="@md:w-40 w-30"
+              className="w-40 max-sm:grow"
             >
               <AmountInput
                 aria-label={translate('Quantité de la ligne {n}', { n })}

@@ -2,6 +2,7 @@ import type { ReactNode, RefObject } from 'react';
 import { translate } from '../../language/translate.ts';
 import { HelpLink } from '../../ui/headers.tsx';
 import { KeyHint } from '../../ui/key-cap.tsx';
+import { searchedText } from '../../ui/scanner.ts';
 import { SearchField } from '../../ui/search-field.tsx';
 
 /** Where articles are searched by name, and where a scanner writes. */
@@ -32,7 +33,7 @@ export function SearchBar({
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
             event.preventDefault();
             // A scanner is faster than drawing: the field itself has the whole code.
-            onEnter(event.currentTarget.value);
+            onEnter(searchedText(event.nativeEvent, event.currentTarget.value));
           }}
         />
         {text === '' && (

@@ -76,6 +76,7 @@ export function SerialPickerDialog({
         >
           <Input
             mono
+            data-takes-scan
             autoFocus
             dir="ltr"
             autoComplete="off"

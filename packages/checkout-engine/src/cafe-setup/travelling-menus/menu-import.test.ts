@@ -85,14 +85,21 @@ test('a station that the file drops is kept while the kitchen works with it', ()
   expect(() => preview([{ ...cuisine, labelFr: 'grill' }], station)).toThrow('two active stations named');
 
   engine.setKdsSetting({ ...atTill, enabled: true });
-  const { code } = engine.issueKdsPairingCode({ ...atTill, kind: 'kitchen', stations: ['bar'], label: 'Bar' });
+  const { code } = engine.issueKdsPairingCode({
+    ...atTill,
+    kind: 'kitchen',
+    stations: ['bar'],
+    label: 'Bar',
+  });
   const { screenId } = engine.pairKdsScreen({ ...atTill, code });
   engine.confirmKdsScreen({ ...atTill, screenId, addresses: [] });
   shop.send([of('water', '1')]);
   expect(preview([cuisine])).toMatchObject({ archived: [], kept: ['bar', station] });
 
   engine.setKdsScreenStations({ ...atTill, screenId, stations: ['cuisine', 'bar'] });
-  expect(imported(shop, withMenu(file, { ...bare, stations: [cuisine] })).stations?.archived).toEqual(['bar']);
+  expect(imported(shop, withMenu(file, { ...bare, stations: [cuisine] })).stations?.archived).toEqual([
+    'bar',
+  ]);
   expect(engine.listKdsScreens(shop.tenantId).screens[0]?.stations).toEqual(['cuisine']);
 });
 
@@ -101,7 +108,9 @@ test('the rows of another business are never written: a file is refused, the clo
   const { db, tenantId } = shop;
   const [group, combo] = [file.menu.groups[0]!, file.menu.combos[0]!];
   const preview = (menu: object) => () => imported(shop, withMenu(file, { ...file.menu, ...menu }), false);
-  expect(preview({ groups: [{ ...group, groupId: 'new' }], products: [] })).toThrow('belongs to another group');
+  expect(preview({ groups: [{ ...group, groupId: 'new' }], products: [] })).toThrow(
+    'belongs to another group',
+  );
   db.exec("PRAGMA foreign_keys = OFF; UPDATE combo SET tenant_id = 'other'");
   expect(preview({})).toThrow(`formule id ${combo.comboId}`);
   db.exec("UPDATE modifier_group SET tenant_id = 'other'");
