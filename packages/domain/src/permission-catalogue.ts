@@ -1,3 +1,5 @@
+import type { BUILT_IN_HOLDERS } from './permission-keys.ts';
+
 /** A group under which the staff screens list permissions, in display order. */
 export const PERMISSION_AREAS = [
   { key: 'sales', fr: 'Vente', ar: 'البيع' },
@@ -15,420 +17,242 @@ export const PERMISSION_AREAS = [
   { key: 'settings', fr: 'Réglages du poste et du magasin', ar: 'إعدادات الجهاز والمتجر' },
 ] as const;
 
-/**
- * Everything that a role can be allowed to do on the till, in display order. Every stored or answered list of
- * permission keys keeps this order.
- *
- * `builtIn` says who holds the key without a custom role: 'admin' owner and admin, 'all' every cashier too,
- * 'owner' the owner alone. What the owner alone holds can be given to no custom role.
- */
-export const PERMISSIONS = [
-  {
-    key: 'sale.discount',
+interface PermissionLabel {
+  area: (typeof PERMISSION_AREAS)[number]['key'];
+  fr: string;
+  ar: string;
+}
+
+/** How the staff screens name each permission. Apart from the keys, which every screen loads. */
+export const PERMISSION_LABELS: Record<keyof typeof BUILT_IN_HOLDERS, PermissionLabel> = {
+  'sale.discount': {
     area: 'sales',
     fr: 'Accorder une remise (article ou ticket)',
     ar: 'منح تخفيض (على منتج أو على الوصل)',
-    builtIn: 'admin',
   },
-  {
-    key: 'sale.price_override',
-    area: 'sales',
-    fr: "Changer le prix d'une ligne",
-    ar: 'تغيير ثمن سطر',
-    builtIn: 'admin',
-  },
-  {
-    key: 'sale.lot_choice',
-    area: 'sales',
-    fr: 'Choisir le lot à la main',
-    ar: 'اختيار الحصة يدويًا',
-    builtIn: 'admin',
-  },
-  {
-    key: 'sale.drawer',
-    area: 'sales',
-    fr: 'Ouvrir le tiroir à tout moment',
-    ar: 'فتح الدرج في أي وقت',
-    builtIn: 'admin',
-  },
-  {
-    key: 'return.refund',
+  'sale.price_override': { area: 'sales', fr: "Changer le prix d'une ligne", ar: 'تغيير ثمن سطر' },
+  'sale.lot_choice': { area: 'sales', fr: 'Choisir le lot à la main', ar: 'اختيار الحصة يدويًا' },
+  'sale.drawer': { area: 'sales', fr: 'Ouvrir le tiroir à tout moment', ar: 'فتح الدرج في أي وقت' },
+  'return.refund': {
     area: 'returns',
     fr: "Rembourser et échanger, et valider ceux d'un caissier",
     ar: 'الاسترجاع والاستبدال، والمصادقة على ما يقوم به أمين الصندوق',
-    builtIn: 'admin',
   },
-  {
-    key: 'tip.cancel',
+  'tip.cancel': {
     area: 'returns',
     fr: "Annuler un pourboire, et valider l'annulation d'un caissier",
     ar: 'إلغاء البقشيش، والمصادقة على إلغاء أمين الصندوق',
-    builtIn: 'admin',
   },
-  {
-    key: 'cash.movement',
-    area: 'cash',
-    fr: "Entrées et sorties d'espèces",
-    ar: 'إدخال النقود وإخراجها',
-    builtIn: 'admin',
-  },
-  {
-    key: 'shift.close_any',
+  'cash.movement': { area: 'cash', fr: "Entrées et sorties d'espèces", ar: 'إدخال النقود وإخراجها' },
+  'shift.close_any': {
     area: 'cash',
     fr: 'Clôturer la session ouverte par un autre',
     ar: 'إغلاق جلسة فتحها شخص آخر',
-    builtIn: 'admin',
   },
-  {
-    key: 'shift.expected',
+  'shift.expected': {
     area: 'cash',
     fr: 'Voir le montant attendu et les pourboires de la session',
     ar: 'الاطلاع على المبلغ المنتظر وبقشيش الجلسة',
-    builtIn: 'admin',
   },
-  {
-    key: 'catalogue.edit',
+  'catalogue.edit': {
     area: 'catalogue',
     fr: 'Produits, catégories, touches rapides, codes-barres, familles et variantes',
     ar: 'المنتجات والأصناف والأزرار السريعة والرموز الشريطية والعائلات والمتغيرات',
-    builtIn: 'admin',
   },
-  { key: 'catalogue.taxes', area: 'catalogue', fr: 'Taux de TVA', ar: 'نسب ض.ق.م', builtIn: 'admin' },
-  {
-    key: 'catalogue.import',
-    area: 'catalogue',
-    fr: 'Importer un catalogue',
-    ar: 'استيراد المنتجات',
-    builtIn: 'admin',
-  },
-  { key: 'promotion.manage', area: 'catalogue', fr: 'Promotions', ar: 'العروض', builtIn: 'admin' },
-  {
-    key: 'loyalty.configure',
-    area: 'catalogue',
-    fr: 'Programme de fidélité',
-    ar: 'برنامج الوفاء',
-    builtIn: 'admin',
-  },
-  {
-    key: 'loyalty.redeem',
+  'catalogue.taxes': { area: 'catalogue', fr: 'Taux de TVA', ar: 'نسب ض.ق.م' },
+  'catalogue.import': { area: 'catalogue', fr: 'Importer un catalogue', ar: 'استيراد المنتجات' },
+  'promotion.manage': { area: 'catalogue', fr: 'Promotions', ar: 'العروض' },
+  'loyalty.configure': { area: 'catalogue', fr: 'Programme de fidélité', ar: 'برنامج الوفاء' },
+  'loyalty.redeem': {
     area: 'catalogue',
     fr: 'Encaisser avec les points fidélité du client',
     ar: 'الأداء بنقاط الوفاء الخاصة بالزبون',
-    builtIn: 'all',
   },
-  {
-    key: 'loyalty.redeem_large',
+  'loyalty.redeem_large': {
     area: 'catalogue',
     fr: "Payer en points au-delà du seuil d'approbation, et valider le paiement d'un caissier",
     ar: 'الأداء بالنقاط فوق حد المصادقة، والمصادقة على أداء أمين الصندوق',
-    builtIn: 'admin',
   },
-  {
-    key: 'stock.receive',
+  'stock.receive': {
     area: 'stock',
     fr: 'Réceptionner du stock : réceptions, livraisons fournisseur, transferts reçus',
     ar: 'استلام المخزون: الاستلامات وتوريدات الموردين والتحويلات الواردة',
-    builtIn: 'all',
   },
-  {
-    key: 'stock.adjust',
+  'stock.adjust': {
     area: 'stock',
     fr: 'Ajustements de stock : inventaire, perte, casse',
     ar: 'تسويات المخزون: الجرد والضياع والتلف',
-    builtIn: 'all',
   },
-  {
-    key: 'serial.adjust',
+  'serial.adjust': {
     area: 'stock',
     fr: 'Compter et corriger les numéros de série',
     ar: 'جرد الأرقام التسلسلية وتصحيحها',
-    builtIn: 'all',
   },
-  {
-    key: 'serial.imei_override',
+  'serial.imei_override': {
     area: 'stock',
     fr: "Accepter un IMEI dont le chiffre de contrôle est faux, et valider celui d'un caissier",
     ar: 'قبول IMEI رقمه الأخير غير مطابق، والمصادقة على قبول أمين الصندوق له',
-    builtIn: 'admin',
   },
-  {
-    key: 'stock.settings',
-    area: 'stock',
-    fr: "Réglages de stock d'un produit",
-    ar: 'إعدادات مخزون منتج',
-    builtIn: 'admin',
-  },
-  { key: 'stock.recall', area: 'stock', fr: 'Rappeler un lot', ar: 'سحب حصة', builtIn: 'admin' },
-  {
-    key: 'stock.transfer',
+  'stock.settings': { area: 'stock', fr: "Réglages de stock d'un produit", ar: 'إعدادات مخزون منتج' },
+  'stock.recall': { area: 'stock', fr: 'Rappeler un lot', ar: 'سحب حصة' },
+  'stock.transfer': {
     area: 'stock',
     fr: 'Préparer et envoyer des transferts',
     ar: 'إعداد التحويلات وإرسالها',
-    builtIn: 'admin',
   },
-  {
-    key: 'stock.transfer_request',
+  'stock.transfer_request': {
     area: 'stock',
     fr: 'Demander du stock à un autre magasin, annuler ou refuser une demande',
     ar: 'طلب مخزون من متجر آخر، وإلغاء الطلب أو رفضه',
-    builtIn: 'admin',
   },
-  {
-    key: 'purchase.order',
-    area: 'stock',
-    fr: 'Bons de commande fournisseur',
-    ar: 'سندات الطلب لدى الموردين',
-    builtIn: 'admin',
-  },
-  {
-    key: 'purchase.invoice',
+  'purchase.order': { area: 'stock', fr: 'Bons de commande fournisseur', ar: 'سندات الطلب لدى الموردين' },
+  'purchase.invoice': {
     area: 'stock',
     fr: 'Factures et paiements fournisseur',
     ar: 'فواتير الموردين وأداءاتهم',
-    builtIn: 'admin',
   },
-  {
-    key: 'purchase.return',
-    area: 'stock',
-    fr: 'Retours fournisseur',
-    ar: 'الإرجاع للمورد',
-    builtIn: 'admin',
-  },
-  {
-    key: 'customer.credit_limit',
+  'purchase.return': { area: 'stock', fr: 'Retours fournisseur', ar: 'الإرجاع للمورد' },
+  'customer.credit_limit': {
     area: 'customers',
     fr: "Fixer le plafond de crédit d'un client",
     ar: 'تحديد سقف الائتمان لزبون',
-    builtIn: 'admin',
   },
-  {
-    key: 'customer.balance_correct',
+  'customer.balance_correct': {
     area: 'customers',
     fr: "Corriger le solde d'un client",
     ar: 'تصحيح رصيد زبون',
-    builtIn: 'admin',
   },
-  {
-    key: 'customer.group',
+  'customer.group': {
     area: 'customers',
     fr: 'Mettre un client dans un groupe de clients',
     ar: 'إدراج زبون في فئة الزبناء',
-    builtIn: 'admin',
   },
-  {
-    key: 'customer.group_pricing',
+  'customer.group_pricing': {
     area: 'customers',
     fr: 'Appliquer un tarif client (le prix du groupe du client au ticket)',
     ar: 'تطبيق تسعيرة الزبون (ثمن فئته على الوصل)',
-    builtIn: 'all',
   },
-  {
-    key: 'customer.privacy',
+  'customer.privacy': {
     area: 'customers',
     fr: 'Données personnelles : consentement, correction, export, anonymisation',
     ar: 'المعطيات الشخصية: الموافقة والتصحيح والتصدير وإخفاء الهوية',
-    builtIn: 'admin',
   },
-  {
-    key: 'privacy.retention',
+  'privacy.retention': {
     area: 'customers',
     fr: 'Revue de conservation des données',
     ar: 'مراجعة مدة الاحتفاظ بالمعطيات',
-    builtIn: 'admin',
   },
-  {
-    key: 'customer.anonymize_balance',
+  'customer.anonymize_balance': {
     area: 'customers',
     fr: 'Anonymiser un client qui a encore un solde',
     ar: 'إخفاء هوية زبون ما زال له رصيد',
-    builtIn: 'owner',
   },
-  {
-    key: 'privacy.policy',
+  'privacy.policy': {
     area: 'customers',
     fr: 'Durées de conservation des données',
     ar: 'مدد الاحتفاظ بالمعطيات',
-    builtIn: 'owner',
   },
-  {
-    key: 'document.settings',
+  'document.settings': {
     area: 'documents',
     fr: 'Réglages des factures et devis',
     ar: 'إعدادات الفواتير وعروض الأسعار',
-    builtIn: 'admin',
   },
-  {
-    key: 'document.void',
+  'document.void': {
     area: 'documents',
     fr: 'Annuler une facture, un devis ou un bon de livraison',
     ar: 'إلغاء فاتورة أو عرض أسعار أو إذن تسليم',
-    builtIn: 'admin',
   },
-  {
-    key: 'report.daily',
+  'report.daily': {
     area: 'reports',
     fr: 'Tableau de bord, rapport du jour et ventes par famille',
     ar: 'لوحة القيادة وتقرير اليوم والمبيعات حسب العائلة',
-    builtIn: 'admin',
   },
-  {
-    key: 'report.margins',
+  'report.margins': {
     area: 'reports',
     fr: 'Marges, valeur du stock, clients et remises',
     ar: 'الهوامش وقيمة المخزون والزبناء والتخفيضات',
-    builtIn: 'admin',
   },
-  { key: 'report.cafe', area: 'reports', fr: 'Rapports café', ar: 'تقارير المقهى', builtIn: 'admin' },
-  {
-    key: 'report.restaurant',
-    area: 'reports',
-    fr: 'Rapport du service à table',
-    ar: 'تقرير الخدمة على الطاولة',
-    builtIn: 'admin',
-  },
-  { key: 'audit.view', area: 'reports', fr: "Journal d'audit", ar: 'سجل التدقيق', builtIn: 'admin' },
-  { key: 'data.export', area: 'reports', fr: 'Exports de données', ar: 'تصدير البيانات', builtIn: 'admin' },
-  {
-    key: 'expense.record',
-    area: 'expenses',
-    fr: 'Dépenses et leurs catégories',
-    ar: 'المصاريف وأصنافها',
-    builtIn: 'admin',
-  },
-  {
-    key: 'money.accounts',
+  'report.cafe': { area: 'reports', fr: 'Rapports café', ar: 'تقارير المقهى' },
+  'report.restaurant': { area: 'reports', fr: 'Rapport du service à table', ar: 'تقرير الخدمة على الطاولة' },
+  'audit.view': { area: 'reports', fr: "Journal d'audit", ar: 'سجل التدقيق' },
+  'data.export': { area: 'reports', fr: 'Exports de données', ar: 'تصدير البيانات' },
+  'expense.record': { area: 'expenses', fr: 'Dépenses et leurs catégories', ar: 'المصاريف وأصنافها' },
+  'money.accounts': {
     area: 'expenses',
     fr: 'Comptes, dépôts, retraits et virements',
     ar: 'الحسابات والإيداعات والسحوبات والتحويلات',
-    builtIn: 'admin',
   },
-  {
-    key: 'report.pnl',
+  'report.pnl': {
     area: 'expenses',
     fr: 'Résultat : ventes moins coûts et dépenses',
     ar: 'النتيجة: المبيعات ناقص التكاليف والمصاريف',
-    builtIn: 'admin',
   },
-  {
-    key: 'cafe.settings',
+  'cafe.settings': {
     area: 'cafe',
     fr: 'Réglages café : menu, options, formules, postes de préparation',
     ar: 'إعدادات المقهى: القائمة والاختيارات والوجبات ومراكز التحضير',
-    builtIn: 'admin',
   },
-  {
-    key: 'cafe.recipes',
+  'cafe.recipes': {
     area: 'cafe',
     fr: 'Recettes, ingrédients, préparations et inventaires',
     ar: 'الوصفات والمكونات والتحضيرات والجرد',
-    builtIn: 'admin',
   },
-  {
-    key: 'cafe.hub',
+  'cafe.hub': {
     area: 'cafe',
     fr: 'Relier la caisse à la caisse principale',
     ar: 'ربط الصندوق بالصندوق الرئيسي',
-    builtIn: 'admin',
   },
-  {
-    key: 'restaurant.settings',
+  'restaurant.settings': {
     area: 'restaurant',
     fr: 'Réglages et plan de salle',
     ar: 'الإعدادات ومخطط القاعة',
-    builtIn: 'admin',
   },
-  {
-    key: 'restaurant.any_check',
+  'restaurant.any_check': {
     area: 'restaurant',
     fr: 'Servir les tables des autres serveurs et changer le serveur',
     ar: 'خدمة طاولات النُّدُل الآخرين وتغيير النادل',
-    builtIn: 'admin',
   },
-  { key: 'restaurant.comp', area: 'restaurant', fr: 'Offrir une ligne', ar: 'إهداء سطر', builtIn: 'admin' },
-  {
-    key: 'staff.manage',
+  'restaurant.comp': { area: 'restaurant', fr: 'Offrir une ligne', ar: 'إهداء سطر' },
+  'staff.manage': {
     area: 'team',
     fr: "Ajouter et gérer l'équipe : rôle, accès, PIN, double authentification",
     ar: 'إضافة الفريق وتدبيره: الدور والصلاحيات والرمز السري والتحقق بخطوتين',
-    builtIn: 'admin',
   },
-  {
-    key: 'staff.owner',
+  'staff.owner': {
     area: 'team',
     fr: 'Nommer ou retirer un propriétaire, changer son PIN',
     ar: 'تعيين مالك أو سحب الصفة منه، وتغيير رمزه السري',
-    builtIn: 'owner',
   },
-  {
-    key: 'settings.locale',
-    area: 'settings',
-    fr: 'Fuseau horaire et devise',
-    ar: 'المنطقة الزمنية والعملة',
-    builtIn: 'admin',
-  },
-  {
-    key: 'settings.printer',
-    area: 'settings',
-    fr: 'Reçus et impression',
-    ar: 'الوصولات والطباعة',
-    builtIn: 'admin',
-  },
-  {
-    key: 'settings.tips',
-    area: 'settings',
-    fr: 'Activer les pourboires',
-    ar: 'تفعيل البقشيش',
-    builtIn: 'admin',
-  },
-  {
-    key: 'screens.manage',
+  'settings.locale': { area: 'settings', fr: 'Fuseau horaire et devise', ar: 'المنطقة الزمنية والعملة' },
+  'settings.printer': { area: 'settings', fr: 'Reçus et impression', ar: 'الوصولات والطباعة' },
+  'settings.tips': { area: 'settings', fr: 'Activer les pourboires', ar: 'تفعيل البقشيش' },
+  'screens.manage': {
     area: 'settings',
     fr: 'Écrans cuisine et écrans client',
     ar: 'شاشات المطبخ وشاشات الزبون',
-    builtIn: 'admin',
   },
-  { key: 'settings.backup', area: 'settings', fr: 'Sauvegardes', ar: 'النسخ الاحتياطية', builtIn: 'admin' },
-  {
-    key: 'settings.diagnostics',
+  'settings.backup': { area: 'settings', fr: 'Sauvegardes', ar: 'النسخ الاحتياطية' },
+  'settings.diagnostics': {
     area: 'settings',
     fr: 'État du poste, démarrage et mise en route',
     ar: 'حالة الجهاز والانطلاق وخطوات البدء',
-    builtIn: 'admin',
   },
-  {
-    key: 'data.migration',
+  'data.migration': {
     area: 'settings',
     fr: 'Migration de données et import des ventes passées',
     ar: 'ترحيل البيانات واستيراد المبيعات السابقة',
-    builtIn: 'admin',
   },
-  { key: 'device.revoke', area: 'settings', fr: 'Révoquer un poste', ar: 'إلغاء جهاز', builtIn: 'admin' },
-  {
-    key: 'shop.tills_view',
+  'device.revoke': { area: 'settings', fr: 'Révoquer un poste', ar: 'إلغاء جهاز' },
+  'shop.tills_view': {
     area: 'settings',
     fr: 'Voir les caisses et magasins',
     ar: 'الاطلاع على الصناديق والمتاجر',
-    builtIn: 'admin',
   },
-  {
-    key: 'shop.outlets',
-    area: 'settings',
-    fr: 'Ajouter un magasin ou une caisse',
-    ar: 'إضافة متجر أو صندوق',
-    builtIn: 'owner',
-  },
-  {
-    key: 'shop.outlet_prices',
-    area: 'settings',
-    fr: 'Prix par magasin',
-    ar: 'الأثمنة حسب المتجر',
-    builtIn: 'owner',
-  },
-  {
-    key: 'owner.link',
+  'shop.outlets': { area: 'settings', fr: 'Ajouter un magasin ou une caisse', ar: 'إضافة متجر أو صندوق' },
+  'shop.outlet_prices': { area: 'settings', fr: 'Prix par magasin', ar: 'الأثمنة حسب المتجر' },
+  'owner.link': {
     area: 'settings',
     fr: 'Tableau de bord en ligne : code de liaison et de récupération',
     ar: 'لوحة القيادة على الإنترنت: رمز الربط ورمز الاسترجاع',
-    builtIn: 'owner',
   },
-] as const;
+};

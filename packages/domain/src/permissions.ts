@@ -1,6 +1,7 @@
-import { PERMISSION_AREAS, PERMISSIONS } from './permission-catalogue.ts';
+import { PERMISSION_AREAS, PERMISSION_LABELS } from './permission-catalogue.ts';
+import { BUILT_IN_HOLDERS } from './permission-keys.ts';
 
-export type PermissionKey = (typeof PERMISSIONS)[number]['key'];
+export type PermissionKey = keyof typeof BUILT_IN_HOLDERS;
 export type PermissionAreaKey = (typeof PERMISSION_AREAS)[number]['key'];
 
 export interface PermissionArea {
@@ -31,36 +32,39 @@ export interface PermissionCatalogue {
 /** The longest name of a custom role, counted after trimming. */
 export const ROLE_NAME_MAX = 60;
 
-const BY_KEY: ReadonlyMap<string, PermissionEntry> = new Map(PERMISSIONS.map((entry) => [entry.key, entry]));
-
-const keysWhere = (holds: (entry: PermissionEntry) => boolean): readonly PermissionKey[] =>
-  Object.freeze(PERMISSIONS.filter(holds).map((entry) => entry.key));
+const keysWhere = (holds: (builtIn: PermissionEntry['builtIn']) => boolean): readonly PermissionKey[] =>
+  Object.freeze(
+    (Object.keys(BUILT_IN_HOLDERS) as PermissionKey[]).filter((key) => holds(BUILT_IN_HOLDERS[key])),
+  );
 
 /** The owner's permissions: the whole catalogue. */
 export const ALL = keysWhere(() => true);
 
 /** The admin's permissions. */
-export const ADMIN = keysWhere((entry) => entry.builtIn !== 'owner');
+export const ADMIN = keysWhere((builtIn) => builtIn !== 'owner');
 
 /** What every cashier without a custom role may do. Any other key demands a second factor at sign-in. */
-export const BASELINE_PERMISSIONS = keysWhere((entry) => entry.builtIn === 'all');
+export const BASELINE_PERMISSIONS = keysWhere((builtIn) => builtIn === 'all');
 
 export function isPermission(k: unknown): k is PermissionKey {
-  return typeof k === 'string' && BY_KEY.has(k);
+  return typeof k === 'string' && Object.hasOwn(BUILT_IN_HOLDERS, k);
 }
 
 export function permissionDef(k: string): PermissionEntry | undefined {
-  return BY_KEY.get(k);
+  return isPermission(k) ? entryOf(k) : undefined;
+}
+
+function entryOf(key: PermissionKey): PermissionEntry {
+  return { key, ...PERMISSION_LABELS[key], builtIn: BUILT_IN_HOLDERS[key] };
 }
 
 /** Whether a custom role may hold the key. */
 export function assignablePermission(k: string): k is PermissionKey {
-  const entry = BY_KEY.get(k);
-  return entry !== undefined && entry.builtIn !== 'owner';
+  return isPermission(k) && BUILT_IN_HOLDERS[k] !== 'owner';
 }
 
 export function isBaselinePermission(k: string): boolean {
-  return BY_KEY.get(k)?.builtIn === 'all';
+  return isPermission(k) && BUILT_IN_HOLDERS[k] === 'all';
 }
 
 /** The given keys that demand a second factor, in the given order. */
@@ -92,6 +96,6 @@ export function sortPermissions(keys: Iterable<string>): PermissionKey[] {
 export function permissionCatalogue(): PermissionCatalogue {
   return {
     areas: PERMISSION_AREAS.map((area) => ({ ...area })),
-    permissions: PERMISSIONS.map((entry) => ({ ...entry, assignable: assignablePermission(entry.key) })),
+    permissions: ALL.map((key) => ({ ...entryOf(key), assignable: assignablePermission(key) })),
   };
 }

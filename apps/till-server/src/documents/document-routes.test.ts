@@ -88,7 +88,7 @@ test("an invoice names the units that were kept and the group's price, and the b
   const { engine, db, tenantId, config } = shop;
   addProduct(shop, 'radio', { unitPrice: '120.00', serial_tracking: 'serial' });
   const { supplierId } = engine.createSupplier({ ...owner, displayName: 'Atlas' });
-  const radios = of('radio', '2', { serials: ['SN1', 'SN2'] });
+  const radios = { productId: 'radio', quantity: '2', serials: ['SN1', 'SN2'] };
   const delivery = { receiptId: newId(), supplierId, lines: [{ ...radios, unitCost: '70' }] };
   engine.receiveSupplierGoods({ ...owner, outletId: config.outletId, ...delivery });
   insertRow(db, 'customer_group', { group_id: 'pro', tenant_id: tenantId, name: 'Pro', active: 1 });
