@@ -115,6 +115,6 @@ await measureHistory();
 await measureCatalogue();
 await measureSellingScreen();
 const { french, translated } = firstLoad();
-addSize('First load of the selling screen', french, 200);
+addSize('First load of the selling screen', french, 180);
 addSize('The same in another language', translated, 200);
 console.table(figures);

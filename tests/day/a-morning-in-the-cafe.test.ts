@@ -248,9 +248,13 @@ it('an order is sent once, although its answer is lost and the page reloaded', a
   await shows('Encaisser 20,00');
   await loseAnswerOf('/api/cafe/orders');
   await press('Envoyer en cuisine');
-  await page.getByRole('alert').waitFor();
+  await shows('Envoi sans réponse');
   await page.reload();
-  await button('Envoyer en cuisine').dblclick();
+  await shows('Envoi sans réponse');
+  // The ticket can be neither changed nor paid meanwhile.
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('F9');
+  await button('Réessayer').dblclick();
   await shows('Commande envoyée');
   expect(await ordersOf('Omar', 'open')).toHaveLength(1);
 

@@ -199,7 +199,10 @@ it("the owner offers a dish on the waiter's check, and shows the bill", async ()
   await shows('Offert · Anniversaire');
   await operate('Offrir un article');
   await write("Motif de l'offert", 'Attente');
+  await loseAnswer('comp', () => press('Offrir'));
+  await touch('1 × Tajine de poulet');
   await press('Offrir');
+  await shows('La demande précédente était déjà enregistrée');
   await operate('Annuler un article offert');
   await inDialog(/Zaalouk/).click();
   await shows("« Zaalouk » n'est plus offert");

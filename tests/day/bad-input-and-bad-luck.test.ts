@@ -96,11 +96,11 @@ it('opens no second shift when another writer is first by a moment', () => {
   const open = () => engine.openShift({ ...atDrawer(shop), openingFloat: '0' });
   engine.closeShift({ ...atDrawer(shop), countedCash: '0' });
   // The other one gets in just before this one's transaction begins.
-  const overtaken = vi.spyOn(db, 'run').mockImplementation((...statement) => {
+  const overtaken = vi.spyOn(db, 'run').mockImplementation((sql) => {
     overtaken.mockRestore();
-    expect(statement[0]).toBe('BEGIN IMMEDIATE');
+    expect(sql).toBe('BEGIN IMMEDIATE');
     open();
-    return db.run(...statement);
+    return db.run(sql);
   });
   expect(open).toThrow('already has an open shift');
   expect(db.all("SELECT 1 FROM register_shift WHERE status = 'open'")).toHaveLength(1);

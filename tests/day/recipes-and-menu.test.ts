@@ -266,7 +266,8 @@ it('books a loss between two counts, and reads what is missing besides', async (
   await page.getByRole('alert').waitFor();
   await write('Quantité de la ligne 1', '3');
   await press('Enregistrer la perte');
-  await shows('Cette perte a déjà été enregistrée');
+  await shows('La saisie précédente a bien été enregistrée');
+  await shows('2 × Café au lait');
   expect(await stockOf('Lait')).toBe('9.600');
 
   await count('9', '350');

@@ -57,6 +57,8 @@ export function tillScreen(page: Page): TillScreen {
     },
     async speakArabic(names) {
       await page.getByRole('button', { name: 'العربية' }).click();
+      // The screen is built anew once the texts have arrived: a touch before that is forgotten.
+      await page.locator('html[dir=rtl]').waitFor();
       translations = new Map([...arabicTexts(), ...Object.entries(names)]);
     },
     async ask(path, data) {

@@ -6,11 +6,13 @@ import { isRefusal } from './request.ts';
  */
 export function createOnce(
   list: () => Promise<readonly { id: string; name: string }[]>,
+  /** The ids on the screen, where the list is long to read: it is then read only after a lost answer. */
+  shownIds?: readonly string[],
 ): <Answer>(name: string, save: (madeId: string | undefined) => Promise<Answer>) => Promise<Answer> {
-  let idsBefore: ReadonlySet<string> | undefined;
+  let idsBefore: ReadonlySet<string> | undefined = shownIds && new Set(shownIds);
   const unanswered = new Set<string>();
   return async (name, save) => {
-    const records = await list();
+    const records = idsBefore && unanswered.size === 0 ? [] : await list();
     const known = idsBefore ?? new Set(records.map(({ id }) => id));
     idsBefore = known;
     const made = records.find((record) => !known.has(record.id) && unanswered.has(record.name));

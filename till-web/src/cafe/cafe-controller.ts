@@ -64,6 +64,8 @@ export interface CafeSlots {
   combos?: (disabled: boolean) => ReactNode;
   /** Around a product's tile. */
   tile?: (product: Product, tile: ReactNode) => ReactNode;
+  /** In the ticket's head, on a telephone: gives it more or less of the screen. */
+  ticketSize?: ReactNode;
   /** Above the lines of the ticket: what the ticket is, with the café's dialogs. */
   order?: ReactNode;
   /** A combo on the ticket, with what the engine said about each of its lines. */
@@ -148,8 +150,9 @@ export function useNoCafe({ cart, resetTicket, toast }: CafeOrderInputs): CafeCo
     const stored = sessionStore.readJson('kavru.cafe.order.v1') as {
       editing?: unknown;
       adding?: unknown;
+      unansweredSend?: unknown;
     } | null;
-    if (!cart.some(hasCafeFields) && !stored?.editing && !stored?.adding) return;
+    if (!cart.some(hasCafeFields) && !stored?.editing && !stored?.adding && !stored?.unansweredSend) return;
     sessionStore.remove('kavru.cafe.order.v1');
     resetTicket();
     toast(translate('Le panier café a été vidé (pack café désactivé)'), 'bad');

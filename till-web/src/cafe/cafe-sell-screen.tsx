@@ -13,6 +13,7 @@ import { type OrderController, useCafeOrder } from './order/use-cafe-order.ts';
 import { CafeOrderPanel } from './ticket/cafe-order-panel.tsx';
 import { CafeOrderDone } from './ticket/order-sent.tsx';
 import { SendToKitchenBar } from './ticket/send-to-kitchen-bar.tsx';
+import { TicketSizeButtons } from './ticket/ticket-size.tsx';
 
 /** The selling screen of a café. */
 export default function CafeSellScreen() {
@@ -46,6 +47,7 @@ function cafeSlots(cafe: OrderController): CafeSlots {
         {tile}
       </ProductTileMenu>
     ),
+    ticketSize: <TicketSizeButtons initial="half" empty={cafe.cart.length === 0} />,
     order: <CafeOrderPanel cafe={cafe} />,
     combo: (entry, priced) => <ComboRow entry={entry} priced={priced} setCart={cafe.setCart} />,
     lineOptions: (line) => <LineModifiersText line={line} />,

@@ -62,6 +62,8 @@ export default function CataloguePage() {
     const updated = (one: StockedProduct) =>
       one.productId === editing?.product?.productId ? { ...update(one), onHand: one.onHand } : one;
     setData((shown) => shown && { ...shown, products: shown.products.map(updated) });
+    // The drawer stays open while another of its forms holds typing.
+    setEditing((open) => (open?.product ? { product: update(open.product) } : open));
   }
 
   function productSaved(): void {

@@ -32,7 +32,9 @@ export default function DashboardPage() {
       <PageHeader
         title={
           <>
-            {greeting}, <bdi>{me.staff.displayName.split(' ')[0]}</bdi>
+            {greeting}
+            {translate(', ')}
+            <bdi>{me.staff.displayName.split(' ')[0]}</bdi>
           </>
         }
         sub={`${capitalizeFirst(formatLongDate(me.businessDate))} · ${drawer}`}

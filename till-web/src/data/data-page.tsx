@@ -70,7 +70,7 @@ export default function DataPage() {
             </DownloadLink>
           </div>
         </Card>
-        <div className="grid grid-cols-1 gap-4 xl:grid-cols-2">
+        <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
           {exportGroups().map(({ title, items }) => (
             <TableCard key={title} title={title}>
               <ul>

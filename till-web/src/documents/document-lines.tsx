@@ -11,7 +11,7 @@ import { showsPrices, unitPriceExclTax } from './document-texts.ts';
 
 /** The first column holds words, the others figures. */
 const TABLE =
-  'border-collapse text-end [&_:is(th,td)]:px-2 [&_:is(th,td)]:py-1.5 [&_:is(th,td):first-child]:text-start';
+  'border-collapse text-end [&_:is(th,td)]:px-2 [&_:is(th,td)]:py-1 [&_:is(th,td):first-child]:text-start';
 const HEAD = 'whitespace-nowrap bg-counter';
 const ROW = 'break-inside-avoid border-line border-b align-top';
 

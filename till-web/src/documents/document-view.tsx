@@ -69,14 +69,17 @@ export function SalesDocumentView({ document, seller, zoom = 1 }: DocumentAnswer
       </header>
       <BuyerBox document={document} />
       <DocumentLines document={document} />
-      {showsPrices(document) && (
-        <div className="break-inside-avoid space-y-4">
-          <DocumentTotals document={document} />
-          <ClosingSentence document={document} />
-        </div>
-      )}
-      <Mentions document={document} />
-      <Ending document={document} seller={seller} />
+      {/* What is signed stands on the page of the signature: the totals, and at least the last line. */}
+      <div className="break-before-avoid break-inside-avoid space-y-4">
+        {showsPrices(document) && (
+          <div className="break-inside-avoid space-y-4">
+            <DocumentTotals document={document} />
+            <ClosingSentence document={document} />
+          </div>
+        )}
+        <Mentions document={document} />
+        <Ending document={document} seller={seller} />
+      </div>
     </section>
   );
 }
@@ -220,7 +223,7 @@ function Ending({ document: { kind }, seller }: DocumentAnswer) {
   const { legalName, name, capital, address, bankDetails } = seller;
   const delivery = kind === 'delivery_note';
   return (
-    <div className="break-inside-avoid">
+    <div className="break-before-avoid break-inside-avoid">
       <div className="flex items-start justify-between gap-8">
         <div className="min-w-0 space-y-2">
           {!delivery && bankDetails && (

@@ -4,6 +4,7 @@ import { translate } from '../language/translate.ts';
 import type { ApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/button.tsx';
 import { Drawer } from '../ui/dialogs.tsx';
+import { isSecondTap } from '../ui/double-tap.ts';
 import { Input } from '../ui/fields.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
@@ -75,7 +76,7 @@ export function ExpenseCategoriesDrawer({
                 </bdi>
               )}
             </span>
-            <Button size="sm" onClick={() => toggle(category)}>
+            <Button size="sm" onClick={(click) => isSecondTap(click) || toggle(category)}>
               {category.active ? translate('Archiver') : translate('Réactiver')}
             </Button>
           </li>

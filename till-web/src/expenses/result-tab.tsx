@@ -83,7 +83,7 @@ function Net({ net }: { net: string }) {
     <p
       className={`mt-2 flex flex-wrap justify-between gap-x-4 rounded-key px-4 py-3 font-bold text-xl ${isLoss ? 'bg-bad-wash text-bad' : 'bg-ok-wash text-ok'}`}
     >
-      <span>{isLoss ? translate('Perte') : translate('Bénéfice')}</span>
+      <span>{isLoss ? translate('result::Perte') : translate('Bénéfice')}</span>
       <span className="numeric">{amountText(net)}</span>
     </p>
   );

@@ -136,7 +136,7 @@ function clockCheck({ clock: { level, tillTime, cloudTime, skewMs } }: HealthSna
   };
 }
 
-export function clockSkewText(skewMs: number): string {
+function clockSkewText(skewMs: number): string {
   const seconds = Math.round(Math.abs(skewMs) / 1000);
   const d = leftToRight(seconds < 120 ? `${seconds} s` : `${Math.round(seconds / 60)} min`);
   return skewMs > 0

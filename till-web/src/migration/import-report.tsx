@@ -134,7 +134,9 @@ function ReportRows({ rows }: { rows: readonly Item<ImportReport['rows']>[] }) {
           <tr>
             <TableHeaderCell>{translate('Ligne')}</TableHeaderCell>
             {fields.map((field) => (
-              <TableHeaderCell key={field}>{importFieldLabel(field)}</TableHeaderCell>
+              <TableHeaderCell key={field} className="whitespace-normal!">
+                {importFieldLabel(field)}
+              </TableHeaderCell>
             ))}
             <TableHeaderCell>{translate('Résultat')}</TableHeaderCell>
           </tr>
@@ -148,7 +150,7 @@ function ReportRows({ rows }: { rows: readonly Item<ImportReport['rows']>[] }) {
                   <bdi>{Reflect.get(data, field)}</bdi>
                 </TableCell>
               ))}
-              <TableCell className="min-w-48">
+              <TableCell className={error ? 'min-w-48' : ''}>
                 {error ? (
                   <bdi className="text-bad">{error}</bdi>
                 ) : (

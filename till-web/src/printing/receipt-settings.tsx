@@ -1,10 +1,8 @@
 import type { ReactNode } from 'react';
 import type { PrinterSettings } from '../api/records/device.ts';
 import { tillApi } from '../api/till-api.ts';
-import { useLocale } from '../format/locale.ts';
-import { currentLanguage, translate } from '../language/translate.ts';
+import { translate } from '../language/translate.ts';
 import { ReceiptView } from '../receipts/receipt-view.tsx';
-import { sellerIdFields } from '../rules/identity-numbers.ts';
 import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/button.tsx';
 import { Field, FormGrid, Input } from '../ui/fields.tsx';

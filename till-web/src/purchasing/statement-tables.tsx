@@ -72,10 +72,12 @@ function MatchBadge({ invoice }: { invoice: Item<SupplierStatement['openInvoices
 }
 
 export function StatementEntries({ entries }: { entries: SupplierStatement['entries'] }) {
-  const { shown, more } = useLongList(entries);
+  // Of a long account the end is shown, with what was just recorded; the earlier pages come in above it.
+  const { shown, more } = useLongList(entries.toReversed());
   return (
     <section>
       <SubsectionTitle>{translate('Relevé')}</SubsectionTitle>
+      {more}
       {entries.length === 0 ? (
         <EmptyState title={translate('Aucune opération')} />
       ) : (
@@ -89,7 +91,7 @@ export function StatementEntries({ entries }: { entries: SupplierStatement['entr
             </tr>
           </thead>
           <tbody>
-            {shown.map((entry) => (
+            {shown.toReversed().map((entry) => (
               <TableRow key={entry.documentId}>
                 <TableCell secondary className="whitespace-nowrap">
                   {formatShortDateTime(entry.at)}
@@ -117,7 +119,6 @@ export function StatementEntries({ entries }: { entries: SupplierStatement['entr
           </tbody>
         </Table>
       )}
-      {more}
     </section>
   );
 }

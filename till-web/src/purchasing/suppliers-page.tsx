@@ -1,5 +1,5 @@
 import { IconPlus, IconTruck } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { Supplier } from '../api/records/customers.ts';
 import { tillApi } from '../api/till-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
@@ -9,12 +9,13 @@ import { Button } from '../ui/button.tsx';
 import { Field, Input } from '../ui/fields.tsx';
 import { FormDialog } from '../ui/form-dialog.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
-import { InputProblem, inputProblemText } from '../ui/input-problem.ts';
+import { InputProblem } from '../ui/input-problem.ts';
 import { LeftToRight } from '../ui/left-to-right.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { useLongList } from '../ui/long-list.tsx';
 import { Badge, EmptyState } from '../ui/notices.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { recordedBeforeChanges } from '../ui/use-booking.ts';
 import { useDraft } from '../ui/use-draft.ts';
 import { useSubmit } from '../ui/use-submit.ts';
 
@@ -51,6 +52,7 @@ export default function SuppliersPage() {
       </Card>
       {adding && (
         <NewSupplierDrawer
+          listed={data ?? []}
           onClose={() => {
             setAdding(false);
             void reload();
@@ -102,15 +104,30 @@ function Suppliers({ suppliers }: { suppliers: readonly Supplier[] }) {
   );
 }
 
-function NewSupplierDrawer({ onClose }: { onClose: () => void }) {
+function NewSupplierDrawer({ listed, onClose }: { listed: readonly Supplier[]; onClose: () => void }) {
   const draft = useDraft({ name: '', phone: '' });
+  const sentNames = useRef(new Set<string>());
+
+  /** The request carries no id and a supplier cannot be removed: a repeat first looks whether its answer only got lost. */
+  async function addedEarlier(): Promise<Supplier | undefined> {
+    if (sentNames.current.size === 0) return undefined;
+    const known = new Set(listed.map(({ supplierId }) => supplierId));
+    return (await tillApi.suppliers()).find(
+      ({ supplierId, displayName }) => !known.has(supplierId) && sentNames.current.has(displayName),
+    );
+  }
+
   const state = useSubmit(
     async () => {
       const name = draft.values.name.trim();
       if (name === '') throw new InputProblem(translate('Le nom est obligatoire.'));
-      await tillApi.createSupplier(name, draft.values.phone.trim() || undefined);
+      const phone = draft.values.phone.trim();
+      const earlier = await addedEarlier();
+      sentNames.current.add(name);
+      if (!earlier) await tillApi.createSupplier(name, phone || undefined);
+      else if (earlier.displayName !== name || (earlier.phone ?? '') !== phone) throw recordedBeforeChanges();
     },
-    { success: translate('Fournisseur ajouté.'), onDone: onClose, onRefused: inputProblemText },
+    { success: translate('Fournisseur ajouté.'), onDone: onClose },
   );
   return (
     <FormDialog

@@ -1,3 +1,4 @@
+import { Fixed } from '@kavru/decimal/fixed';
 import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { NO_AMOUNT } from '../format/money.ts';
 import { BASE_UNITS, type IngredientUnit } from '../format/units.ts';
@@ -34,6 +35,8 @@ const PROBLEMS = markTranslatable({
 });
 
 export const thousandths = (quantity: string): bigint => parseScaled(quantity, 3);
+
+export const exactQuantity = (quantity: string): Fixed => Fixed.fromUnits(thousandths(quantity), 3);
 
 export interface QuantityOptions {
   /** A piece with a net content may be typed in grams or millilitres. */

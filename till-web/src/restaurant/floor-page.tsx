@@ -1,11 +1,11 @@
 import { IconArmchair, IconCheck, IconPencil } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { restaurantApi } from '../api/restaurant-api.ts';
-import { usePoll } from '../cafe/use-poll.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
 import { localStore } from '../shell/storage.ts';
+import { usePoll } from '../shell/use-poll.ts';
 import { Button } from '../ui/button.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';

@@ -1,10 +1,8 @@
+import { isBatchCount } from '@kavru/domain/batch-figures';
 import { formatScaled } from '../format/exact-numbers.ts';
 
 /** How many products the selling screen draws at first, and adds at each touch of "more". */
 export const PRODUCT_GRID_PAGE = 120;
-
-const SMALLEST_BATCH = 500n;
-const LARGEST_BATCH = 20_000n;
 
 /** The quantity after "+" or "−" on a line sold by the piece: a whole number, never below 1. */
 export function stepPieceQuantity(quantity: string, step: 1 | -1): string {
@@ -17,9 +15,7 @@ export function parseBatchCount(text: string): bigint | null {
   const parts = /^([0-9]{1,2})(?:[.,]([0-9]{0,3}))?$/.exec(text.trim());
   if (!parts) return null;
   const thousandths = BigInt(parts[1]!) * 1000n + BigInt((parts[2] ?? '').padEnd(3, '0'));
-  const allowed =
-    thousandths >= SMALLEST_BATCH && thousandths <= LARGEST_BATCH && thousandths % SMALLEST_BATCH === 0n;
-  return allowed ? thousandths : null;
+  return isBatchCount(thousandths) ? thousandths : null;
 }
 
 export function batchCountText(text: string): string | null {

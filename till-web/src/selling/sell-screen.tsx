@@ -30,7 +30,7 @@ export default function SellScreen({ useCafe = useNoCafe }: { useCafe?: UseCafe 
     );
   }
   return (
-    <div className="flex h-full flex-col lg:flex-row">
+    <div className="sell-screen flex h-full flex-col lg:flex-row">
       <CatalogueSide selling={selling} />
       <TicketSide selling={selling} onDialog={setDialog} />
       <SellingDialogs selling={selling} dialog={dialog} onClose={() => setDialog(null)} />
@@ -42,29 +42,31 @@ function CatalogueSide({ selling }: { selling: Selling }) {
   const { me, data, index, filters, setFilters, cafe, entry, searchField, ticket } = selling;
   const search = useQuietText(entry.search);
   return (
-    <div className="flex min-h-0 min-w-0 grow flex-col">
+    <div className="catalogue-side flex min-h-0 min-w-0 grow flex-col">
       {cafe.slots.banners}
       <PrintQueuePanel />
-      <SearchBar
-        field={searchField}
-        text={entry.search}
-        onText={entry.setSearch}
-        onEnter={(typed) => void entry.lookupSearchCode(typed)}
-        tools={cafe.slots.tools}
-      />
-      <ProductGrid
-        catalogue={data.catalogue}
-        error={data.catalogueError}
-        index={index}
-        families={data.families}
-        basket={ticket.basket}
-        search={search}
-        filters={filters}
-        onFilters={setFilters}
-        disabled={me.shift === null}
-        cafe={cafe}
-        onTap={entry.tapProduct}
-      />
+      <div className="catalogue flex min-h-0 grow flex-col">
+        <SearchBar
+          field={searchField}
+          text={entry.search}
+          onText={entry.setSearch}
+          onEnter={(typed) => void entry.lookupSearchCode(typed)}
+          tools={cafe.slots.tools}
+        />
+        <ProductGrid
+          catalogue={data.catalogue}
+          error={data.catalogueError}
+          index={index}
+          families={data.families}
+          basket={ticket.basket}
+          search={search}
+          filters={filters}
+          onFilters={setFilters}
+          disabled={me.shift === null}
+          cafe={cafe}
+          onTap={entry.tapProduct}
+        />
+      </div>
     </div>
   );
 }

@@ -8,11 +8,13 @@ import { useToast } from '../ui/toasts.tsx';
 import { basketToRequestLines } from './ticket/basket.ts';
 import { WeighedQuantityDialog } from './ticket/line-dialogs.tsx';
 import { ParkBasketDialog, ParkedBasketsDialog } from './ticket/parked-baskets.tsx';
-import { SerialPickerDialog } from './ticket/serial-picker.tsx';
 import { serialsOnTicket } from './ticket/serials.ts';
 import { CustomerPickerDialog } from './ticket/ticket-customer.tsx';
 import type { Selling } from './use-selling.ts';
 
+const SerialPickerDialog = lazyPart(
+  async () => (await import('./ticket/serial-picker.tsx')).SerialPickerDialog,
+);
 const IssueQuoteDialog = lazyPart(
   async () => (await import('../documents/issue-dialogs.tsx')).IssueQuoteDialog,
 );

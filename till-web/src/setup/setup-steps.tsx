@@ -4,7 +4,7 @@ import { backupApi } from '../api/backup-api.ts';
 import type { OnboardingView } from '../api/records/device.ts';
 import type { Item } from '../api/routes.ts';
 import { tillApi } from '../api/till-api.ts';
-import { useLocale } from '../format/locale.ts';
+import { useLocale, vatRatesOf } from '../format/locale.ts';
 import {
   decimalToSend,
   formatDecimal,
@@ -79,6 +79,7 @@ function IdentityStep(step: StepProps) {
 
 function TaxesStep(step: StepProps) {
   const { data, reload } = useApiData(() => tillApi.catalogue(true));
+  const rates = vatRatesOf(useLocale().pack).rates.join(' · ');
   const draft = useDraft({ name: '', rate: '' });
   const { name, rate } = draft.values;
   const ready =
@@ -107,6 +108,7 @@ function TaxesStep(step: StepProps) {
           <AmountInput scale={RATE_SCALE} {...draft.typed('rate')} />
         </Field>
       </AddForm>
+      <p className="text-ink-soft text-sm">{translate('Taux de TVA acceptés : {rates} %.', { rates })}</p>
       <FinishButton step={step}>{translate('Les taux sont corrects')}</FinishButton>
     </>
   );

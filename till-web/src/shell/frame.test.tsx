@@ -215,8 +215,7 @@ describe('the till of whoever is signed in', () => {
     ['an admin does not', { role: 'admin' }, {}, '', ''],
   ])('%s', async (_case, staff, more, from, to) => {
     window.location.hash = from;
-    ROUTES.get('/demarrage')!.built = true;
-    scriptedTill({ ...answers(summary(staff, more)), 'GET /api/onboarding': { autoStart: true } });
+    scriptedTill({ ...answers(summary(staff, more)), 'GET /api/onboarding': { autoStart: true, steps: [] } });
     await screen.draw(<App />);
     expect(window.location.hash).toBe(to);
   });

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import type { SessionSummary } from '../api/records/session.ts';
 import { setupApi } from '../api/setup-api.ts';
 import { currentRoute, navigate } from './hash-route.ts';
-import { preloadPages, ROUTES } from './routes.ts';
+import { preloadPages } from './routes.ts';
 import { onceThisSession } from './storage.ts';
 
 /** What happens once whenever somebody new stands at the till. */
@@ -17,7 +17,7 @@ export function useWelcome(me: SessionSummary | null | undefined): void {
     if (me.restaurant?.enabled && ['', '/'].includes(currentRoute())) navigate('/salle');
     // Drawing the first screen comes before fetching the others.
     const preloading = setTimeout(() => preloadPages(me));
-    if (me.staff.role === 'owner' && ROUTES.get('/demarrage')?.built) void openSetupWizard(() => gone);
+    if (me.staff.role === 'owner') void openSetupWizard(() => gone);
     return () => {
       gone = true;
       clearTimeout(preloading);

@@ -15,7 +15,7 @@ import { Button } from '../ui/button.tsx';
 import { Field, FormGrid, Input, Select } from '../ui/fields.tsx';
 import type { Draft } from '../ui/use-draft.ts';
 import { type AdjustmentDraft, addsStock, adjustmentOf, EMPTY_ADJUSTMENT } from './stock-entries.ts';
-import { useBooking } from './use-booking.ts';
+import { useStockBooking } from './use-stock-booking.ts';
 
 interface AdjustmentProps {
   product: Product;
@@ -29,7 +29,7 @@ export function AdjustmentForm({ onChanged, ...fields }: AdjustmentProps & { onC
   const { product, draft } = fields;
   const { me } = useSession();
   const [needsCountSheet, setNeedsCountSheet] = useState(false);
-  const { form, dialog } = useBooking(
+  const { form, dialog } = useStockBooking(
     () => {
       setNeedsCountSheet(false);
       return adjustmentOf(product, draft.values);

@@ -9,6 +9,7 @@ type Booking = StockReceipt | StockAdjustment;
 /** A request whose answer never came, and the product's latest movement before it was sent. */
 interface Unanswered {
   booking: Booking;
+  formId: string;
   latestId: string | null;
   sentAt: number;
 }
@@ -19,10 +20,14 @@ const REMEMBERED_MS = 30 * 60_000;
 
 /**
  * Receipts and adjustments carry no id by which the engine could know a repeat. So after a lost answer the product's
- * history is asked whether the request arrived. "earlier" says that it did, with other words than this one, and that
- * this one was not sent.
+ * history is asked whether the request arrived. "earlier" says that it did, with other words than this one or from
+ * a form that has been closed since (this may then be a second delivery of the same size), and that this one was not sent.
  */
-export async function bookOnce(booking: Booking, imeiOverride?: ImeiOverride): Promise<'booked' | 'earlier'> {
+export async function bookOnce(
+  booking: Booking,
+  formId: string,
+  imeiOverride?: ImeiOverride,
+): Promise<'booked' | 'earlier'> {
   const { movements } = await tillApi.movements(booking.productId);
   const lost = unansweredFor(booking.productId);
   if (lost) {
@@ -30,11 +35,12 @@ export async function bookOnce(booking: Booking, imeiOverride?: ImeiOverride): P
     const since = known < 0 ? movements : movements.slice(0, known);
     if (since.some((movement) => effectOf(movement) === effectOf(lost.booking))) {
       remember(null);
-      return JSON.stringify(lost.booking) === JSON.stringify(booking) ? 'booked' : 'earlier';
+      const isRepeat = lost.formId === formId && JSON.stringify(lost.booking) === JSON.stringify(booking);
+      return isRepeat ? 'booked' : 'earlier';
     }
   }
 
-  remember({ booking, latestId: movements[0]?.movementId ?? null, sentAt: Date.now() });
+  remember({ booking, formId, latestId: movements[0]?.movementId ?? null, sentAt: Date.now() });
   const request = { ...booking, ...(imeiOverride && { imeiOverride }) };
   try {
     await ('quantity' in request ? tillApi.receiveStock(request) : tillApi.adjustStock(request));

@@ -17,7 +17,7 @@ import {
   type SupplierName,
 } from './stock-entries.ts';
 import { SupplierSelect } from './supplier-select.tsx';
-import { useBooking } from './use-booking.ts';
+import { useStockBooking } from './use-stock-booking.ts';
 
 export function ReceiptForm({
   product,
@@ -43,7 +43,7 @@ export function ReceiptForm({
         count: translate('Quantité reçue ({unit})', { unit: unitAbbreviation(product) }),
         price: translate('Coût unitaire ({currency})', { currency: currencyUnit() }),
       };
-  const { form, dialog } = useBooking(() => receiptOf(product, values, pack), {
+  const { form, dialog } = useStockBooking(() => receiptOf(product, values, pack), {
     success: translate('Réception enregistrée.'),
     onDone: () => change(EMPTY_RECEIPT),
     onChanged,

@@ -48,12 +48,14 @@ export function RequestStockDrawer({
     overview.destinations?.outlets.filter(({ outletId }) => outletId !== overview.outletId) ?? [];
   const offered = useMemo(() => products.filter(({ active }) => active), [products]);
   const form = useDraft<TypedRequest>(() => ({
-    sourceOutletId: others[0]?.outletId ?? '',
+    sourceOutletId: '',
     lines: [emptyTransferLine()],
     note: '',
   }));
+  // The outlets may arrive after the drawer has opened.
+  const sourceOutletId = form.values.sourceOutletId || (others[0]?.outletId ?? '');
   const booking = useBooking({
-    request: (requestId) => ({ requestId, ...requestToSend(form.values) }),
+    request: (requestId) => ({ requestId, ...requestToSend({ ...form.values, sourceOutletId }) }),
     post: transfersApi.createRequest,
     recordedAt: (request) => request.requestedAt,
     onRecorded({ requestId, number: n }) {
@@ -85,7 +87,8 @@ export function RequestStockDrawer({
       <SelectField
         label={translate('Demander à')}
         options={others.map((outlet) => [outlet.outletId, outletChoice(outlet)] as const)}
-        {...form.typed('sourceOutletId')}
+        value={sourceOutletId}
+        onChange={(chosen) => form.change({ sourceOutletId: chosen })}
       />
       <LineList
         lines={form.values.lines}

@@ -12,6 +12,7 @@ import { translate } from '../language/translate.ts';
 import { productToSend, quantityToSend } from '../purchasing/typed-goods.ts';
 import { newUuid } from '../rules/new-uuid.ts';
 import { InputProblem } from '../ui/input-problem.ts';
+import { recordedBeforeChanges } from '../ui/use-booking.ts';
 import { tillsOf } from './places.ts';
 
 /** What an editor begins with: a saved draft, the request that it answers, or nothing. */
@@ -55,11 +56,15 @@ export function tillChoices(sender: Sender, outletId: string, { draft }: DraftOr
   );
 }
 
+/** Another outlet before this one; empty while the cloud has named none. */
+export function proposedOutletId({ destinations, outletId }: Sender): string {
+  const outlets = destinations?.outlets ?? [];
+  return (outlets.find((outlet) => outlet.outletId !== outletId) ?? outlets[0])?.outletId ?? '';
+}
+
 export function proposedTransfer(sender: Sender, origin: DraftOrigin): TypedTransfer {
   const { draft, request } = origin;
-  const outlets = sender.destinations?.outlets ?? [];
-  const another = outlets.find(({ outletId }) => outletId !== sender.outletId) ?? outlets[0];
-  const toOutletId = draft?.toOutletId ?? request?.requesterOutletId ?? another?.outletId ?? '';
+  const toOutletId = draft?.toOutletId ?? request?.requesterOutletId ?? proposedOutletId(sender);
   const wantedTill = draft ? draft.toRegisterId : request?.requesterRegisterId;
   const lines = proposedLines(origin);
   return {
@@ -142,6 +147,8 @@ export function newDraftSaver(requestId: string | undefined): (body: DraftBody) 
     else if (held !== wanted) held = null;
     const created = await transfersApi.create(transferId, body, requestId);
     if (held === wanted) return created;
+    // The sending whose answer got lost went through.
+    if (created.status === 'sent') throw recordedBeforeChanges();
     const updated = await transfersApi.update(transferId, body);
     held = wanted;
     return updated;

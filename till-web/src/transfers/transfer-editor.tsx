@@ -7,7 +7,6 @@ import { InStockSerialPicker } from '../serials/units-picker.tsx';
 import { AmountField, QUANTITY_SCALE } from '../ui/amount-input.tsx';
 import { Button } from '../ui/button.tsx';
 import { Drawer } from '../ui/dialogs.tsx';
-import { inputProblemText } from '../ui/input-problem.ts';
 import { LineList } from '../ui/line-list.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { SelectField } from '../ui/select-field.tsx';
@@ -22,6 +21,7 @@ import {
   isSerialLine,
   NO_LOT_OR_UNITS,
   newDraftSaver,
+  proposedOutletId,
   proposedTransfer,
   type Sender,
   type TypedTransfer,
@@ -39,7 +39,10 @@ interface EditorProps {
 /** Prepares what leaves this till. Nothing leaves the stock before it is sent. */
 export function TransferEditor(props: EditorProps) {
   const { overview, products, origin, onClose } = props;
-  const form = useDraft(() => proposedTransfer(overview, origin));
+  const typed = useDraft(() => proposedTransfer(overview, origin));
+  // The outlets may arrive after the drawer has opened.
+  const toOutletId = typed.values.toOutletId || proposedOutletId(overview);
+  const form = { ...typed, values: { ...typed.values, toOutletId } };
   const { saving, sending } = useSaving(props, form.values);
   const busy = saving.busy || sending.busy;
   const refusal = saving.refusal ?? sending.refusal;
@@ -120,8 +123,8 @@ function useSaving(
     onSaved(saved.transferId);
   }
 
-  const saving = useSubmit(() => save(false), { onRefused: inputProblemText });
-  const sending = useSubmit(() => save(true), { onRefused: inputProblemText });
+  const saving = useSubmit(() => save(false));
+  const sending = useSubmit(() => save(true));
   return { saving, sending };
 }
 

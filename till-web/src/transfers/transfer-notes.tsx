@@ -89,7 +89,7 @@ export function TransferReceiptNote({
       />
       <Remark label={translate('Motif des écarts')} text={receipt.reason} />
       <Remark label={translate('Note')} text={receipt.note} />
-      {damage && <p>{damage}</p>}
+      {damage && <p className="break-before-avoid">{damage}</p>}
     </NoteSheet>
   );
 }
@@ -151,7 +151,7 @@ function NoteSheet({
           </div>
         </header>
         {children}
-        <div className="grid break-inside-avoid grid-cols-2 gap-4 px-px pt-4">
+        <div className="grid break-before-avoid break-inside-avoid grid-cols-2 gap-4 px-px pt-4">
           <p className="h-28 border border-black p-2 text-xs">{signedFirstBy}</p>
           <p className="h-28 border border-black p-2 text-xs">{translate('Reçu par (nom, signature)')}</p>
         </div>
@@ -200,7 +200,7 @@ function Goods({ rows, receivedTitle }: { rows: readonly GoodsRow[]; receivedTit
 function Remark({ label, text }: { label: string; text: string | null }) {
   return (
     text && (
-      <p className="break-words">
+      <p className="break-before-avoid break-words">
         <b>{label}</b> : <bdi>{text}</bdi>
       </p>
     )

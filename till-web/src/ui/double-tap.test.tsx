@@ -44,3 +44,15 @@ it('lets no tap through a dialog that opens or closes, and counts two taps on a 
   await tap('Pain', 2);
   expect(onTile).toHaveBeenCalledTimes(2);
 });
+
+it('sends a form once that stays on the screen', async () => {
+  const onSend = vi.fn();
+  await screen.draw(
+    <Button type="submit" onClick={onSend}>
+      Enregistrer
+    </Button>,
+  );
+  await tap('Enregistrer', 1);
+  await tap('Enregistrer', 2);
+  expect(onSend).toHaveBeenCalledTimes(1);
+});

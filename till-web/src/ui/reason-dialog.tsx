@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { translate } from '../language/translate.ts';
 import { Field, Input } from './fields.tsx';
 import { FormDialog } from './form-dialog.tsx';
-import { InputProblem, inputProblemText } from './input-problem.ts';
+import { InputProblem } from './input-problem.ts';
 import { useSubmit } from './use-submit.ts';
 
 /** Ends something for good, and asks why. */
@@ -33,7 +33,7 @@ export function ReasonDialog({
       if (needsReason && typed.trim() === '') throw new InputProblem(missing);
       await onConfirm(typed.trim());
     },
-    { success, onDone: onClose, onRefused: inputProblemText },
+    { success, onDone: onClose },
   );
   return (
     <FormDialog

@@ -25,6 +25,7 @@ function enterAfter(html: string, ...texts: [text: string, pauseMs: number][]): 
 
 it.each([
   ['a scan into a note', '<input>', 10, false],
+  ['a scan into a list of choices', '<select></select>', 10, false],
   ['a hand in a note', '<input>', 150, true],
   ['a scan into a field for codes', '<input data-takes-scan>', 10, true],
   ['a password manager', '<input type="password">', 10, true],

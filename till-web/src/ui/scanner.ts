@@ -21,7 +21,8 @@ export function watchScanner(): () => void {
     latest = isCharacter ? { ...run, text: run.text + key } : null;
     if (key !== 'Enter' || !hasScannersPace(run)) return;
     codes.set(event, run.text);
-    if (target instanceof HTMLInputElement && !target.matches(TAKES_CODES)) event.preventDefault();
+    const inField = target instanceof HTMLInputElement || target instanceof HTMLSelectElement;
+    if (inField && !target.matches(TAKES_CODES)) event.preventDefault();
   }
 
   window.addEventListener('keydown', onKeyDown, true);

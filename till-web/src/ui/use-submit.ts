@@ -1,5 +1,6 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { errorMessage } from '../api/error-text.ts';
+import { InputProblem } from './input-problem.ts';
 import { useToast } from './toasts.tsx';
 
 export interface SubmitState {
@@ -14,6 +15,8 @@ export interface SubmitState {
 }
 
 export interface SubmitOptions {
+  /** What the form holds: a refusal goes when this changes. */
+  typed?: unknown;
   /** Runs after success, for example to close the dialog. */
   onDone?: () => void;
   /** The words of the toast after success. */
@@ -24,7 +27,7 @@ export interface SubmitOptions {
 
 /**
  * What every form does: send once, be busy meanwhile, say what was refused or that it is done. `send` may answer
- * `false` when a check of its own stopped it before anything was sent.
+ * `false` when it gave up before anything was sent, or throw an `InputProblem` to say why.
  */
 export function useSubmit(send: () => Promise<unknown>, options: SubmitOptions = {}): SubmitState {
   const toast = useToast();
@@ -32,6 +35,8 @@ export function useSubmit(send: () => Promise<unknown>, options: SubmitOptions =
   const [refusal, refuse] = useState<string | null>(null);
   // Two touches can arrive before the button is drawn as busy.
   const sending = useRef(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the change itself is what counts.
+  useEffect(() => refuse(null), [options.typed]);
 
   async function run(): Promise<void> {
     sending.current = true;
@@ -43,7 +48,7 @@ export function useSubmit(send: () => Promise<unknown>, options: SubmitOptions =
       if (text) toast(text);
       options.onDone?.();
     } catch (error) {
-      const own = options.onRefused?.(error);
+      const own = error instanceof InputProblem ? error.message : options.onRefused?.(error);
       refuse(own === undefined ? errorMessage(error) : own);
     } finally {
       sending.current = false;

@@ -1,6 +1,7 @@
-import { Fixed } from '@kavru/decimal/fixed';
+import type { Fixed } from '@kavru/decimal/fixed';
+import { worthOf } from '@kavru/domain/batch-figures';
 import { storedPrice } from '@kavru/domain/money';
-import { COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
+import { COST_SCALE } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
 import {
   componentsOf,
@@ -111,16 +112,6 @@ export function atCosts(
     quantity,
     unitCost: costIn(costs, ingredientId).cost,
   }));
-}
-
-/** Exact, for the caller to round once. Null as soon as one cost is unknown. */
-export function worthOf(rows: readonly Pick<CostedQuantity, 'quantity' | 'unitCost'>[]): Fixed | null {
-  let sum = Fixed.zero(QUANTITY_SCALE + COST_SCALE);
-  for (const { quantity, unitCost } of rows) {
-    if (unitCost === null) return null;
-    sum = sum.add(quantity.mulExact(storedPrice(unitCost, COST_SCALE)));
-  }
-  return sum;
 }
 
 export function batchValue(formula: Formula, costs: UnitCosts): Fixed | null {

@@ -1,22 +1,23 @@
-import type { ReactNode } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { type ReactNode, useState } from 'react';
 import type { Combo } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import { byNameOrSku, useProductSearch } from '../../catalogue/product-search.ts';
 import { currencyUnit, useLocale } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { useCheckedSubmit } from '../../recipes/checked-submit.ts';
 import { localizedNameOr } from '../../rules/ingredients.ts';
 import { announce } from '../../shell/window-events.ts';
 import { AmountField, AmountInput } from '../../ui/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input } from '../../ui/fields.tsx';
 import { AddButton, MoveButtons, RemoveButton } from '../../ui/icon-button.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
 import { Badge } from '../../ui/notices.tsx';
 import { SearchField } from '../../ui/search-field.tsx';
 import { useDraft } from '../../ui/use-draft.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
 import { comboFormToBody, comboToForm, newStepForm, type StepForm } from './combo-draft.ts';
 import { type MenuEditorProps, MenuForm, RowNames } from './menu-form.tsx';
+import { comboSaver } from './save-once.ts';
 
 const SUGGESTIONS_MAX = 8;
 
@@ -27,13 +28,12 @@ export function ComboForm({
   onClose,
 }: MenuEditorProps & { combo: Combo | undefined }) {
   const { scale } = useLocale();
+  const [save] = useState(comboSaver);
   const draft = useDraft(() => comboToForm(combo));
   const { slots } = draft.values;
   const setSteps = (steps: readonly StepForm[]) => draft.change({ slots: steps });
-  const form = useCheckedSubmit({
+  const form = useSubmit(() => save(unlessProblem(comboFormToBody(draft.values, scale)).body), {
     typed: draft.values,
-    check: () => comboFormToBody(draft.values, scale),
-    send: ({ body }) => cafeApi.saveCombo(body),
     success: translate('Formule enregistrée.'),
     onDone() {
       onClose();

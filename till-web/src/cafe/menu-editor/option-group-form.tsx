@@ -1,9 +1,7 @@
 import { type ReactNode, useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
 import type { MenuGroup } from '../../api/records/cafe.ts';
 import { currencyUnit, useLocale } from '../../format/locale.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { useCheckedSubmit } from '../../recipes/checked-submit.ts';
 import { DrawerSection } from '../../recipes/drawer-section.tsx';
 import { OptionDefaultEffectEditor } from '../../recipes/recipe/default-effects.tsx';
 import { announce } from '../../shell/window-events.ts';
@@ -11,8 +9,10 @@ import { AmountField, AmountInput } from '../../ui/amount-input.tsx';
 import { Button } from '../../ui/button.tsx';
 import { CheckField, Field, FormGrid, Input, Select } from '../../ui/fields.tsx';
 import { AddButton, MoveButtons, RemoveButton } from '../../ui/icon-button.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
 import { Alert } from '../../ui/notices.tsx';
 import { useDraft } from '../../ui/use-draft.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
 import { StationOptions } from '../station-choices.tsx';
 import { type MenuEditorProps, MenuForm, RowNames } from './menu-form.tsx';
 import {
@@ -22,6 +22,7 @@ import {
   newOptionForm,
   type OptionForm,
 } from './option-group-draft.ts';
+import { groupSaver } from './save-once.ts';
 
 export function OptionGroupForm({
   group,
@@ -31,11 +32,10 @@ export function OptionGroupForm({
   onClose,
 }: MenuEditorProps & { group: MenuGroup | undefined }) {
   const { scale } = useLocale();
+  const [save] = useState(groupSaver);
   const draft = useDraft(() => groupToForm(group));
-  const form = useCheckedSubmit({
+  const form = useSubmit(() => save(unlessProblem(groupFormToBody(draft.values, scale)).body), {
     typed: draft.values,
-    check: () => groupFormToBody(draft.values, scale),
-    send: ({ body }) => cafeApi.saveModifierGroup(body),
     success: translate("Groupe d'options enregistré."),
     onDone() {
       onClose();

@@ -8,11 +8,10 @@ import { type WasteChoice, wasteChoiceOf } from '../../rules/ingredients.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { lazyPart } from '../../shell/lazy-page.tsx';
 import { sessionHas } from '../../shell/session.ts';
-import { Modal } from '../../ui/dialogs.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
 import { ToolButton } from './tool-button.tsx';
 
-const WasteForm = lazyPart(async () => (await import('../../recipes/stock/waste-form.tsx')).WasteForm);
+const WasteDialog = lazyPart(async () => (await import('../../recipes/stock/waste-form.tsx')).WasteDialog);
 const ProduceDialog = lazyPart(
   async () => (await import('../../recipes/stock/produce-dialog.tsx')).ProduceDialog,
 );
@@ -32,22 +31,15 @@ export function StockButtons({ cafe: { me, menu, productById, reloadMenu } }: { 
         {translate('Perte')}
       </ToolButton>
       {declaring && (
-        <Modal
-          title={translate('Déclarer une perte')}
-          width={560}
-          height={640}
-          cafe="waste-dialog"
+        <WasteDialog
+          choices={wasteChoices(menu, productById)}
           onClose={close}
-        >
-          <WasteForm
-            choices={wasteChoices(menu, productById)}
-            onCancel={close}
-            onDone={() => {
-              close();
-              void reloadMenu();
-            }}
-          />
-        </Modal>
+          onOvertaken={reloadMenu}
+          onDone={() => {
+            close();
+            void reloadMenu();
+          }}
+        />
       )}
       <ProduceButton onProduced={reloadMenu} />
     </>
@@ -88,6 +80,7 @@ function ProduceButton({ onProduced }: { onProduced: () => void }) {
         <ProduceDialog
           preparations={data}
           onClose={() => setProducing(false)}
+          onOvertaken={onProduced}
           onDone={() => {
             setProducing(false);
             void reload();

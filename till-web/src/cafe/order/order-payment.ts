@@ -39,6 +39,8 @@ export function orderPayment(
   }
 
   function interceptPay(): boolean {
+    // The ticket is on its way to the kitchen: paid now, it would go there twice.
+    if (requests.busy || ticket.unansweredSend) return true;
     if (table && (!editing || changed)) {
       toast(translate("Envoyez d'abord la commande en cuisine, puis encaissez."), 'bad');
       return true;

@@ -31,6 +31,7 @@ beforeEach(() => sessionStorage.clear());
 it.each<[string, object, BasketLine[], string | false]>([
   ['an empty ticket', {}, [], 'T2'],
   ['a check that was only looked at', check, [line('a', { cafeLineId: 'a', quantity: '2.000' })], 'T2'],
+  ['a check whose last line was taken off', check, [], 'T2'],
   ['a check with something unsent', check, [...sent, line('b')], false],
   ['an order of the counter', { label: 'T1', editing }, sent, false],
   ['an addition', { adding: { orderId: 'o1' } }, [], false],
@@ -43,6 +44,16 @@ it.each<[string, object, BasketLine[], string | false]>([
     opened ? { editing: null, openOrderId: 'o2', label: opened } : session,
   );
   expect(sessionStorage.getItem('kavru.cart.v1')).toBe(opened ? null : JSON.stringify(basket));
+});
+
+it.each([
+  ['loaded anew when it was only looked at', sent, 'o1'],
+  ['kept when something on it is not sent yet', [...sent, line('b')], undefined],
+])('the check on the ticket is %s', (_case, basket, toLoad) => {
+  sessionStorage.setItem('kavru.cafe.order.v1', JSON.stringify(check));
+  sessionStorage.setItem('kavru.cart.v1', JSON.stringify(basket));
+  expect(startTableOrder(table('T1'), 'o1')).toBe(true);
+  expect(readOrderSession().openOrderId).toBe(toLoad);
 });
 
 it.each(['{', '7', '[]'])('a stored session %s counts as none', (stored) => {

@@ -1,6 +1,7 @@
 import { isRecord } from '@kavru/domain/json-values';
 import { useRef, useState } from 'react';
 import type { OrderMode } from '../../api/records/sales.ts';
+import type { Body } from '../../api/routes.ts';
 import { trimDecimal } from '../../format/exact-numbers.ts';
 import { type BasketLine, basketToRequestLines } from '../../selling/ticket/basket.ts';
 import { loadStoredCart } from '../../selling/ticket/use-ticket.ts';
@@ -17,6 +18,8 @@ export interface OrderSession {
   table?: SessionTable | null;
   /** The check that the floor chose, until the selling screen has loaded it. */
   openOrderId?: string | null;
+  /** The new order that the kitchen may have, from the moment it is sent until the engine has answered. */
+  unansweredSend?: Body<'POST /api/cafe/orders'> | null;
 }
 
 export interface KnownOrder {
@@ -53,8 +56,8 @@ export function readOrderSession(): OrderSession {
 }
 
 function storeOrderSession(session: OrderSession): boolean {
-  const { mode, label, editing, adding, table } = session;
-  if (editing || adding || table || label !== '' || mode !== FRESH_ORDER.mode) {
+  const { mode, label, editing, adding, table, unansweredSend } = session;
+  if (editing || adding || table || unansweredSend || label !== '' || mode !== FRESH_ORDER.mode) {
     return sessionStore.write('kavru.cafe.order.v1', JSON.stringify(session));
   }
   sessionStore.remove('kavru.cafe.order.v1');
@@ -104,10 +107,12 @@ export function startTableOrder(table: SessionTable, orderId?: string | null): b
   const session = readOrderSession();
   const basket = loadStoredCart();
   const { editing, adding } = session;
-  if (session.table?.tableId === table.tableId && editing?.orderId === (orderId ?? undefined)) return true;
-
-  const onlyLookedAt = Boolean(session.table && editing) && !isChanged(session, basket);
-  if (!onlyLookedAt && (basket.length > 0 || editing || adding)) return false;
+  // A check with nothing to send gives way, even to itself: a colleague may have added to it since.
+  const nothingToSend = session.table && editing && (basket.length === 0 || !isChanged(session, basket));
+  if (!nothingToSend) {
+    if (session.table?.tableId === table.tableId && editing?.orderId === (orderId ?? undefined)) return true;
+    if (basket.length > 0 || editing || adding) return false;
+  }
   if (!storeOrderSession({ ...FRESH_ORDER, label: table.label, table, openOrderId: orderId ?? null }))
     return false;
   sessionStore.remove('kavru.cart.v1');

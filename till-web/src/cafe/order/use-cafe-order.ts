@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { cafeApi } from '../../api/cafe-api.ts';
 import type { OrderMode } from '../../api/records/sales.ts';
 import { useApiData } from '../../shell/api-data.ts';
+import { usePoll } from '../../shell/use-poll.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';
-import { usePoll } from '../use-poll.ts';
 import { canServeSessionCheck } from './check-rules.ts';
 import { orderPayment } from './order-payment.ts';
 import { FRESH_ORDER, ORDER_LABEL_MAX, type SessionTable } from './order-session.ts';
@@ -58,7 +58,6 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
     setOrdersDialog,
     reset(): void {
       state.replace(FRESH_ORDER);
-      // The next customer may well order the same.
       requests.forget();
       setError(null);
     },

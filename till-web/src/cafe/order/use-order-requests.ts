@@ -3,8 +3,9 @@ import { useRef, useState } from 'react';
 import { cafeApi } from '../../api/cafe-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import type { ReviseRequest, SentOrder } from '../../api/records/cafe.ts';
-import { ApiError } from '../../api/request.ts';
+import { ApiError, isRefusal } from '../../api/request.ts';
 import { trimDecimal } from '../../format/exact-numbers.ts';
+import { newUuid } from '../../rules/new-uuid.ts';
 import { basketToRequestLines } from '../../selling/ticket/basket.ts';
 import { announce } from '../../shell/window-events.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';
@@ -69,10 +70,22 @@ export function useOrderRequests({ cart, draftId }: CafeOrderInputs, ticket: Ord
     return answer;
   }
 
+  /** After a lost answer the very same request is sent again, whatever has become of the ticket. */
   async function sendNew(): Promise<SentOrder> {
     const restaurant = table && { tableId: table.tableId, covers: table.covers };
-    const order = { ...content(), draftId, ...(restaurant && { restaurant }) };
-    return written(await cafeApi.send({ ...order, requestId: memo.idFor(order) }));
+    const order = ticket.unansweredSend ?? {
+      ...content(),
+      draftId,
+      ...(restaurant && { restaurant }),
+      requestId: newUuid(),
+    };
+    ticket.state.change({ unansweredSend: order });
+    try {
+      return written(await cafeApi.send(order));
+    } catch (failure) {
+      if (isRefusal(failure)) ticket.state.change({ unansweredSend: null });
+      throw failure;
+    }
   }
 
   async function revise({ orderId, baseRevision }: EditedOrder, reason?: string, voidReason?: VoidReason) {

@@ -66,6 +66,7 @@ export function useOrderTicket(inputs: CafeOrderInputs, { productById }: OrderMe
     editing,
     adding,
     table,
+    unansweredSend: session.unansweredSend ?? null,
     changed: isChanged(session, cart),
     courses: table && editing ? courses : null,
     setCourses,

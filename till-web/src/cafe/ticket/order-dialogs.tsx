@@ -10,6 +10,7 @@ import type { OrderController } from '../order/use-cafe-order.ts';
 import { CafeOrdersDialog } from '../orders/cafe-orders-dialog.tsx';
 import { ReasonField } from '../orders/reason-field.tsx';
 import { OrderSentDialog } from './order-sent.tsx';
+import { UnansweredSendDialog } from './unanswered-send-dialog.tsx';
 
 /** Whatever the café lays over the selling screen. */
 export function OrderDialogs({ cafe }: { cafe: OrderController }) {
@@ -39,6 +40,7 @@ export function OrderDialogs({ cafe }: { cafe: OrderController }) {
           onAdd={cafe.startAddition}
         />
       )}
+      <UnansweredSendDialog cafe={cafe} />
       {sent && <OrderSentDialog sent={sent} onClose={() => cafe.setSent(null)} />}
       {cafe.reasonPrompt && <PaidOrderEditDialog cafe={cafe} />}
     </>

@@ -1,6 +1,7 @@
 import { IconX } from '@tabler/icons-react';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { cafeApi } from '../../api/cafe-api.ts';
+import { createOnce } from '../../api/create-once.ts';
 import type { Category } from '../../api/records/catalogue.ts';
 import { tillApi } from '../../api/till-api.ts';
 import { useCloudMenuManaged } from '../../cafe/cloud-menu.ts';
@@ -22,6 +23,9 @@ interface Among {
   category: Category | undefined;
   categories: readonly Category[];
 }
+
+const listCategories = async () =>
+  (await tillApi.catalogue()).categories.map(({ categoryId, nameFr }) => ({ id: categoryId, name: nameFr }));
 
 export function CategoryForm({
   category,
@@ -45,20 +49,30 @@ export function CategoryForm({
     station: station ?? '',
   });
 
+  const [create] = useState(() =>
+    createOnce(
+      listCategories,
+      categories.map(({ categoryId }) => categoryId),
+    ),
+  );
+
   async function save(): Promise<boolean> {
     const problem = problemOf(values);
     if (problem !== undefined) {
       form.refuse(problem);
       return false;
     }
-    await tillApi.saveCategory({
-      ...(category && { categoryId: category.categoryId }),
-      nameFr: values.nameFr.trim(),
-      nameAr: values.nameAr.trim() || null,
-      ...(values.order !== '' && { sortOrder: Number(values.order) }),
-      active: values.active,
-      parentId: values.parentId || null,
-    });
+    const nameFr = values.nameFr.trim();
+    const store = (categoryId: string | undefined) =>
+      tillApi.saveCategory({
+        ...(categoryId && { categoryId }),
+        nameFr,
+        nameAr: values.nameAr.trim() || null,
+        ...(values.order !== '' && { sortOrder: Number(values.order) }),
+        active: values.active,
+        parentId: values.parentId || null,
+      });
+    await (category ? store(category.categoryId) : create(nameFr, store));
     try {
       if (category && station !== undefined && values.station !== station) {
         await cafeApi.setCategoryStation(category.categoryId, values.station || null);

@@ -45,6 +45,12 @@ it('an untouched product can be saved in a currency without decimals, and keeps 
   expect(productEdit(draft)).not.toHaveProperty('image');
 });
 
+it('a stored cost of four decimals does not stand in the way of a save, until it is retyped', () => {
+  const draft = filled({ costBasis: '3,3333', storedCost: '3,3333' });
+  expect(productProblem(draft, 2)).toBeUndefined();
+  expect(productProblem({ ...draft, costBasis: '3,3334' }, 2)).toContain("Coût d'achat");
+});
+
 it('what belongs to pieces is not sent for goods by weight', () => {
   const draft = filled({
     unit: 'kg',

@@ -7,6 +7,7 @@ import { COST_SCALE } from '../../stock/stock-entries.ts';
 import { QUANTITY_SCALE } from '../../ui/amount-input.tsx';
 
 const WARRANTY_MONTHS_MAX = 120;
+const STORED_COST_SCALE = 4;
 
 /** `undefined` leaves the stored photo, `null` removes it, and a data address is the new one. */
 export type PhotoChange = string | null | undefined;
@@ -31,6 +32,7 @@ export function productDraft(product: Product | undefined, taxCategories: readon
     extraBarcodes: product?.extraBarcodes.join('\n') ?? '',
     scaleCode: product?.scaleCode ?? '',
     costBasis: decimalForField(product?.costBasis),
+    storedCost: decimalForField(product?.costBasis),
     cartonSize: String(product?.cartonSize || ''),
     reorderThreshold: decimalForField(product?.reorderThreshold),
     archived: product?.active === false,
@@ -45,7 +47,7 @@ export function productProblem(draft: ProductDraft, moneyScale: number): string 
     return translate('Le SKU et le nom sont obligatoires.');
   if (!isDecimalInput(draft.unitPrice, moneyScale)) return translate('Prix invalide (ex. 12,50).');
   if (draft.taxCategoryName === '') return translate("Créez d'abord un taux de TVA.");
-  if (fails(draft.costBasis, (cost) => isDecimalInput(cost, COST_SCALE)))
+  if (fails(draft.costBasis, (cost) => isDecimalInput(cost, costScale(draft))))
     return translate("Coût d'achat invalide.");
   if (fails(draft.cartonSize, (size) => /^[0-9]+$/.test(size)))
     return translate("Le carton doit être un nombre entier d'unités.");
@@ -59,6 +61,10 @@ export function productProblem(draft: ProductDraft, moneyScale: number): string 
   }
   return undefined;
 }
+
+/** A cost that came from the owner's dashboard may be finer than one that is typed. Untouched, it stays. */
+export const costScale = ({ costBasis, storedCost }: ProductDraft) =>
+  costBasis === storedCost ? STORED_COST_SCALE : COST_SCALE;
 
 const isTracked = ({ unit, serialTracking }: ProductDraft) => unit === 'piece' && serialTracking !== '';
 const isWarranty = (months: string) =>

@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import type { Catalogue, Product } from '../../api/records/catalogue.ts';
+import { isRefusal } from '../../api/request.ts';
 import { tillApi } from '../../api/till-api.ts';
 import { useLocale } from '../../format/locale.ts';
 import { localizedName, translate } from '../../language/translate.ts';
@@ -38,16 +39,23 @@ export function ProductEditor({
   const draft = useDraft(() => productDraft(product, catalogue.taxCategories));
   const { saved } = useEditorPart(parts, draft.values);
 
+  // A product that has one of these SKUs is this form's own, made by an attempt whose answer was lost.
+  const [unanswered] = useState(() => new Set<string>());
+
   const form = useSubmit(
     async () => {
+      const sku = draft.values.sku.trim();
       const problem =
         productProblem(draft.values, scale) ??
-        (product ? undefined : await takenSku(draft.values.sku.trim()));
+        (product || unanswered.has(sku) ? undefined : await takenSku(sku));
       if (problem !== undefined) {
         form.refuse(problem);
         return false;
       }
-      const answer = await tillApi.saveProduct(productEdit(draft.values));
+      const answer = await tillApi.saveProduct(productEdit(draft.values)).catch((error: unknown) => {
+        if (!isRefusal(error)) unanswered.add(sku);
+        throw error;
+      });
       onStored((listed) => productAfterSave(listed, answer));
       return true;
     },

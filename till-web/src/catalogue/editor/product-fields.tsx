@@ -4,7 +4,6 @@ import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { UNIT_LABELS } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
-import { COST_SCALE } from '../../stock/stock-entries.ts';
 import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input, Select, TextArea } from '../../ui/fields.tsx';
 import type { Draft } from '../../ui/use-draft.ts';
@@ -12,7 +11,7 @@ import { NameFields } from '../name-fields.tsx';
 import { brandsOf } from '../product-search.ts';
 import { taxChoiceText } from '../vat/rate-text.ts';
 import { ProductPhotoPicker } from './photo-picker.tsx';
-import type { ProductDraft } from './product-draft.ts';
+import { costScale, type ProductDraft } from './product-draft.ts';
 
 interface FieldsProps {
   catalogue: Catalogue;
@@ -166,7 +165,7 @@ function CodeFields({ text }: Draft<ProductDraft>) {
         hint={translate('Facultatif. Scanné en caisse.')}
         className="col-start-1"
       >
-        <Input mono dir="ltr" autoComplete="off" {...text('barcode')} />
+        <Input mono data-takes-scan dir="ltr" autoComplete="off" {...text('barcode')} />
       </Field>
       <Field
         label={translate('Autres codes-barres')}
@@ -185,13 +184,13 @@ function CodeFields({ text }: Draft<ProductDraft>) {
   );
 }
 
-function PurchaseFields({ typed }: Draft<ProductDraft>) {
+function PurchaseFields({ values, typed }: Draft<ProductDraft>) {
   return (
     <>
       <AmountField
         label={translate("Coût d'achat ({currency})", { currency: currencyUnit() })}
         hint={translate('Pour les marges, jamais utilisé en caisse.')}
-        scale={COST_SCALE}
+        scale={costScale(values)}
         {...typed('costBasis')}
       />
       <AmountField

@@ -7,6 +7,7 @@ import { AmountField } from '../../ui/amount-input.tsx';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
 import { Button } from '../../ui/button.tsx';
 import { Modal } from '../../ui/dialogs.tsx';
+import { isSecondTap } from '../../ui/double-tap.ts';
 import { CheckField, Field, Select } from '../../ui/fields.tsx';
 import { Money } from '../../ui/money.tsx';
 import { Alert } from '../../ui/notices.tsx';
@@ -75,7 +76,7 @@ export function LabelsDialog({ products, onClose }: { products: readonly Product
             size="touch"
             loading={running === 'ticket'}
             disabled={chosen.length === 0}
-            onClick={() => run('ticket', printOnTicketPrinter)}
+            onClick={(click) => !isSecondTap(click) && run('ticket', printOnTicketPrinter)}
           >
             {translate('Imprimante ticket')}
           </Button>

@@ -1,3 +1,5 @@
+import { useState } from 'react';
+import { createOnce } from '../../api/create-once.ts';
 import type { BarcodeProfile } from '../../api/records/catalogue.ts';
 import { tillApi } from '../../api/till-api.ts';
 import { currentLocale } from '../../format/locale.ts';
@@ -30,6 +32,9 @@ const usualDecimals = (kind: BarcodeProfile['valueKind']) =>
   kind === 'price' ? currentLocale().scale : QUANTITY_SCALE;
 const digitsOf = (text: string) => text.replace(/[^0-9]/g, '');
 
+const listProfiles = async () =>
+  (await tillApi.barcodeProfiles()).map(({ profileId, name }) => ({ id: profileId, name }));
+
 export function ProfileForm({
   profile,
   onSaved,
@@ -42,8 +47,11 @@ export function ProfileForm({
   const draft = useDraft<ProfileDraft>(
     profile ?? { ...NEW_BARCODE_PROFILE, valueDecimals: usualDecimals('price') },
   );
+  const [create] = useState(() => createOnce(listProfiles));
+  const save = (profileId: string | undefined) =>
+    tillApi.saveBarcodeProfile({ ...draft.values, ...(profileId && { profileId }) });
   const { busy, refusal, submit } = useSubmit(
-    () => tillApi.saveBarcodeProfile({ ...draft.values, ...(profile && { profileId: profile.profileId }) }),
+    () => (profile ? save(profile.profileId) : create(draft.values.name.trim(), save)),
     {
       success: translate("Profil d'étiquette enregistré."),
       onDone() {

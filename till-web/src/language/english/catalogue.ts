@@ -1,4 +1,4 @@
-import type { HelpPage } from '../catalogues.ts';
+export { PAGES_EN as helpPages } from '../../help/pages/english.ts';
 
 /** One file for each screen; all of them arrive together, in the one chunk of this language. */
 const files = import.meta.glob<Record<string, string>>('./*.json', { eager: true, import: 'default' });
@@ -6,6 +6,3 @@ const files = import.meta.glob<Record<string, string>>('./*.json', { eager: true
 export const texts: ReadonlyMap<string, string> = new Map(
   Object.values(files).flatMap(Object.entries<string>),
 );
-
-/** The help is written in French so far. */
-export const helpPages: ReadonlyMap<string, HelpPage> = new Map();

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
-import { usePoll } from '../../cafe/use-poll.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
+import { usePoll } from '../../shell/use-poll.ts';
 import { Button } from '../../ui/button.tsx';
 import { Modal } from '../../ui/dialogs.tsx';
 import { LeftToRight } from '../../ui/left-to-right.tsx';

@@ -12,7 +12,6 @@ import {
   parseStockEntry,
 } from '../purchase-packs.ts';
 import { type Checked, refused, thousandths } from '../quantities.ts';
-import type { WithoutId } from '../request-id.ts';
 
 const PROBLEMS = markTranslatable({
   name: 'Le nom est obligatoire.',
@@ -50,7 +49,7 @@ export const INGREDIENT_TEMPLATES: readonly IngredientTemplate[] = [
   { nameFr: 'Pain / msemen', nameAr: 'خبز / مسمن', unit: 'piece', packs: [] },
 ];
 
-type IngredientRequest = Checked<{ body: WithoutId<NewIngredient> }>;
+type IngredientRequest = Checked<{ body: Omit<NewIngredient, 'requestId'> }>;
 
 export interface IngredientDraft {
   nameFr: string;

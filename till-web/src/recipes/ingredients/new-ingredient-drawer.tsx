@@ -9,11 +9,11 @@ import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
 import { Drawer } from '../../ui/dialogs.tsx';
 import { CheckField, Field, FormGrid, Input } from '../../ui/fields.tsx';
 import { FormFooter } from '../../ui/form-footer.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
+import { useBooking } from '../../ui/use-booking.ts';
 import { type Draft, useDraft } from '../../ui/use-draft.ts';
-import { useCheckedSubmit } from '../checked-submit.ts';
 import { PACK_LABEL_MAX } from '../purchase-packs.ts';
 import { typedScale } from '../quantities.ts';
-import { useRequestId } from '../request-id.ts';
 import { buildIngredientRequest } from './ingredient-request.ts';
 
 const MEASURE_CHOICES = [
@@ -62,11 +62,14 @@ export function NewIngredientDrawer({ onCreated, onClose }: { onCreated: () => v
   const formId = useId();
   const draft = useDraft(emptyForm);
   const { values } = draft;
-  const sendOnce = useRequestId();
-  const form = useCheckedSubmit({
+  const form = useBooking({
     typed: values,
-    check: () => buildIngredientRequest({ ...values, pack: values.byPack ? values : null }),
-    send: ({ body }) => sendOnce(body, recipesApi.createIngredient),
+    request: (requestId) => ({
+      ...unlessProblem(buildIngredientRequest({ ...values, pack: values.byPack ? values : null })).body,
+      requestId,
+    }),
+    post: recipesApi.createIngredient,
+    onOvertaken: onCreated,
     success: translate('Ingrédient créé.'),
     onDone() {
       onCreated();

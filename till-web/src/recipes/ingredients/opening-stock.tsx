@@ -6,8 +6,9 @@ import { packPurchaseToUnits } from '../../rules/packs.ts';
 import { PackSelect, packFieldLabels } from '../../stock/pack-fields.tsx';
 import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
 import { FormGrid } from '../../ui/fields.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
 import { useDraft } from '../../ui/use-draft.ts';
-import { useCheckedSubmit } from '../checked-submit.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
 import { SectionForm } from '../drawer-section.tsx';
 import { activeUnitPacks, ONE_STOCK_UNIT } from '../purchase-packs.ts';
 import { type Checked, refused } from '../quantities.ts';
@@ -33,18 +34,22 @@ export function OpeningStockSection({ ingredient, onDone }: IngredientSectionPro
   const packs = activeUnitPacks(ingredient.packs, unit);
   const draft = useDraft(() => ({ packId: packs[0]?.packId ?? '', count: '', price: '' }));
   const pack = packs.find(({ packId }) => packId === draft.values.packId);
-  const form = useCheckedSubmit({
-    typed: draft.values,
-    check: () => openingReceipt(draft.values, pack?.factor ?? ONE_STOCK_UNIT),
-    send: (receipt) => tillApi.receiveStock({ productId, ...receipt, note: OPENING_NOTE }),
-    success: translate('Stock de départ enregistré.'),
-    onDone() {
-      draft.change({ count: '', price: '' });
-      void onDone();
+  const form = useSubmit(
+    () => {
+      const receipt = unlessProblem(openingReceipt(draft.values, pack?.factor ?? ONE_STOCK_UNIT));
+      return tillApi.receiveStock({ productId, ...receipt, note: OPENING_NOTE });
     },
-    // A receipt carries no id. If it was booked and only its answer got lost, this section is gone after the reload.
-    onRefused: () => void onDone(),
-  });
+    {
+      typed: draft.values,
+      success: translate('Stock de départ enregistré.'),
+      onDone() {
+        draft.change({ count: '', price: '' });
+        void onDone();
+      },
+      // A receipt carries no id. If it was booked and only its answer got lost, this section is gone after the reload.
+      onRefused: () => void onDone(),
+    },
+  );
   const words = { unit: UNIT_LABELS[unit], currency: currencyUnit() };
   const labels = pack
     ? packFieldLabels(pack)

@@ -7,8 +7,9 @@ import { newUuid } from '../../rules/new-uuid.ts';
 import { AmountInput } from '../../ui/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input } from '../../ui/fields.tsx';
 import { AddButton, RemoveButton } from '../../ui/icon-button.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
 import { Badge } from '../../ui/notices.tsx';
-import { useCheckedSubmit } from '../checked-submit.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
 import { SectionForm } from '../drawer-section.tsx';
 import { PACK_LABEL_MAX, type PackDraft, type PackInput, parsePackDraft } from '../purchase-packs.ts';
 import { type Checked, typedScale } from '../quantities.ts';
@@ -65,16 +66,17 @@ function packsToSave(
 
 export function PackEditor({ ingredient: { productId, unit, packs }, onDone }: IngredientSectionProps) {
   const [rows, setRows] = useState(() => packs.map((pack) => rowOf(pack, unit)));
-  const form = useCheckedSubmit({
-    typed: rows,
-    check: () => packsToSave(rows, unit),
-    async send(checked) {
-      const saved = await recipesApi.savePacks(productId, checked.packs);
+  const form = useSubmit(
+    async () => {
+      const saved = await recipesApi.savePacks(productId, unlessProblem(packsToSave(rows, unit)).packs);
       setRows(saved.filter(({ active }) => active).map((pack) => rowOf(pack, unit)));
     },
-    success: translate("Formats d'achat enregistrés."),
-    onDone,
-  });
+    {
+      typed: rows,
+      success: translate("Formats d'achat enregistrés."),
+      onDone,
+    },
+  );
 
   return (
     <SectionForm

@@ -10,8 +10,9 @@ import { markTranslatable, translate } from '../../language/translate.ts';
 import { localizedLabel } from '../../rules/ingredients.ts';
 import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
 import { Field, FormGrid, Select } from '../../ui/fields.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
 import { useDraft } from '../../ui/use-draft.ts';
-import { useCheckedSubmit } from '../checked-submit.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
 import { SectionForm } from '../drawer-section.tsx';
 import { activeUnitPacks, parseStockEntry } from '../purchase-packs.ts';
 import { type Checked, typedScale } from '../quantities.ts';
@@ -104,16 +105,18 @@ export function ThresholdsSection({ ingredient, onDone }: IngredientSectionProps
   const packs = activeUnitPacks(ingredient.packs, unit);
   const draft = useDraft(() => inBaseUnit(ingredient, unit));
   const pack = packs.find(({ packId }) => packId === draft.values.packId);
-  const form = useCheckedSubmit({
-    typed: draft.values,
-    check: () => readThresholds(draft.values, unit, pack),
-    async send(thresholds) {
+  const form = useSubmit(
+    async () => {
+      const thresholds = unlessProblem(readThresholds(draft.values, unit, pack));
       await saveThresholds(productId, thresholds);
       draft.change(inBaseUnit(thresholds, unit));
     },
-    success: translate('Seuils enregistrés.'),
-    onDone,
-  });
+    {
+      typed: draft.values,
+      success: translate('Seuils enregistrés.'),
+      onDone,
+    },
+  );
 
   return (
     <SectionForm

@@ -1,9 +1,9 @@
+import { costPerUnit, worthOf } from '@kavru/domain/batch-figures';
 import type { Ingredient, Preparation } from '../../api/records/recipes.ts';
 import { displayQuantity } from '../../format/units.ts';
 import { markTranslatable } from '../../language/translate.ts';
 import { newUuid } from '../../rules/new-uuid.ts';
-import { costPer, totalCost } from '../costs.ts';
-import { type Checked, parseIngredientQuantity, refused } from '../quantities.ts';
+import { type Checked, exactQuantity, parseIngredientQuantity, refused } from '../quantities.ts';
 
 const SHELF_LIFE_DAYS_MAX = 90;
 
@@ -89,6 +89,12 @@ export function preparationCost(
   const request = buildPreparationRequest(draft, known);
   if ('problem' in request) return null;
   const { lines, yieldQuantity } = request.body;
-  const total = totalCost(lines.map((line) => ({ ...line, cost: known.get(line.ingredientId)?.cost.cost })));
-  return total === null ? null : { batch: costPer(total), perUnit: costPer(total, yieldQuantity) };
+  const total = worthOf(
+    lines.map(({ ingredientId, quantity }) => ({
+      quantity: exactQuantity(quantity),
+      unitCost: known.get(ingredientId)?.cost.cost ?? null,
+    })),
+  );
+  const perUnit = costPerUnit(total, exactQuantity(yieldQuantity));
+  return total && perUnit ? { batch: total.rescale(4).toString(), perUnit } : null;
 }

@@ -1,6 +1,7 @@
 import { useId } from 'react';
 import { recipesApi } from '../../api/recipes-api.ts';
 import type { Ingredient, Preparation } from '../../api/records/recipes.ts';
+import { ApiError } from '../../api/request.ts';
 import { roundToCents } from '../../format/exact-numbers.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { baseUnitLabel, type IngredientUnit } from '../../format/units.ts';
@@ -10,15 +11,14 @@ import { Button } from '../../ui/button.tsx';
 import { Drawer } from '../../ui/dialogs.tsx';
 import { Field, FormGrid } from '../../ui/fields.tsx';
 import { AddButton, RemoveButton } from '../../ui/icon-button.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
 import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Alert } from '../../ui/notices.tsx';
+import { useBooking } from '../../ui/use-booking.ts';
 import { type Draft, useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
-import { useCheckedSubmit } from '../checked-submit.ts';
 import { UnitCost } from '../cost-cells.tsx';
 import { IngredientSelect } from '../ingredient-select.tsx';
 import { LINES_MAX, typedScale, withComma } from '../quantities.ts';
-import { useRequestId } from '../request-id.ts';
 import {
   buildPreparationRequest,
   type FormulaDraft,
@@ -118,7 +118,6 @@ function useFormulaRequests(
   draft: FormulaDraft,
   known: KnownIngredients,
 ) {
-  const sendOnce = useRequestId();
   const baseVersion = saved?.version ?? 0;
   const after = {
     onDone() {
@@ -127,24 +126,46 @@ function useFormulaRequests(
     },
     // The typing stays. Whoever opens the drawer again must find what is stored now.
     onRefused: () => void onChanged(),
+    onOvertaken: onChanged,
   };
-  const save = useCheckedSubmit({
+  const save = useBooking({
     typed: draft,
-    check: () => buildPreparationRequest(draft, known),
-    send: ({ body }) =>
-      sendOnce({ ...body, baseVersion }, (request) => recipesApi.savePreparation(draft.productId, request)),
+    request: (requestId) => ({
+      ...unlessProblem(buildPreparationRequest(draft, known)).body,
+      requestId,
+      baseVersion,
+    }),
+    post: (request) => (saved ? recipesApi.savePreparation : saveNewFormula)(draft.productId, request),
     success: translate('Préparation enregistrée.'),
     ...after,
   });
-  const remove = useSubmit(
-    () => {
+  const remove = useBooking({
+    typed: draft,
+    request: (requestId) => ({ requestId, baseVersion }),
+    post(request) {
       save.refuse(null);
-      return sendOnce({ baseVersion }, (request) => recipesApi.removePreparation(draft.productId, request));
+      return recipesApi.removePreparation(draft.productId, request);
     },
-    { success: translate("Formule retirée : l'ingrédient et son stock restent."), ...after },
-  );
+    success: translate("Formule retirée : l'ingrédient et son stock restent."),
+    ...after,
+  });
   return { save, remove };
 }
+
+/** A formula that was removed keeps its version, which no list shows: only the refusal tells it. */
+const saveNewFormula: typeof recipesApi.savePreparation = async (productId, request) => {
+  try {
+    return await recipesApi.savePreparation(productId, request);
+  } catch (error) {
+    if (!(error instanceof ApiError) || error.code !== 'preparation_version_conflict') throw error;
+    const savedMeanwhile = (await recipesApi.preparations()).some((one) => one.productId === productId);
+    if (savedMeanwhile) throw error;
+    return recipesApi.savePreparation(productId, {
+      ...request,
+      baseVersion: Number(error.data?.currentVersion),
+    });
+  }
+};
 
 function BatchFields({ draft, unit }: { draft: Draft<FormulaDraft>; unit: IngredientUnit | undefined }) {
   return (

@@ -12,10 +12,9 @@ import { Badge } from '../../ui/notices.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
 import { BaseUnitQuantity } from '../../ui/tags.tsx';
 import { useToast } from '../../ui/toasts.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useBooking } from '../../ui/use-booking.ts';
 import { UnitCost } from '../cost-cells.tsx';
 import { withComma } from '../quantities.ts';
-import { useRequestId } from '../request-id.ts';
 
 interface RowActions {
   onEdit: (preparation: Preparation) => void;
@@ -136,20 +135,24 @@ function ExpiredLoss({
   onLost: () => Promise<unknown>;
 }) {
   const toast = useToast();
-  const sendOnce = useRequestId();
   const [confirming, setConfirming] = useState(false);
-  const { busy, submit } = useSubmit(
-    async () => {
-      const loss = { code: 'perime', note: translate('Fournée périmée'), lines: [{ productId, quantity }] };
-      await sendOnce(loss, recipesApi.postWaste);
+  const { busy, submit } = useBooking({
+    request: (requestId) => ({
+      requestId,
+      code: 'perime',
+      note: translate('Fournée périmée'),
+      lines: [{ productId, quantity }],
+    }),
+    async post(loss) {
+      const recorded = await recipesApi.postWaste(loss);
       await onLost();
+      return recorded;
     },
-    {
-      success: translate('Perte enregistrée.'),
-      onDone: () => setConfirming(false),
-      onRefused: (error) => void toast(errorMessage(error), 'bad'),
-    },
-  );
+    success: translate('Perte enregistrée.'),
+    onDone: () => setConfirming(false),
+    onRefused: (error) => void toast(errorMessage(error), 'bad'),
+    onOvertaken: onLost,
+  });
   // Two buttons, not one that changes its words: the second tap of a double tap is dropped when its button has gone.
   return confirming ? (
     <Button

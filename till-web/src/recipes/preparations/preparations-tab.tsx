@@ -77,6 +77,7 @@ export function PreparationsTab() {
         <ProduceDialog
           preparations={list}
           initialId={opened.preparation?.productId}
+          onOvertaken={reloadAll}
           onClose={() => open(null)}
           onDone={() => {
             open(null);

@@ -5,9 +5,10 @@ import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { Button } from '../../ui/button.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { useCheckedSubmit } from '../checked-submit.ts';
+import { useSubmit } from '../../ui/use-submit.ts';
 import { NoIngredientNotice } from '../ingredient-select.tsx';
 import { EffectListEditor } from './effect-list.tsx';
 import { type EffectDraft, effectsToDrafts } from './recipe-draft.ts';
@@ -49,14 +50,17 @@ function DefaultEffects({
   ingredients,
 }: Option & { saved: readonly OptionEffect[]; ingredients: readonly Ingredient[] }) {
   const [effects, setEffects] = useState<readonly EffectDraft[]>(() => effectsToDrafts(saved));
-  const { busy, refusal, submit } = useCheckedSubmit({
-    typed: effects,
-    check: () =>
-      buildOptionEffectsRequest(effects, new Map(ingredients.map((one) => [one.productId, one])), optionId),
-    send: async (body) =>
-      setEffects(effectsToDrafts((await recipesApi.saveOptionEffects(optionId, body)).effects)),
-    success: translate('Effet par défaut enregistré.'),
-  });
+  const { busy, refusal, submit } = useSubmit(
+    async () => {
+      const refs = new Map(ingredients.map((one) => [one.productId, one]));
+      const body = unlessProblem(buildOptionEffectsRequest(effects, refs, optionId));
+      setEffects(effectsToDrafts((await recipesApi.saveOptionEffects(optionId, body)).effects));
+    },
+    {
+      typed: effects,
+      success: translate('Effet par défaut enregistré.'),
+    },
+  );
 
   /** Enter would send the form of the group around this panel. */
   function onKeyDown(event: KeyboardEvent): void {

@@ -1,7 +1,7 @@
+import { worthOf } from '@kavru/domain/batch-figures';
 import { type AppliedEffect, ingredientsPerUnit } from '@kavru/domain/recipe-use';
 import type { MarginRow } from '../../api/records/recipes.ts';
 import { divideHalfUp, formatScaled, parseScaled } from '../../format/exact-numbers.ts';
-import { costPer, totalCost } from '../costs.ts';
 import type { RecipeDraft } from './recipe-draft.ts';
 import { type IngredientRefs, parseRecipeDraft } from './recipe-request.ts';
 
@@ -28,13 +28,12 @@ export function computeRecipeCost(
     });
   const used = ingredientsPerUnit(recipe.lines, effects).map(([ingredientId, perUnit]) => {
     const { cost, source } = ingredients.get(ingredientId)?.cost ?? {};
-    return { ingredientId, quantity: perUnit.toString(), cost, source };
+    return { ingredientId, quantity: perUnit, unitCost: cost ?? null, source };
   });
-  const total = totalCost(used);
   return {
-    cost: total === null ? null : costPer(total),
+    cost: worthOf(used)?.rescale(4).toString() ?? null,
     declared: used.some(({ source }) => source === 'declared'),
-    missing: used.filter(({ cost }) => !cost).map(({ ingredientId }) => ingredientId),
+    missing: used.filter(({ unitCost }) => unitCost === null).map(({ ingredientId }) => ingredientId),
   };
 }
 

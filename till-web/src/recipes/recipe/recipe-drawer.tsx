@@ -10,18 +10,17 @@ import { useApiData } from '../../shell/api-data.ts';
 import { Button } from '../../ui/button.tsx';
 import { Drawer } from '../../ui/dialogs.tsx';
 import { CheckField } from '../../ui/fields.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
 import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { StickyActions } from '../../ui/sticky-actions.tsx';
 import { useToast } from '../../ui/toasts.tsx';
+import { useBooking } from '../../ui/use-booking.ts';
 import { useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
-import { useCheckedSubmit } from '../checked-submit.ts';
 import { namesIn } from '../cost-cells.tsx';
 import { DrawerSection } from '../drawer-section.tsx';
 import { NoIngredientNotice } from '../ingredient-select.tsx';
-import { useRequestId } from '../request-id.ts';
 import { MarginFigures } from './margin-figures.tsx';
 import { type LinkedOption, OptionEffects } from './option-effects.tsx';
 import { computeRecipeCost, recipeMargin } from './recipe-cost.ts';
@@ -173,7 +172,6 @@ function useRecipeRequests(
   refs: IngredientRefs,
 ) {
   const toast = useToast();
-  const sendOnce = useRequestId();
   const { productId } = loaded.view;
   const baseVersion = loaded.recipe?.version ?? 0;
 
@@ -184,33 +182,40 @@ function useRecipeRequests(
     return null;
   }
 
-  const save = useCheckedSubmit({
+  /** The editor starts again from what the till has, and takes a refusal away with it. */
+  function onOvertaken(): void {
+    toast(
+      translate('Cette recette a déjà été enregistrée avec un autre contenu : rechargez puis recommencez.'),
+      'bad',
+    );
+    onConflict();
+  }
+
+  const save = useBooking({
     typed: draft,
-    check: () => parseRecipeDraft(draft, refs),
-    send: (content) =>
-      sendOnce(
-        {
-          baseVersion,
-          ...content,
-          ...(hasStockToZero(loaded) && { zeroProductStock: draft.zeroProductStock }),
-        },
-        (request) => recipesApi.saveRecipe(productId, request),
-      ),
+    request: (requestId) => ({
+      requestId,
+      baseVersion,
+      ...unlessProblem(parseRecipeDraft(draft, refs)),
+      ...(hasStockToZero(loaded) && { zeroProductStock: draft.zeroProductStock }),
+    }),
+    post: (request) => recipesApi.saveRecipe(productId, request),
     success: translate('Recette enregistrée.'),
     onDone,
     onRefused,
+    onOvertaken,
   });
-  const remove = useSubmit(
-    () => {
+  const remove = useBooking({
+    typed: draft,
+    request: (requestId) => ({ requestId, baseVersion }),
+    post(request) {
       save.refuse(null);
-      return sendOnce({ baseVersion }, (request) => recipesApi.removeRecipe(productId, request));
+      return recipesApi.removeRecipe(productId, request);
     },
-    {
-      success: translate('Recette retirée : le produit déduit de nouveau son propre stock.'),
-      onDone,
-      onRefused,
-    },
-  );
+    success: translate('Recette retirée : le produit déduit de nouveau son propre stock.'),
+    onDone,
+    onRefused,
+  });
   return { save, remove };
 }
 

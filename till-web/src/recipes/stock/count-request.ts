@@ -5,7 +5,6 @@ import { markTranslatable } from '../../language/translate.ts';
 import { localStore } from '../../shell/storage.ts';
 import { parsePacksAndLoose } from '../purchase-packs.ts';
 import { type Checked, parseNote, quantityDelta, refused, thousandths } from '../quantities.ts';
-import type { WithoutId } from '../request-id.ts';
 
 const COUNT_DRAFT_KEY = 'kavru.recettes.count.draft';
 const COUNT_LINES_MAX = 200;
@@ -68,7 +67,7 @@ export function parseCountEntry(
 }
 
 export interface CountRequest {
-  body: WithoutId<Body<'POST /api/cafe/counts'>>;
+  body: Omit<Body<'POST /api/cafe/counts'>, 'requestId'>;
   /** How many counted lines differ from the sheet. */
   corrections: number;
 }

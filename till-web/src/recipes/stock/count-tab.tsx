@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { errorMessage } from '../../api/error-text.ts';
 import { recipesApi } from '../../api/recipes-api.ts';
 import type { CountSheetRow, IngredientCount } from '../../api/records/recipes.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
@@ -9,16 +8,15 @@ import { problemMessage } from '../../rules/problems.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
 import { Button } from '../../ui/button.tsx';
-import { ConfirmDialog } from '../../ui/confirm-dialog.tsx';
 import { Field, Input } from '../../ui/fields.tsx';
+import { FormDialog, type FormDialogProps } from '../../ui/form-dialog.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert, Badge, EmptyState } from '../../ui/notices.tsx';
 import { TableCard } from '../../ui/table-card.tsx';
-import { useToast } from '../../ui/toasts.tsx';
+import { useBooking } from '../../ui/use-booking.ts';
 import { QuantityOf } from '../cost-cells.tsx';
 import { NOTE_MAX } from '../quantities.ts';
-import { useRequestId } from '../request-id.ts';
 import {
   buildCountRequest,
   type CountDraft,
@@ -33,7 +31,7 @@ export function CountSheetTab() {
   const sheet = useApiData(recipesApi.countSheet);
   const counts = useApiData(recipesApi.counts);
   const rows = sheet.data ?? [];
-  const { draft, change, refusal, asked, ask, record, dismiss } = useCount(rows, () =>
+  const { draft, change, booking, attempts, asked, ask, dismiss } = useCount(rows, () =>
     Promise.all([sheet.reload(), counts.reload()]),
   );
 
@@ -77,9 +75,9 @@ export function CountSheetTab() {
             </Field>
           </>
         )}
-        {refusal && (
-          <div key={refusal.attempt} ref={bringIntoView} className="px-4 pb-4">
-            <Alert>{refusal.text}</Alert>
+        {booking.refusal && (
+          <div key={attempts} ref={bringIntoView} className="px-4 pb-4">
+            <Alert>{booking.refusal}</Alert>
           </div>
         )}
       </TableCard>
@@ -93,25 +91,40 @@ export function CountSheetTab() {
           <EarlierCount key={count.countId} count={count} sheet={rows} open={place === 0} />
         ))}
       </Card>
-      {asked && <Confirmation request={asked} onConfirm={() => record(asked)} onClose={dismiss} />}
+      {asked && (
+        <Confirmation request={asked} busy={booking.busy} submit={booking.submit} onClose={dismiss} />
+      )}
     </div>
   );
 }
 
 function useCount(sheet: readonly CountSheetRow[], onRecorded: () => void) {
-  const toast = useToast();
-  const sendOnce = useRequestId('ingredient-count');
   const [draft, setDraft] = useState(readCountDraft);
   const [asked, setAsked] = useState<CountRequest | null>(null);
   // The button stands above a long sheet and the refusal below it: each attempt brings it into sight again.
-  const [refusal, setRefusal] = useState<{ text: string; attempt: number } | null>(null);
-  const refuse = (text: string) => setRefusal((earlier) => ({ text, attempt: (earlier?.attempt ?? 0) + 1 }));
+  const [attempts, setAttempts] = useState(0);
+  const dismiss = () => setAsked(null);
 
   function change(changed: CountDraft): void {
     writeCountDraft(changed);
     setDraft(changed);
-    setRefusal(null);
   }
+
+  const booking = useBooking({
+    subject: 'ingredient-count',
+    typed: draft,
+    request: (requestId) => ({ ...asked!.body, requestId }),
+    post: (request) => recipesApi.postCount(request).finally(dismiss),
+    success: translate('Inventaire enregistré.'),
+    onOvertaken: onRecorded,
+    startAnew: translate(
+      'Cet inventaire a déjà été enregistré avec un autre contenu : rechargez puis recommencez.',
+    ),
+    onDone() {
+      change(EMPTY_COUNT);
+      onRecorded();
+    },
+  });
 
   function ask(): void {
     const request = buildCountRequest(sheet, draft);
@@ -121,46 +134,36 @@ function useCount(sheet: readonly CountSheetRow[], onRecorded: () => void) {
     }
     const line = request.problem.vars?.n;
     const row = typeof line === 'number' ? sheet[line - 1] : undefined;
-    refuse(`${row ? `${localizedName(row)} — ` : ''}${problemMessage(request.problem)}`);
+    setAttempts(attempts + 1);
+    booking.refuse(`${row ? `${localizedName(row)} — ` : ''}${problemMessage(request.problem)}`);
   }
 
-  async function record({ body }: CountRequest): Promise<void> {
-    try {
-      await sendOnce(body, recipesApi.postCount);
-    } catch (error) {
-      refuse(errorMessage(error));
-      return;
-    }
-    toast(translate('Inventaire enregistré.'));
-    change(EMPTY_COUNT);
-    onRecorded();
-  }
-
-  return { draft, change, refusal, asked, ask, record, dismiss: () => setAsked(null) };
+  return { draft, change, booking, attempts, asked, ask, dismiss };
 }
 
 function Confirmation({
   request,
   ...dialog
-}: {
-  request: CountRequest;
-  onConfirm: () => unknown;
-  onClose: () => void;
-}) {
+}: Pick<FormDialogProps, 'busy' | 'submit' | 'onClose'> & { request: CountRequest }) {
   return (
-    <ConfirmDialog title={translate("Valider l'inventaire")} action={translate('Confirmer')} {...dialog}>
+    <FormDialog
+      title={translate("Valider l'inventaire")}
+      action={translate('Confirmer')}
+      refusal={null}
+      {...dialog}
+    >
       <p className="font-semibold">
         {translate('{n} ingrédient(s) compté(s), {c} correction(s) de stock.', {
           n: request.body.lines.length,
           c: request.corrections,
         })}
       </p>
-      <p className="mt-2 text-ink-soft">
+      <p className="text-ink-soft">
         {translate(
           'Le stock de chaque ingrédient compté prend la quantité comptée. Une correction ne peut pas être annulée, seulement compensée par un nouvel inventaire.',
         )}
       </p>
-    </ConfirmDialog>
+    </FormDialog>
   );
 }
 

@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { recipesApi } from '../../api/recipes-api.ts';
 import type { Preparation } from '../../api/records/recipes.ts';
 import { roundToCents } from '../../format/exact-numbers.ts';
@@ -10,16 +10,16 @@ import { problemMessage } from '../../rules/problems.ts';
 import { AmountInput, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
 import { Modal } from '../../ui/dialogs.tsx';
 import { CheckField, Field, FormGrid, Select } from '../../ui/fields.tsx';
-import { FormFooter } from '../../ui/form-footer.tsx';
+import { FormDialog } from '../../ui/form-dialog.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
 import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
 import { BaseUnitQuantity } from '../../ui/tags.tsx';
 import { useToast } from '../../ui/toasts.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useBooking } from '../../ui/use-booking.ts';
 import { UnitCost, UnknownCost } from '../cost-cells.tsx';
 import { formatPercent, typedScale, withComma } from '../quantities.ts';
-import { useRequestId } from '../request-id.ts';
 import { expectedQuantity, type ProductionPreview, productionPreview } from './production-preview.ts';
 
 const WIDTH = 600;
@@ -30,6 +30,8 @@ interface ProduceProps {
   initialId?: string | undefined;
   onClose: () => void;
   onDone: () => void;
+  /** The till has booked an earlier attempt, whose answer got lost. */
+  onOvertaken: () => void;
 }
 
 interface Batch {
@@ -51,10 +53,8 @@ export function ProduceDialog({ preparations, ...dialog }: ProduceProps) {
   );
 }
 
-function Production({ preparations, initialId, onClose, onDone }: ProduceProps) {
-  const formId = useId();
+function Production({ preparations, initialId, onClose, onDone, onOvertaken }: ProduceProps) {
   const toast = useToast();
-  const sendOnce = useRequestId();
   const [batch, setBatch] = useState<Batch>({ productId: initialId, batches: '1', produced: null });
   const [confirmed, setConfirmed] = useState(false);
   const preparation = preparations.find(({ productId }) => productId === batch.productId) ?? preparations[0]!;
@@ -65,54 +65,43 @@ function Production({ preparations, initialId, onClose, onDone }: ProduceProps) 
   );
   const ready = !('problem' in preview) && (confirmed || !isDoubtful(preview));
 
-  const { busy, refusal, refuse, submit } = useSubmit(
-    async () => {
-      if (!ready) return false;
-      const { batches, produced } = preview;
-      const { number } = await sendOnce(
-        { productId: preparation.productId, batches, produced },
-        recipesApi.produce,
-      );
-      return toast(translate('Production {n} enregistrée.', { n: number }));
+  const form = useBooking({
+    typed: batch,
+    request(requestId) {
+      const { batches, produced } = unlessProblem(preview);
+      return { requestId, productId: preparation.productId, batches, produced };
     },
-    { onDone },
-  );
+    post: recipesApi.produce,
+    onRecorded: ({ number }) => toast(translate('Production {n} enregistrée.', { n: number })),
+    onDone,
+    onOvertaken,
+  });
 
   function change(changes: Partial<Batch>): void {
     setBatch((shown) => ({ ...shown, ...changes }));
     setConfirmed(false);
-    refuse(null);
   }
 
   return (
-    <Modal
+    <FormDialog
       title={translate('Produire')}
       width={WIDTH}
       height={HEIGHT}
-      onClose={busy ? undefined : onClose}
-      footer={
-        <FormFooter
-          form={formId}
-          action={translate('Enregistrer la production')}
-          {...{ ready, busy, refusal }}
-          onCancel={onClose}
-        />
-      }
+      action={translate('Enregistrer la production')}
+      ready={ready}
+      onClose={onClose}
+      {...form}
     >
-      <form id={formId} noValidate className="grid grid-cols-1 gap-4" onSubmit={submit}>
-        <BatchFields {...{ preparations, preparation, batch, change }} />
-        {'problem' in preview ? (
-          <Alert tone="warn">{problemMessage(preview.problem)}</Alert>
-        ) : (
-          <>
-            <Outcome preparation={preparation} preview={preview} />
-            {isDoubtful(preview) && (
-              <Doubts preview={preview} confirmed={confirmed} onChange={setConfirmed} />
-            )}
-          </>
-        )}
-      </form>
-    </Modal>
+      <BatchFields {...{ preparations, preparation, batch, change }} />
+      {'problem' in preview ? (
+        <Alert tone="warn">{problemMessage(preview.problem)}</Alert>
+      ) : (
+        <>
+          <Outcome preparation={preparation} preview={preview} />
+          {isDoubtful(preview) && <Doubts preview={preview} confirmed={confirmed} onChange={setConfirmed} />}
+        </>
+      )}
+    </FormDialog>
   );
 }
 

@@ -1,9 +1,9 @@
+import type { Fixed } from '@kavru/decimal/fixed';
+import { costPerUnit, exceedsYield, forBatches, worthOf, yieldGap } from '@kavru/domain/batch-figures';
 import type { Preparation } from '../../api/records/recipes.ts';
-import { divideHalfUp, formatScaled } from '../../format/exact-numbers.ts';
 import { markTranslatable } from '../../language/translate.ts';
-import { parseBatchCount } from '../../rules/quantities.ts';
-import { costPer, totalCost } from '../costs.ts';
-import { type Checked, parseIngredientQuantity, refused, thousandths } from '../quantities.ts';
+import { batchCountText } from '../../rules/quantities.ts';
+import { type Checked, exactQuantity, parseIngredientQuantity, refused } from '../quantities.ts';
 
 const PROBLEMS = markTranslatable({
   batches: 'Le nombre de fournées va de 0,5 à 20, par pas de 0,5.',
@@ -18,7 +18,7 @@ export interface ProductionPreview {
   produced: string;
   /** Expected less produced. */
   ecart: string;
-  ecartPercent: string;
+  ecartPercent: string | null;
   /** Under 80 % or over 120 % of what was expected. */
   unusual: boolean;
   components: { line: Component; quantity: string; after: string; negative: boolean }[];
@@ -27,13 +27,15 @@ export interface ProductionPreview {
   unitCost?: string | null;
 }
 
-const forBatches = (perBatch: string, batches: bigint) =>
-  divideHalfUp(thousandths(perBatch) * batches, 1000n);
+function readBatches(text: string): Fixed | null {
+  const count = batchCountText(text);
+  return count === null ? null : exactQuantity(count);
+}
 
 /** `null` while the number of batches cannot be read. */
 export function expectedQuantity({ yieldQuantity }: Formula, batchesText: string): string | null {
-  const batches = parseBatchCount(batchesText);
-  return batches === null ? null : formatScaled(forBatches(yieldQuantity, batches), 3);
+  const batches = readBatches(batchesText);
+  return batches && forBatches(exactQuantity(yieldQuantity), batches).toString();
 }
 
 export function productionPreview(
@@ -41,31 +43,30 @@ export function productionPreview(
   batchesText: string,
   producedText: string,
 ): Checked<ProductionPreview> {
-  const batches = parseBatchCount(batchesText);
+  const batches = readBatches(batchesText);
   if (batches === null) return refused(PROBLEMS.batches);
   const read = parseIngredientQuantity(producedText, formula.unit);
   if ('problem' in read) return read;
-  const expected = forBatches(formula.yieldQuantity, batches);
-  const produced = thousandths(read.qty);
-  if (produced > 2n * expected) return refused(PROBLEMS.tooMuch);
+  const expected = forBatches(exactQuantity(formula.yieldQuantity), batches);
+  const produced = exactQuantity(read.qty);
+  if (exceedsYield(produced, expected)) return refused(PROBLEMS.tooMuch);
 
-  const components = formula.lines.flatMap((line) => {
-    const used = forBatches(line.quantity, batches);
-    const after = thousandths(line.onHand) - used;
-    if (used === 0n) return [];
-    return { line, quantity: formatScaled(used, 3), after: formatScaled(after, 3), negative: after < 0n };
+  const used = formula.lines.map((line) => ({
+    line,
+    quantity: forBatches(exactQuantity(line.quantity), batches),
+    unitCost: line.cost?.cost ?? null,
+  }));
+  const components = used.map(({ line, quantity }) => {
+    const after = exactQuantity(line.onHand).sub(quantity);
+    return { line, quantity: quantity.toString(), after: after.toString(), negative: after.isNegative() };
   });
-  const total = totalCost(components.map(({ line, quantity }) => ({ quantity, cost: line.cost?.cost })));
   return {
-    batches: formatScaled(batches, 3),
+    batches: batches.toString(),
     produced: read.qty,
-    ecart: formatScaled(expected - produced, 3),
-    ecartPercent: formatScaled(divideHalfUp((expected - produced) * 1000n, expected), 1),
-    unusual: produced * 10n < expected * 8n || produced * 10n > expected * 12n,
+    ...yieldGap(produced, expected),
+    unusual: produced.units * 10n < expected.units * 8n || produced.units * 10n > expected.units * 12n,
     components,
     anyNegative: components.some(({ negative }) => negative),
-    ...(formula.lines.every((line) => line.cost) && {
-      unitCost: total === null ? null : costPer(total, read.qty),
-    }),
+    ...(formula.lines.every((line) => line.cost) && { unitCost: costPerUnit(worthOf(used), produced) }),
   };
 }

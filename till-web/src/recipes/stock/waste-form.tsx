@@ -4,13 +4,14 @@ import { WASTE_REASONS, type WasteChoice, wasteUnitLabel } from '../../rules/ing
 import { newUuid } from '../../rules/new-uuid.ts';
 import { AmountInput } from '../../ui/amount-input.tsx';
 import { Button } from '../../ui/button.tsx';
+import { Modal } from '../../ui/dialogs.tsx';
 import { Field, Select, TextArea } from '../../ui/fields.tsx';
 import { AddButton, RemoveButton } from '../../ui/icon-button.tsx';
+import { unlessProblem } from '../../ui/input-problem.ts';
 import { Alert } from '../../ui/notices.tsx';
+import { useBooking } from '../../ui/use-booking.ts';
 import { useDraft } from '../../ui/use-draft.ts';
-import { useCheckedSubmit } from '../checked-submit.ts';
 import { LINES_MAX, NOTE_MAX, typedScale } from '../quantities.ts';
-import { useRequestId } from '../request-id.ts';
 import { buildWasteRequest } from './waste-request.ts';
 
 interface Line {
@@ -19,27 +20,52 @@ interface Line {
   quantity: string;
 }
 
+const MADE_PRODUCT = { kind: 'product' } as const;
+
+interface WasteProps {
+  choices: readonly WasteChoice[];
+  onDone: () => void;
+  /** The till has booked an earlier attempt, whose answer got lost. */
+  onOvertaken: () => void;
+}
+
+/** The loss form at the counter. It keeps its height while lines come and go. */
+export function WasteDialog({ onClose, ...form }: WasteProps & { onClose: () => void }) {
+  return (
+    <Modal
+      title={translate('Déclarer une perte')}
+      width={560}
+      height={640}
+      cafe="waste-dialog"
+      onClose={onClose}
+    >
+      <WasteForm {...form} onCancel={onClose} />
+    </Modal>
+  );
+}
+
 /** Declares ingredients as lost, or made products, whose ingredients then leave the stock by their recipe. */
 export function WasteForm({
   choices,
   onDone,
+  onOvertaken,
   onCancel,
-}: {
-  choices: readonly WasteChoice[];
-  onDone: () => void;
-  onCancel?: () => void;
-}) {
+}: WasteProps & { onCancel?: () => void }) {
   const draft = useDraft({ code: WASTE_REASONS[0].code as string, note: '', lines: [] as readonly Line[] });
   const { lines } = draft.values;
-  const sendOnce = useRequestId();
-  const { busy, refusal, submit } = useCheckedSubmit({
+  const { busy, refusal, submit } = useBooking({
     typed: draft.values,
-    check: () =>
-      buildWasteRequest({
-        ...draft.values,
-        lines: lines.map((line) => ({ ...line, target: targetOf(line, choices) ?? { kind: 'product' } })),
-      }),
-    send: ({ body }) => sendOnce(body, recipesApi.postWaste),
+    request(requestId) {
+      const aimed = lines.map((line) => ({ ...line, target: targetOf(line, choices) ?? MADE_PRODUCT }));
+      return { ...unlessProblem(buildWasteRequest({ ...draft.values, lines: aimed })).body, requestId };
+    },
+    post: recipesApi.postWaste,
+    startAnew: onCancel
+      ? undefined
+      : translate(
+          "La saisie précédente a bien été enregistrée (voir l'historique). Celle-ci ne l'est pas : renvoyez-la seulement si elle s'y ajoute.",
+        ),
+    onOvertaken,
     success: translate('Perte enregistrée.'),
     onDone() {
       draft.change({ note: '', lines: [] });

@@ -10,7 +10,6 @@ import {
   refused,
   thousandths,
 } from '../quantities.ts';
-import type { WithoutId } from '../request-id.ts';
 
 /** In thousandths. */
 const MADE_PRODUCTS_MAX = 500_000n;
@@ -31,7 +30,7 @@ export interface WasteDraft {
 
 export function buildWasteRequest(
   draft: WasteDraft,
-): Checked<{ body: WithoutId<Body<'POST /api/cafe/waste'>> }> {
+): Checked<{ body: Omit<Body<'POST /api/cafe/waste'>, 'requestId'> }> {
   if (draft.lines.length === 0) return refused(PROBLEMS.noLine);
   if (draft.lines.length > LINES_MAX) return refused(PROBLEMS.tooMany);
   const note = parseNote(draft.note);

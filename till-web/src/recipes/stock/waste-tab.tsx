@@ -42,7 +42,11 @@ export function WasteTab() {
         />
         <LoadState data={ingredients.data} error={ingredients.error} />
         {ingredients.data && (
-          <WasteForm choices={wasteChoices(ingredients.data, margins.data)} onDone={history.reload} />
+          <WasteForm
+            choices={wasteChoices(ingredients.data, margins.data)}
+            onDone={history.reload}
+            onOvertaken={history.reload}
+          />
         )}
       </Card>
       <TableCard

@@ -50,7 +50,7 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
   };
   return (
     <>
-      <div className="flex gap-1.5 empty:hidden">
+      <div className="on-whole-ticket flex gap-1.5 empty:hidden">
         {courses?.firedCourses.map((course) => (
           <CallButton
             key={course}
@@ -76,7 +76,7 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
         </CallButton>
       </div>
       {editing?.status === 'open' && (
-        <CallButton {...onceSent} onCall={() => setOperating(true)}>
+        <CallButton {...onceSent} className="on-whole-ticket" onCall={() => setOperating(true)}>
           {translate("Plus d'actions sur l'addition")}
         </CallButton>
       )}

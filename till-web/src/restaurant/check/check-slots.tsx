@@ -3,6 +3,7 @@ import type { Category } from '../../api/records/catalogue.ts';
 import { restaurantApi } from '../../api/restaurant-api.ts';
 import type { CafeSlots } from '../../cafe/cafe-controller.ts';
 import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
+import { TicketSizeButtons } from '../../cafe/ticket/ticket-size.tsx';
 import { useApiData } from '../../shell/api-data.ts';
 import { CheckActions } from './check-actions.tsx';
 import { CheckHeader } from './check-header.tsx';
@@ -20,8 +21,17 @@ export function useCheckSlots(
   const floor = useApiData(async () => (onTable ? restaurantApi.floor() : undefined), [onTable]);
   if (!table) return slots;
 
+  const sent = cafe.editing !== null;
   return {
     ...slots,
+    // A check that was sent is opened to be read, claimed or paid.
+    ticketSize: (
+      <TicketSizeButtons
+        key={String(sent)}
+        initial={sent ? 'whole' : 'half'}
+        empty={cafe.cart.length === 0}
+      />
+    ),
     order: (
       <>
         <CheckHeader cafe={cafe} table={table} />

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import type { Check, DiningTable, FloorPlan, FloorState, MoveItem } from '../../api/records/restaurant.ts';
+import { ApiError } from '../../api/request.ts';
 import { restaurantApi } from '../../api/restaurant-api.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { orderNumberText } from '../../rules/kitchen-labels.ts';
@@ -23,17 +24,31 @@ export interface PanelProps {
 export function useCheckOperations({ cafe, table, orderId }: SentCheckProps, onClose: () => void) {
   const toast = useToast();
   const { running, refusal, run } = useActions();
-  const idOf = useOperationIds();
+  // One for the dialog, which a success closes. After a lost answer the till then refuses whatever else is asked.
+  const [requestId] = useState(newUuid);
   /** The check to show, while an operation that failed may have been done all the same. */
   const inDoubt = useRef<string | null>(null);
 
   const operate = (work: () => Promise<string>, shown = orderId) =>
     void run('operation', async () => {
+      const earlier = inDoubt.current;
       inDoubt.current = shown;
-      const success = await work();
-      await cafe.loadOrder(shown, true);
-      toast(success);
-      onClose();
+      try {
+        const success = await work();
+        await cafe.loadOrder(shown, true);
+        toast(success);
+        onClose();
+      } catch (error) {
+        if (!(error instanceof ApiError) || error.code !== 'idempotency_key_reused') throw error;
+        inDoubt.current = earlier;
+        toast(
+          translate(
+            "La demande précédente était déjà enregistrée, sans vos changements : vérifiez l'addition.",
+          ),
+          'bad',
+        );
+        close();
+      }
     });
 
   function close(): void {
@@ -56,24 +71,24 @@ export function useCheckOperations({ cafe, table, orderId }: SentCheckProps, onC
       }),
     merge: (into: Check, { label }: DiningTable) =>
       operate(async () => {
-        await restaurantApi.merge(orderId, into.orderId, idOf('merge', into.orderId));
+        await restaurantApi.merge(orderId, into.orderId, requestId);
         return translate('Addition fusionnée dans la table {label}', { label });
       }, into.orderId),
     transfer: (items: readonly MoveItem[], to: Check, at: DiningTable) =>
       operate(async () => {
-        await restaurantApi.transfer(orderId, to.orderId, items, idOf('transfer', to.orderId, items));
+        await restaurantApi.transfer(orderId, to.orderId, items, requestId);
         return transferred(at);
       }),
     // When only the move fails, the next attempt gets the same new check from the till, whichever table it is for.
     transferToFreeTable: (items: readonly MoveItem[], to: DiningTable) =>
       operate(async () => {
-        const split = await restaurantApi.split(orderId, items, null, idOf('split-to', items));
+        const split = await restaurantApi.split(orderId, items, null, requestId);
         await restaurantApi.move(split.to.order.orderId, to.tableId);
         return transferred(to);
       }),
     split: (items: readonly MoveItem[], covers: number | null) =>
       operate(async () => {
-        const { to } = await restaurantApi.split(orderId, items, covers, idOf('split', items, covers));
+        const { to } = await restaurantApi.split(orderId, items, covers, requestId);
         return translate('Nouvelle addition N° {n} sur la table {label}', {
           n: orderNumberText(to.order),
           label: table.label,
@@ -81,30 +96,13 @@ export function useCheckOperations({ cafe, table, orderId }: SentCheckProps, onC
       }),
     comp: (line: CheckLine, reason: string, quantity: string | undefined) =>
       operate(async () => {
-        await restaurantApi.comp(
-          orderId,
-          line.cafeLineId,
-          reason,
-          idOf('comp', line.cafeLineId, quantity, reason),
-          quantity,
-        );
+        await restaurantApi.comp(orderId, line.cafeLineId, reason, requestId, quantity);
         return translate('« {name} » offert', { name: localizedName(line) });
       }),
     uncomp: (line: CheckLine) =>
       operate(async () => {
-        await restaurantApi.uncomp(orderId, line.cafeLineId, idOf('uncomp', line.cafeLineId));
+        await restaurantApi.uncomp(orderId, line.cafeLineId, requestId);
         return translate("« {name} » n'est plus offert", { name: localizedName(line) });
       }),
-  };
-}
-
-/** The same request id for the same operation and arguments, for as long as the dialog is open. */
-function useOperationIds(): (...operation: unknown[]) => string {
-  const [ids] = useState(() => new Map<string, string>());
-  return (...operation) => {
-    const key = JSON.stringify(operation);
-    const id = ids.get(key) ?? newUuid();
-    ids.set(key, id);
-    return id;
   };
 }

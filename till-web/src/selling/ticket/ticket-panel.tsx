@@ -36,12 +36,12 @@ export function TicketPanel(props: TicketPanelProps) {
   // Below the articles, a ticket that has nothing to show leaves them its room.
   const followsLines = shiftOpen && !cafe.slots.order;
   // An order that is being changed has one line more in its head.
-  const steady = cafe.editing ? 'h-[62dvh]' : 'h-[55dvh]';
+  const steady = cafe.editing && !cafe.table ? 'h-[62dvh]' : 'h-[55dvh]';
   const height = !followsLines ? steady : basket.length === 0 ? 'ticket-low' : 'ticket-high';
   return (
     <section
       aria-label={translate('Ticket')}
-      className={`flex min-h-0 shrink-0 flex-col overflow-y-auto border-line-strong bg-paper max-lg:border-t lg:h-full lg:w-83 lg:border-s min-[1280px]:w-100 ${height}`}
+      className={`ticket flex min-h-0 shrink-0 flex-col overflow-y-auto border-line-strong bg-paper max-lg:border-t lg:h-full lg:w-83 lg:border-s min-[1280px]:w-100 ${height}`}
     >
       <TicketHead {...props} />
       {cafe.slots.order}
@@ -84,6 +84,7 @@ function TicketHead(props: TicketPanelProps) {
         </h2>
         {ticket.draftId && <LineTag>{translate('repris')}</LineTag>}
       </div>
+      {cafe.slots.ticketSize}
       <span className="ms-auto flex min-w-0 items-center">
         {parkedCount > 0 && !cafe.adding && (
           <Button
@@ -104,13 +105,15 @@ function TicketHead(props: TicketPanelProps) {
           <Button
             variant="ghost"
             size="touch"
-            className="min-w-0 shrink whitespace-normal px-1.5 text-sm leading-tight"
+            wrap
+            className="min-w-0 shrink! px-1.5 text-sm"
             onClick={onPark}
           >
             {translate('Mettre en attente')}
           </Button>
         )}
-        {filled && (
+        {/* Also the way off a table that has no lines. */}
+        {(filled || cafe.table) && (
           <Button variant="ghost" size="touch" className="ms-2 px-2 text-bad text-sm" onClick={onClear}>
             {translate('Vider')}
           </Button>

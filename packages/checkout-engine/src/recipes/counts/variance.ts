@@ -1,4 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { worthOf } from '@kavru/domain/batch-figures';
 import { businessDayBoundsUtc } from '@kavru/domain/time/local-time';
 import { QUANTITY_SCALE, sumOf } from '../../amounts.ts';
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
@@ -11,7 +12,7 @@ import { shareInPercent } from '../dishes/margins.ts';
 import { PeriodInvalidError } from '../errors.ts';
 import { checkPeriod } from '../request-rules.ts';
 import { byNameAndSku, flaggedItems, NO_QUANTITY, readOnHand, type StockItem } from '../stock-items.ts';
-import { costIn, roundedText, unitCostsFor, VALUE_SCALE, worthOf } from '../unit-costs.ts';
+import { costIn, roundedText, unitCostsFor, VALUE_SCALE } from '../unit-costs.ts';
 import { latestCounts } from './count-views.ts';
 import { type Flows, type Span, sumMovements } from './movement-sums.ts';
 

@@ -1,4 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { worthOf } from '@kavru/domain/batch-figures';
 import { byParent } from '../../by-parent.ts';
 import type { EngineContext } from '../../context-types.ts';
 import type { Sliced } from '../../slices.ts';
@@ -7,7 +8,7 @@ import type { Db } from '../../store/db.ts';
 import type { Signature } from '../gates.ts';
 import { listOfPeriod } from '../period-list.ts';
 import { idList, storedQuantity } from '../stock-items.ts';
-import { type CostedQuantity, roundedText, VALUE_SCALE, worthOf } from '../unit-costs.ts';
+import { type CostedQuantity, roundedText, VALUE_SCALE } from '../unit-costs.ts';
 
 // Ingredients that left stock without being sold. A document is written once and never changed.
 

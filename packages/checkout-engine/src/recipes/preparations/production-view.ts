@@ -1,8 +1,8 @@
+import { yieldGap } from '@kavru/domain/batch-figures';
 import { byParent } from '../../by-parent.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import type { Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
-import { shareInPercent } from '../dishes/margins.ts';
 import { listOfPeriod } from '../period-list.ts';
 import { idList, storedQuantity } from '../stock-items.ts';
 
@@ -76,14 +76,9 @@ function productionViews(db: Db, heads: readonly ProductionHead[]): ProductionVi
     (line) => line.productionId,
     ({ productionId: _, ...line }) => line,
   );
-  return heads.map((head) => {
-    const expected = storedQuantity(head.expected);
-    const ecart = expected.sub(storedQuantity(head.produced));
-    return {
-      ...head,
-      ecart: ecart.toString(),
-      ecartPercent: shareInPercent(ecart, expected),
-      lines: lines.get(head.productionId) ?? [],
-    };
-  });
+  return heads.map((head) => ({
+    ...head,
+    ...yieldGap(storedQuantity(head.produced), storedQuantity(head.expected)),
+    lines: lines.get(head.productionId) ?? [],
+  }));
 }

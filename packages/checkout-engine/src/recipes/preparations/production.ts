@@ -1,7 +1,8 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { costPerUnit, exceedsYield, forBatches, isBatchCount, worthOf } from '@kavru/domain/batch-figures';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { addDays } from '@kavru/domain/time/local-time';
-import { COST_SCALE, QUANTITY_SCALE } from '../../amounts.ts';
+import { COST_SCALE } from '../../amounts.ts';
 import type { EngineContext } from '../../context-types.ts';
 import { businessDateNow } from '../../locale/settings.ts';
 import { applyReceiptToAverage } from '../../stock/average-cost.ts';
@@ -14,14 +15,11 @@ import {
   ProductionRequestConflictError,
 } from '../errors.ts';
 import { type CounterRequest, counter, type Signature } from '../gates.ts';
-import { BAD_REQUEST_ID, isId, positiveInput, wholeQuantity } from '../request-rules.ts';
+import { BAD_REQUEST_ID, isId, positiveInput } from '../request-rules.ts';
 import { stockItems, storedQuantity } from '../stock-items.ts';
-import { atCosts, type CostedQuantity, roundedText, unitCostsFor, worthOf } from '../unit-costs.ts';
+import { atCosts, type CostedQuantity, roundedText, unitCostsFor } from '../unit-costs.ts';
 import { componentsOf, type Formula, formulaOf, isStale, productsIn } from './formula-records.ts';
 import { type ProductionView, productionView } from './production-view.ts';
-
-const BATCHES_MAX = wholeQuantity(20);
-const BATCH_STEP_MILLI = 500n;
 
 export interface PostProduction extends CounterRequest {
   requestId: string;
@@ -85,8 +83,8 @@ function plannedBatch(db: Db, p: PostProduction): Batch {
   if (isStale(formula, stockItems(db, tenantId, productsIn([formula])))) {
     throw new PreparationInvalidError('stale', { productId });
   }
-  const batches = positiveInput(p.batches, BATCHES_MAX);
-  if (!batches || batches.units % BATCH_STEP_MILLI !== 0n) {
+  const batches = positiveInput(p.batches);
+  if (!batches || !isBatchCount(batches.units)) {
     throw new ProductionInvalidError('batches', 'batches must be 0.5 to 20 in steps of 0.5');
   }
   const produced = positiveInput(p.produced);
@@ -96,9 +94,9 @@ function plannedBatch(db: Db, p: PostProduction): Batch {
       'the obtained quantity must be above 0 with at most 3 decimals',
     );
   }
-  const forAll = (perBatch: string) => storedQuantity(perBatch).mul(batches, QUANTITY_SCALE);
+  const forAll = (perBatch: string) => forBatches(storedQuantity(perBatch), batches);
   const expected = forAll(formula.yieldQuantity);
-  if (produced.cmp(expected.add(expected)) > 0) {
+  if (exceedsYield(produced, expected)) {
     throw new ProductionInvalidError('too_large', `at most twice the expected ${expected}`);
   }
   const used = formula.lines.map((line) => ({ ...line, quantity: forAll(line.quantity) }));
@@ -142,7 +140,7 @@ function writeProduction(
   }
 
   const total = worthOf(components);
-  const unitCost = total?.div(produced, COST_SCALE).toString() ?? null;
+  const unitCost = costPerUnit(total, produced);
   if (unitCost !== null) {
     applyReceiptToAverage(db, { tenantId, outletId, productId, quantity: produced.toString(), unitCost, at });
   }

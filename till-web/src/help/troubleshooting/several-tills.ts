@@ -1,0 +1,1 @@
+export const SEVERAL_TILLS = [];
