@@ -12,6 +12,11 @@ const APPLICATIONS = {
   kds: { page: 'kds.html', base: '/kds/', outDir: 'dist/kds', manifest: true },
 };
 
+/** React changes with few updates of the till: in a file of its own it stays in the browser's cache. */
+const REACT_APART = {
+  codeSplitting: { groups: [{ name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/ }] },
+};
+
 export default defineConfig(({ mode }) => {
   const application = APPLICATIONS[mode === 'kds' ? 'kds' : 'till'];
   return {
@@ -24,7 +29,7 @@ export default defineConfig(({ mode }) => {
       // The server allows no inlined fonts, sounds or scripts: every asset stays a file of its own.
       assetsInlineLimit: 0,
       target: 'es2022',
-      rolldownOptions: { input: application.page },
+      rolldownOptions: { input: application.page, ...(mode !== 'kds' && { output: REACT_APART }) },
     },
   };
 });

@@ -298,7 +298,7 @@ it('who got the last portion can pay, and gets no discount that another ticket l
   await page.getByRole('button', { name: /^(Retirer|Supprimer)(?! la remise)/ }).click();
 
   await press('Mode épuisé');
-  await tile('Avocat mixé');
+  await page.getByRole('button', { name: /^Avocat mixé.*stock/ }).dblclick({ delay: 130 });
   await shows("est épuisé pour aujourd'hui");
   await press('Mode épuisé');
   await tile('Avocat mixé');

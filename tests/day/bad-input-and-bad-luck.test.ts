@@ -96,7 +96,7 @@ it('opens no second shift when another writer is first by a moment', () => {
   const open = () => engine.openShift({ ...atDrawer(shop), openingFloat: '0' });
   engine.closeShift({ ...atDrawer(shop), countedCash: '0' });
   // The other one gets in just before this one's transaction begins.
-  const overtaken = vi.spyOn(db, 'run').mockImplementation((sql) => {
+  const overtaken = vi.spyOn(db, 'run').mockImplementation((...[sql]) => {
     overtaken.mockRestore();
     expect(sql).toBe('BEGIN IMMEDIATE');
     open();

@@ -1,4 +1,5 @@
 import { Button, type ButtonProps } from '../ui/button.tsx';
+import { isSecondTap } from '../ui/double-tap.ts';
 import type { Actions } from '../ui/use-actions.ts';
 
 export type Runner = Pick<Actions<string>, 'running' | 'run'>;
@@ -14,7 +15,8 @@ export function ActionButton({
     <Button
       disabled={running !== null}
       loading={running === name}
-      onClick={() => run(name, work)}
+      // The till answers between the two taps of a double tap, and the kitchen would get its paper twice.
+      onClick={(click) => isSecondTap(click) || run(name, work)}
       {...button}
     />
   );

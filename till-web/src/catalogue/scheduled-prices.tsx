@@ -39,6 +39,7 @@ export function ScheduledPricesCard({ products }: { products: readonly Product[]
             <TableRow key={price.scheduleId}>
               <TableCell>
                 <bdi>{localizedNameOr(productsById.get(price.productId), price.productId.slice(0, 8))}</bdi>
+                <div className="text-ink-soft text-xs sm:hidden">{scopeOf(price)}</div>
               </TableCell>
               <TableCell secondary>{scopeOf(price)}</TableCell>
               <TableCell right>

@@ -68,7 +68,7 @@ export function CorrectionForm({ customerId, onBooked }: { customerId: string; o
   const { scale, unit } = useLocale();
   const draft = useDraft<Correction>({ direction: 'decrease', amount: '', reason: '' });
   const { direction, amount, reason } = draft.values;
-  const book = useLedgerBooking(customerId);
+  const book = useLedgerBooking(customerId, 'correction');
   const { busy, refusal, refuse, submit } = useSubmit(
     async (): Promise<unknown> => {
       const fault = correctionFault(draft.values, scale);

@@ -1,10 +1,11 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import type { CustomerWithBalance } from '../api/records/customers.ts';
 import type { Role, SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
 import { type Answers, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { CustomerDrawer } from './customer-drawer.tsx';
+import { UNANSWERED_KEPT_MS } from './unanswered-entries.ts';
 
 const screen = testScreen();
 const customer = {
@@ -72,6 +73,32 @@ it.each([
   expect(sent()).toHaveLength(times);
   expect(screen.text()).toContain(words);
   expect(screen.text()).not.toContain('Remboursement encaissé');
+});
+
+it.each([
+  ['at once', 0, 1],
+  ['much later', UNANSWERED_KEPT_MS, 2],
+])('a repayment without an answer, typed into a new drawer %s', async (_when, laterMs, booked) => {
+  const entries: object[] = [];
+  const answers = {
+    'GET /api/customers/c1/ledger': () => ({ balance: '120.00', entries }),
+    'POST /api/customers/c1/repay': () => {
+      const entry = { kind: 'repayment', amount: '100.00', staffId: 's1', occurredAt: '2026-03-17T10:00:00Z' };
+      entries.push({ ...entry, entryId: `e${entries.length}` });
+      throw new TypeError('no answer');
+    },
+  };
+  const repay = async () => {
+    await screen.draw(<p />);
+    await openDrawer('cashier', answers);
+    await screen.write('Montant (', '100');
+    await screen.press('Encaisser');
+  };
+  await repay();
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + laterMs);
+  onTestFinished(() => clock.mockRestore());
+  await repay();
+  expect(entries).toHaveLength(booked);
 });
 
 it('corrects only what changed, and keeps no new number without consent', async () => {

@@ -49,7 +49,7 @@ export function RepaymentForm({ customerId, onBooked }: { customerId: string; on
   const { me } = useSession();
   const { scale, unit } = useLocale();
   const draft = useDraft<Repayment>({ method: 'cash', ...NOTHING_TYPED });
-  const book = useLedgerBooking(customerId);
+  const book = useLedgerBooking(customerId, 'repayment');
   const { busy, refusal, refuse, submit } = useSubmit(
     async (): Promise<unknown> => {
       const fault = repaymentFault(draft.values, scale);

@@ -7,6 +7,7 @@ import { formatDecimal, toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
 import { useToast } from '../ui/toasts.tsx';
+import { keepUnansweredEntry, type UnansweredEntry, unansweredEntry } from './unanswered-entries.ts';
 
 export interface Booking {
   kind: LedgerEntry['kind'];
@@ -22,21 +23,28 @@ export interface Booking {
  * itself is asked: if the entry stands there, it is named, and nothing is sent a second time. Answers
  * `false` when another amount was typed meanwhile: that one is not booked, and stays in the form.
  */
-export function useLedgerBooking(customerId: string): (booking: Booking) => Promise<boolean> {
+export function useLedgerBooking(customerId: string, form: 'repayment' | 'correction'): (booking: Booking) => Promise<boolean> {
   const { staffId } = useSession().me.staff;
   const { scale, unit } = useLocale();
   const toast = useToast();
-  const unanswered = useRef<{ kind: Booking['kind']; entriesBefore: ReadonlySet<string> } | null>(null);
+  const subject = `${form} ${customerId}`;
+  // A form that stays open with its typing remembers for however long that is.
+  const unanswered = useRef<UnansweredEntry | null>(null);
+
+  function remember(entry: UnansweredEntry | null): void {
+    unanswered.current = entry;
+    keepUnansweredEntry(subject, entry);
+  }
 
   return async ({ kind, amount, post, success }) => {
     const { entries } = await tillApi.ledger(customerId);
-    const lost = unanswered.current;
+    const lost = unanswered.current ?? unansweredEntry(subject);
     const booked = entries.find(
       (entry) =>
-        entry.kind === lost?.kind && entry.staffId === staffId && !lost.entriesBefore.has(entry.entryId),
+        entry.kind === lost?.kind && entry.staffId === lost.staffId && !lost.entriesBefore.includes(entry.entryId),
     );
     if (booked) {
-      unanswered.current = null;
+      remember(null);
       const asTyped =
         booked.kind === kind && toMinorUnits(booked.amount, scale) === toMinorUnits(amount, scale);
       const values = { amount: formatDecimal(booked.amount), currency: unit };
@@ -48,12 +56,12 @@ export function useLedgerBooking(customerId: string): (booking: Booking) => Prom
       return asTyped;
     }
 
-    unanswered.current = { kind, entriesBefore: new Set(entries.map(({ entryId }) => entryId)) };
+    remember({ kind, staffId, entriesBefore: entries.map(({ entryId }) => entryId), sentAt: Date.now() });
     await post().catch((error: unknown) => {
-      if (isRefusal(error)) unanswered.current = null;
+      if (isRefusal(error)) remember(null);
       throw error;
     });
-    unanswered.current = null;
+    remember(null);
     toast(success);
     return true;
   };

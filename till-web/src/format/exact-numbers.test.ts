@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { batchCountText, parseBatchCount, stepPieceQuantity } from '../rules/quantities.ts';
+import { batchCountText, parseBatchCount } from '../recipes/stock/batch-count.ts';
+import { stepPieceQuantity } from '../rules/quantities.ts';
 import { divideHalfUp, formatScaled, parseScaled, roundToCents } from './exact-numbers.ts';
 import { displayQuantity, formatBytes } from './units.ts';
 

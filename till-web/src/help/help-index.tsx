@@ -12,7 +12,10 @@ export function HelpIndex({ pages }: { pages: readonly AssembledHelpPage[] }) {
   const words = searchWords(query);
   return (
     <>
-      <PageHeader title={translate('Aide')} sub={translate('Le guide de la caisse, disponible même sans internet.')} />
+      <PageHeader
+        title={translate('Aide')}
+        sub={translate('Le guide de la caisse, disponible même sans internet.')}
+      />
       <SearchField
         autoFocus
         className="mb-4 max-w-3xl"
@@ -51,7 +54,11 @@ function SearchResults({ pages, words }: { pages: readonly AssembledHelpPage[]; 
   const language = currentLanguage();
   const entriesPage = pages.find(({ slug }) => slug === 'depannage')?.title ?? '';
   const results = [
-    ...findPages(pages, words).map(({ slug, title, summary }) => ({ link: `#/aide/${slug}`, title, subtitle: summary })),
+    ...findPages(pages, words).map(({ slug, title, summary }) => ({
+      link: `#/aide/${slug}`,
+      title,
+      subtitle: summary,
+    })),
     ...findEntries(assembleTroubleshooting(), language, words).map(({ id, title }) => ({
       link: `#/aide/depannage/${id}`,
       title: title[language],

@@ -1,7 +1,5 @@
 export type HelpBlock =
-  | { kind: 'h'; text: string }
-  | { kind: 'p'; text: string }
-  | { kind: 'ul' | 'ol'; items: string[] };
+  { kind: 'h'; text: string } | { kind: 'p'; text: string } | { kind: 'ul' | 'ol'; items: string[] };
 
 export type InlinePiece =
   | { kind: 'text' | 'key'; text: string }

@@ -15,7 +15,9 @@ export function searchWords(query: string): string[] {
 }
 
 export function findPages(pages: readonly AssembledHelpPage[], words: string[]): AssembledHelpPage[] {
-  return pages.filter(({ title, summary, body }) => holdsAll(`${title} ${summary} ${plainHelpText(body)}`, words));
+  return pages.filter(({ title, summary, body }) =>
+    holdsAll(`${title} ${summary} ${plainHelpText(body)}`, words),
+  );
 }
 
 export function findEntries(
@@ -27,8 +29,13 @@ export function findEntries(
 }
 
 /** With the messages of its codes, so that a cashier can type what the till said. */
-export function troubleshootingSearchText({ title, fix, codes }: TroubleshootingEntry, language: Language): string {
-  return [title[language], fix[language], ...codes, ...codes.map((code) => messageOfCode(code) ?? '')].join(' ');
+export function troubleshootingSearchText(
+  { title, fix, codes }: TroubleshootingEntry,
+  language: Language,
+): string {
+  return [title[language], fix[language], ...codes, ...codes.map((code) => messageOfCode(code) ?? '')].join(
+    ' ',
+  );
 }
 
 function holdsAll(text: string, words: string[]): boolean {

@@ -19,7 +19,11 @@ export const TROUBLESHOOTING: readonly TroubleshootingEntry[] = [
 
 /** The entries in display order, with the brand's names filled in. */
 export function assembleTroubleshooting(): TroubleshootingEntry[] {
-  return TROUBLESHOOTING.map((entry) => ({ ...entry, title: withBrand(entry.title), fix: withBrand(entry.fix) }));
+  return TROUBLESHOOTING.map((entry) => ({
+    ...entry,
+    title: withBrand(entry.title),
+    fix: withBrand(entry.fix),
+  }));
 }
 
 function withBrand({ fr, en, ar }: Record<Language, string>): Record<Language, string> {

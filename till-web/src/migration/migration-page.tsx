@@ -1,5 +1,5 @@
 import { type Icon, IconPackages, IconReceipt, IconTruck, IconUsers } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { importsApiOf, migrationsApi, salesImportsApi } from '../api/migration-api.ts';
 import type { ImportKind, ImportRecord, ImportReport } from '../api/records/office.ts';
 import { useLocale, vatRatesOf } from '../format/locale.ts';
@@ -33,6 +33,13 @@ export default function MigrationPage() {
   const history = useApiData(loadHistory);
   const toast = useToast();
   const { report } = draft;
+
+  // When the answer to the posting got lost, the history tells that the draft is one no longer.
+  useEffect(() => {
+    const listed = history.data?.find(({ batchId }) => batchId === report?.batchId);
+    if (report?.status === 'draft' && listed?.status === 'posted')
+      draft.show({ ...listed, rows: report.rows } as ImportReport);
+  });
 
   function discarded(): void {
     toast(translate("Brouillon abandonné : rien n'a été enregistré."));
@@ -82,7 +89,7 @@ export default function MigrationPage() {
         )}
       </div>
       {posting && report && (
-        <PostDialog report={report} onPosted={changed} onClose={() => setPosting(false)} />
+        <PostDialog report={report} onPosted={changed} onFailed={history.reload} onClose={() => setPosting(false)} />
       )}
     </>
   );
@@ -124,16 +131,21 @@ function KindChooser({ onChoose }: { onChoose: (kind: ImportKind) => void }) {
 function PostDialog({
   report,
   onPosted,
+  onFailed,
   onClose,
 }: {
   report: ImportReport;
   onPosted: (posted: ImportReport) => void;
+  onFailed: () => void;
   onClose: () => void;
 }) {
   const toast = useToast();
 
   async function post(): Promise<void> {
-    const posted = await importsApiOf(report.kind).post(report.batchId);
+    const posted = await importsApiOf(report.kind).post(report.batchId).catch((error: unknown) => {
+ onFailed();
+ throw error;
+});
     const n = posted.validCount;
     toast(
       posted.kind === 'sales'

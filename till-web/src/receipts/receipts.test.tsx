@@ -138,7 +138,7 @@ it('the browser prints the credit note alone, although the receipt below arrived
   let answerReceipt = (_receipt: Receipt) => {};
   scriptedTill({
     'GET /api/printer': printer,
-    'GET /api/sales/s1/receipt': () => new Promise((done) => (answerReceipt = done)),
+    'GET /api/sales/s1/receipt': () => new Promise<Receipt>((done) => (answerReceipt = done)),
   });
   const page = (
     <>

@@ -13,6 +13,7 @@ export type LocalKey =
   | 'kavru.recettes.tab'
   | 'kavru.recettes.count.draft'
   | 'kavru.salle.zone'
+  | 'kavru.ledger.unanswered'
   | 'kavru.cafeReports.tab';
 
 /** What outlives a page load until the window is closed. */

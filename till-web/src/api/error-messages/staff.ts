@@ -37,6 +37,7 @@ export const STAFF_MESSAGES = markTranslatable({
   custom_role_needs_cashier:
     'Un rôle personnalisé se donne à un compte de niveau caissier : le gérant et le propriétaire gardent leurs droits.',
   mfa_mandatory: 'La double authentification est obligatoire pour ce rôle.',
+  demo_owner_locked: 'Compte de démonstration public : cette action y est bloquée.',
   approval_required: 'Un gérant doit valider cette opération.',
   approval_invalid: "La validation du gérant n'est plus valable. Demandez-la à nouveau.",
 });

@@ -2,6 +2,7 @@ import { IconDotsVertical } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Product } from '../../api/records/catalogue.ts';
 import { localizedName, translate } from '../../language/translate.ts';
+import { isSecondTap } from '../../ui/double-tap.ts';
 import { SoldOutBadge } from '../../ui/tags.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
 
@@ -19,7 +20,13 @@ export function ProductTileMenu({ cafe, product, children }: TileProps & { child
   const soldOut = cafe.isSoldOut(product.productId);
   return (
     <div className="relative h-full [--tile-corner:1.875rem]">
-      <div className={`h-full ${soldOut ? 'opacity-60 grayscale' : ''}`}>{children}</div>
+      <div
+        className={`h-full ${soldOut ? 'opacity-60 grayscale' : ''}`}
+        // The second tap would put back on sale what the first has marked.
+        onClickCapture={(click) => cafe.soldOutMode && isSecondTap(click) && click.stopPropagation()}
+      >
+        {children}
+      </div>
       {soldOut && <SoldOutBadge productId={product.productId} />}
       <button
         type="button"

@@ -5,6 +5,7 @@ import type { MenuGroup } from '../../api/records/cafe.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { activeOptions } from '../../selling/ticket/options.ts';
 import { Modal } from '../../ui/dialogs.tsx';
+import { isSecondTap } from '../../ui/double-tap.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';
 import { ChoiceGrid, ChoiceKey } from '../choices/option-groups-picker.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
@@ -65,7 +66,8 @@ function SoldOutOptionsDialog({
                   chosen={soldOut}
                   detail={soldOut ? translate('Épuisé') : ''}
                   disabled={running !== null}
-                  onClick={() =>
+                  onClick={(click) =>
+                    isSecondTap(click) ||
                     run(optionId, () => recipesApi.setOptionSoldOut(optionId, !soldOut).then(onChanged))
                   }
                 >

@@ -34,7 +34,7 @@ export function StockButtons({ cafe: { me, menu, productById, reloadMenu } }: { 
         <WasteDialog
           choices={wasteChoices(menu, productById)}
           onClose={close}
-          onOvertaken={reloadMenu}
+          onInDoubt={reloadMenu}
           onDone={() => {
             close();
             void reloadMenu();
@@ -80,7 +80,7 @@ function ProduceButton({ onProduced }: { onProduced: () => void }) {
         <ProduceDialog
           preparations={data}
           onClose={() => setProducing(false)}
-          onOvertaken={onProduced}
+          onInDoubt={onProduced}
           onDone={() => {
             setProducing(false);
             void reload();

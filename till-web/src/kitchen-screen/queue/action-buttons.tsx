@@ -21,7 +21,7 @@ export function ActionButtons({ card, queue: { offline, actions } }: { card: Kit
       className="flex-1 whitespace-nowrap"
       unavailable={offline || actions.isBusy(card)}
       aria-describedby={offline ? OFFLINE_BAR_ID : undefined}
-      onClick={() => void actions.run(card, action)}
+      onClick={(tap) => void actions.run(card, action, tap)}
     >
       {kdsTranslate(BUTTONS[action.kind].text)}
     </ScreenButton>

@@ -1,10 +1,15 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { KitchenFeed } from '../feed/kitchen-feed.ts';
 import type { Guard, KdsApiClient, KitchenCard } from '../hub/hub-client.ts';
 import { KdsApiError } from '../hub/hub-error.ts';
 import type { ScreenText } from '../language/texts-en.ts';
 
 const TOAST_MS = 4000;
+/** Longer than the browser's own double tap, shorter than it takes to read the next order. */
+const SECOND_TAP_MS = 800;
+const SAME_SPOT_PX = 48;
+
+type Tap = Pick<MouseEvent, 'detail' | 'timeStamp' | 'clientX' | 'clientY'>;
 
 /** It holds the ticket or guard of the card as it was drawn: the hub refuses "Prêt" for an order that has changed since. */
 export type CardAction =
@@ -20,10 +25,19 @@ export function cardActions({ state, unacked, guard }: KitchenCard): CardAction[
   ];
 }
 
+/** A wet hand taps twice, slowly. By then the next order's "Prêt" lies under it, which would call its customer. */
+function repeats(tap: Tap, before: Tap | null): boolean {
+  // A key has no spot.
+  if (!before || tap.detail === 0) return false;
+  const distance = Math.hypot(tap.clientX - before.clientX, tap.clientY - before.clientY);
+  return tap.timeStamp - before.timeStamp < SECOND_TAP_MS && distance < SAME_SPOT_PX;
+}
+
 /** Sends what a cook presses. Several cards may wait for their answers at once. */
 export function useCardActions(api: KdsApiClient, feed: KitchenFeed) {
   const [busyKeys, setBusyKeys] = useState<readonly string[]>([]);
   const [toast, setToast] = useState<{ text: ScreenText } | null>(null);
+  const lastTap = useRef<Tap | null>(null);
 
   useEffect(() => {
     if (!toast) return;
@@ -31,7 +45,9 @@ export function useCardActions(api: KdsApiClient, feed: KitchenFeed) {
     return () => clearTimeout(timer);
   }, [toast]);
 
-  async function run({ key, orderId, station }: KitchenCard, action: CardAction): Promise<void> {
+  async function run({ key, orderId, station }: KitchenCard, action: CardAction, tap: Tap): Promise<void> {
+    if (repeats(tap, lastTap.current)) return;
+    lastTap.current = tap;
     setBusyKeys((keys) => [...keys, key]);
     try {
       const { card } = await ('guard' in action

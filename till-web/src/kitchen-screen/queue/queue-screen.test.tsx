@@ -132,6 +132,21 @@ test('"Prêt" is for the order that the finger went down on, and a change since 
   expect(screen.text()).toMatch(/MODIFIÉ.*La commande a changé/);
 });
 
+test('a slow double tap on "Prêt" leaves the order alone that has moved under the finger', async () => {
+  const { api } = await openQueue([kitchenCard(1), kitchenCard(2)]);
+  api.ready.mockResolvedValue({ card: kitchenCard(1, { version: 2, state: 'ready' }) });
+  function tapAt(timeStamp: number) {
+    const tap = new MouseEvent('click', { bubbles: true, detail: 1, clientX: 300, clientY: 400 });
+    Object.defineProperty(tap, 'timeStamp', { value: timeStamp });
+    return act(async () => screen.button('Prêt').dispatchEvent(tap));
+  }
+  await tapAt(1000);
+  await tapAt(1500);
+  expect(api.ready).toHaveBeenCalledOnce();
+  await tapAt(2000);
+  expect(api.ready.mock.calls.map(([orderId]) => orderId)).toEqual(['o1', 'o2']);
+});
+
 test('without its till the screen keeps its cards, sends nothing, and leads to a new pairing', async () => {
   const { api, onPairAgain } = await openQueue([kitchenCard(1)]);
   api.feed.mockRejectedValue(new KdsApiError(0, 'network'));

@@ -1,3 +1,4 @@
+import { saveFile } from '../../ui/save-file.ts';
 import { useState } from 'react';
 import type { Answer } from '../../api/routes.ts';
 import { multiTillApi } from '../../api/till-link-api.ts';
@@ -15,9 +16,6 @@ import { ButtonRow, Note } from '../setting-card.tsx';
 import type { CardActions } from '../use-card-actions.ts';
 
 type MenuSummary = Answer<'POST /api/cafe/menu/import'>;
-
-/** The browser has begun to save the file by then. */
-const DOWNLOAD_KEPT_MS = 1000;
 
 /** Carries the café's menu from one till to another, in a signed file. */
 export function MenuBetweenTills({ menuKey, actions }: { menuKey: string | null; actions: CardActions }) {
@@ -80,11 +78,7 @@ export function MenuBetweenTills({ menuKey, actions }: { menuKey: string | null;
 
 async function downloadMenu(): Promise<void> {
   const { file, filename } = await multiTillApi.exportMenu();
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(new Blob([JSON.stringify(file, null, 2)], { type: 'application/json' }));
-  link.download = filename;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), DOWNLOAD_KEPT_MS);
+  saveFile(filename, 'application/json', JSON.stringify(file, null, 2));
 }
 
 function MenuImportSummary({ summary }: { summary: MenuSummary }) {

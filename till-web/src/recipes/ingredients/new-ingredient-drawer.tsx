@@ -69,6 +69,8 @@ export function NewIngredientDrawer({ onCreated, onClose }: { onCreated: () => v
       requestId,
     }),
     post: recipesApi.createIngredient,
+    // Whoever gives up after a lost answer must find in the list what was created.
+    onRefused: () => void onCreated(),
     onOvertaken: onCreated,
     success: translate('Ingrédient créé.'),
     onDone() {

@@ -75,7 +75,12 @@ function PreparationRow({
       <TableCell className="w-52">
         <div className="grid gap-1.5">
           {expiry?.expired && (
-            <ExpiredLoss preparation={preparation} quantity={expiry.expiredQuantity} onLost={onLost} />
+            <ExpiredLoss
+              key={expiry.expiredQuantity}
+              preparation={preparation}
+              quantity={expiry.expiredQuantity}
+              onLost={onLost}
+            />
           )}
           <Button onClick={() => onEdit(preparation)}>{translate('Modifier la préparation')}</Button>
           <Button variant="primary" disabled={preparation.needsReview} onClick={() => onProduce(preparation)}>

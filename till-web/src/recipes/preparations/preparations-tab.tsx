@@ -77,7 +77,7 @@ export function PreparationsTab() {
         <ProduceDialog
           preparations={list}
           initialId={opened.preparation?.productId}
-          onOvertaken={reloadAll}
+          onInDoubt={reloadAll}
           onClose={() => open(null)}
           onDone={() => {
             open(null);

@@ -30,8 +30,8 @@ interface ProduceProps {
   initialId?: string | undefined;
   onClose: () => void;
   onDone: () => void;
-  /** The till has booked an earlier attempt, whose answer got lost. */
-  onOvertaken: () => void;
+  /** An attempt has failed, and may be booked all the same: what shows stock or history reads it again. */
+  onInDoubt: () => void;
 }
 
 interface Batch {
@@ -53,7 +53,7 @@ export function ProduceDialog({ preparations, ...dialog }: ProduceProps) {
   );
 }
 
-function Production({ preparations, initialId, onClose, onDone, onOvertaken }: ProduceProps) {
+function Production({ preparations, initialId, onClose, onDone, onInDoubt }: ProduceProps) {
   const toast = useToast();
   const [batch, setBatch] = useState<Batch>({ productId: initialId, batches: '1', produced: null });
   const [confirmed, setConfirmed] = useState(false);
@@ -74,7 +74,8 @@ function Production({ preparations, initialId, onClose, onDone, onOvertaken }: P
     post: recipesApi.produce,
     onRecorded: ({ number }) => toast(translate('Production {n} enregistrée.', { n: number })),
     onDone,
-    onOvertaken,
+    onRefused: () => void onInDoubt(),
+    onOvertaken: onInDoubt,
   });
 
   function change(changes: Partial<Batch>): void {

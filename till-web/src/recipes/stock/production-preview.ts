@@ -2,8 +2,8 @@ import type { Fixed } from '@kavru/decimal/fixed';
 import { costPerUnit, exceedsYield, forBatches, worthOf, yieldGap } from '@kavru/domain/batch-figures';
 import type { Preparation } from '../../api/records/recipes.ts';
 import { markTranslatable } from '../../language/translate.ts';
-import { batchCountText } from '../../rules/quantities.ts';
 import { type Checked, exactQuantity, parseIngredientQuantity, refused } from '../quantities.ts';
+import { batchCountText } from './batch-count.ts';
 
 const PROBLEMS = markTranslatable({
   batches: 'Le nombre de fournées va de 0,5 à 20, par pas de 0,5.',

@@ -25,8 +25,8 @@ const MADE_PRODUCT = { kind: 'product' } as const;
 interface WasteProps {
   choices: readonly WasteChoice[];
   onDone: () => void;
-  /** The till has booked an earlier attempt, whose answer got lost. */
-  onOvertaken: () => void;
+  /** An attempt has failed, and may be booked all the same: what shows stock or history reads it again. */
+  onInDoubt: () => void;
 }
 
 /** The loss form at the counter. It keeps its height while lines come and go. */
@@ -45,12 +45,7 @@ export function WasteDialog({ onClose, ...form }: WasteProps & { onClose: () => 
 }
 
 /** Declares ingredients as lost, or made products, whose ingredients then leave the stock by their recipe. */
-export function WasteForm({
-  choices,
-  onDone,
-  onOvertaken,
-  onCancel,
-}: WasteProps & { onCancel?: () => void }) {
+export function WasteForm({ choices, onDone, onInDoubt, onCancel }: WasteProps & { onCancel?: () => void }) {
   const draft = useDraft({ code: WASTE_REASONS[0].code as string, note: '', lines: [] as readonly Line[] });
   const { lines } = draft.values;
   const { busy, refusal, submit } = useBooking({
@@ -65,7 +60,8 @@ export function WasteForm({
       : translate(
           "La saisie précédente a bien été enregistrée (voir l'historique). Celle-ci ne l'est pas : renvoyez-la seulement si elle s'y ajoute.",
         ),
-    onOvertaken,
+    onRefused: () => void onInDoubt(),
+    onOvertaken: onInDoubt,
     success: translate('Perte enregistrée.'),
     onDone() {
       draft.change({ note: '', lines: [] });

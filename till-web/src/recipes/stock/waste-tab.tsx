@@ -45,7 +45,7 @@ export function WasteTab() {
           <WasteForm
             choices={wasteChoices(ingredients.data, margins.data)}
             onDone={history.reload}
-            onOvertaken={history.reload}
+            onInDoubt={history.reload}
           />
         )}
       </Card>
