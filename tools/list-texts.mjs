@@ -1,57 +1,122 @@
-// Lists the texts that the browser applications show, and what each language lacks of them.
+// Holds the English and Arabic catalogues against the texts that the till shows. Part of `npm run check`.
 //
-//   node tools/list-texts.mjs             what is missing, by source file
-//   node tools/list-texts.mjs --unused    also the translations that no screen asks for
-//   node tools/list-texts.mjs --raw       also words that are drawn without being translated
-//
-// It fails on what no translator could ever find or tell apart: a text joined from pieces, a text translated twice.
+//   node tools/list-texts.mjs [ROOT]    fails, and says why, on
+//                                         a text in use that a language lacks
+//                                         a translation that nothing uses, that stands twice, or whose {places} differ
+//                                         a text joined from pieces, which no translator could find
+//   node tools/list-texts.mjs --raw     also lists words that are drawn without being translated
 import { readdirSync, readFileSync } from 'node:fs';
+import { join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { parseArgs } from 'node:util';
 import { parseSync, Visitor } from 'vite';
 
-const SOURCE = fileURLToPath(new URL('../till-web/src/', import.meta.url));
-const LANGUAGES = ['english', 'arabic'];
+const { values: options, positionals } = parseArgs({
+  options: { raw: { type: 'boolean' } },
+  allowPositionals: true,
+});
+const ROOT = positionals[0] ?? fileURLToPath(new URL('..', import.meta.url));
+const SCREENS = 'till-web/src';
+const IMPORTS = 'packages/checkout-engine/src/imports';
+const PERMISSIONS = 'packages/domain/src/permission-catalogue.ts';
+/** The tablets carry their own texts and load no catalogue. */
+const TABLETS = [`${SCREENS}/kitchen-screen/`, `${SCREENS}/customer-display/view/`];
+
 const TRANSLATING = new Set(['translate', 'translateRich', 'translateWithBrand', 'markTranslatable']);
+/** These stay French on an Arabic screen. */
+const WITHOUT_ARABIC = new Set([
+  'Excel',
+  'Remarque',
+  'Rejetée par le propriétaire',
+  'Rejetée par le propriétaire : {r}',
+  'Approuvée par le propriétaire.',
+]);
+/** Whether a language must have a text. A permission brings its own Arabic. */
+const LANGUAGES = {
+  english: () => true,
+  arabic: (text) => !text.startsWith('perm::') && !WITHOUT_ARABIC.has(text),
+};
+
 /** Attributes whose words people see or hear. */
 const SPOKEN = new Set(['label', 'title', 'sub', 'hint', 'placeholder', 'alt', 'aria-label']);
-const WORD = /\p{L}{2,}/u;
+const SAME_IN_EVERY_LANGUAGE = /&\w+;|\b(?:CSV|Excel|mm)\b/g;
 
-const options = new Set(process.argv.slice(2));
 const faults = [];
 const raw = [];
-/** Each text with the files that use it. */
+/** Each text with the first file that uses it. */
 const used = new Map();
 
-for (const file of readdirSync(SOURCE, { recursive: true })) {
-  if (!/\.tsx?$/.test(file) || /\.(test|generated)\.tsx?$/.test(file)) continue;
-  readSource(file, readFileSync(SOURCE + file, 'utf8'));
+for (const file of sourcesIn(SCREENS)) {
+  if (!TABLETS.some((folder) => file.startsWith(folder))) readScreen(file);
 }
+for (const file of sourcesIn(IMPORTS)) readImportChecks(file);
+readPermissionLabels(PERMISSIONS);
+for (const [language, needs] of Object.entries(LANGUAGES)) checkLanguage(language, needs);
 
-const catalogues = new Map(LANGUAGES.map((language) => [language, readCatalogue(language)]));
-report();
+console.log(`${used.size} texts in use`);
+if (options.raw) list('Drawn without being translated', raw);
+if (faults.length > 0) list('Faults', faults);
 process.exitCode = faults.length > 0 ? 1 : 0;
 
-function readSource(file, code) {
-  const lineAt = (offset) => code.slice(0, offset).split('\n').length;
+function sourcesIn(folder) {
+  return readdirSync(join(ROOT, folder), { recursive: true })
+    .filter((file) => /\.tsx?$/.test(file) && !/\.(test|generated)\.tsx?$/.test(file))
+    .map((file) => `${folder}/${file.replaceAll(sep, '/')}`)
+    .sort();
+}
+
+/** Walks a file. `visitorOf` gets a function that names the file and line of a node. */
+function visit(file, visitorOf) {
+  const code = readFileSync(join(ROOT, file), 'utf8');
   const { program, errors } = parseSync(file, code);
   if (errors.length > 0) throw new Error(`${file}: ${errors[0].message}`);
+  new Visitor(visitorOf(({ start }) => `${file}:${code.slice(0, start).split('\n').length}`)).visit(program);
+}
 
-  new Visitor({
-    CallExpression(call) {
-      const [argument] = call.arguments;
-      if (call.callee.type !== 'Identifier' || !TRANSLATING.has(call.callee.name) || !argument) return;
-      for (const text of textsOf(argument, `${file}:${lineAt(argument.start)}`)) {
-        used.set(text, (used.get(text) ?? new Set()).add(file));
-      }
+function use(text, file) {
+  if (!used.has(text)) used.set(text, file);
+}
+
+function readScreen(file) {
+  visit(file, (placeOf) => {
+    /** Words inside an element that says `lang="fr"` are French on purpose. */
+    let frenchUntil = 0;
+    function noteRaw(node) {
+      const hasWords = /\p{L}{2,}/u.test(node.value.replace(SAME_IN_EVERY_LANGUAGE, ''));
+      if (hasWords && node.start >= frenchUntil) raw.push(`${placeOf(node)}  ${node.value.trim()}`);
+    }
+    return {
+      CallExpression({ callee, arguments: [argument] }) {
+        if (!TRANSLATING.has(callee.name) || !argument) return;
+        for (const text of textsOf(argument, placeOf(argument))) use(text, file);
+      },
+      JSXElement({ openingElement: { attributes }, end }) {
+        const french = attributes.some(({ name, value }) => name?.name === 'lang' && value?.value === 'fr');
+        if (french) frenchUntil = Math.max(frenchUntil, end);
+      },
+      JSXText: noteRaw,
+      JSXAttribute({ name, value }) {
+        if (SPOKEN.has(name.name) && value?.type === 'Literal') noteRaw(value);
+      },
+    };
+  });
+}
+
+/** An import names its checks in French, and the page looks them up. One that names a unit stays as it comes. */
+function readImportChecks(file) {
+  visit(file, () => ({
+    CallExpression({ callee, arguments: [label] }) {
+      if (callee.name === 'check' && label?.type === 'Literal') use(label.value, file);
     },
-    JSXText({ value, start }) {
-      if (WORD.test(value)) raw.push(`${file}:${lineAt(start)}  ${value.trim()}`);
+  }));
+}
+
+function readPermissionLabels(file) {
+  visit(file, () => ({
+    Property({ key, value }) {
+      if (key.name === 'fr' && value.type === 'Literal') use(`perm::${value.value}`, file);
     },
-    JSXAttribute({ name, value }) {
-      if (!SPOKEN.has(name.name) || value?.type !== 'Literal' || !WORD.test(value.value)) return;
-      raw.push(`${file}:${lineAt(value.start)}  ${value.value}`);
-    },
-  }).visit(program);
+  }));
 }
 
 /** The whole texts in an argument. A variable holds texts that were marked where they are written. */
@@ -76,49 +141,37 @@ function textsOf(node, place) {
   }
 }
 
+function checkLanguage(language, needs) {
+  const entries = readCatalogue(language);
+  const unused = new Map(entries);
+  for (const [text, file] of used) {
+    // As `translate` looks it up: with its prefix, else without.
+    const key = [text, text.replace(/^[a-z-]+::/, '')].find((candidate) => entries.has(candidate));
+    if (key !== undefined) unused.delete(key);
+    else if (needs(text)) faults.push(`${file}  no ${language} for "${text}"`);
+  }
+  for (const [key, file] of unused) faults.push(`${file}  nothing uses "${key}"`);
+}
+
+/** Each French text of a language with the file that translates it. */
 function readCatalogue(language) {
-  const texts = new Map();
-  const folder = `${SOURCE}language/${language}/`;
-  for (const file of readdirSync(folder).filter((name) => name.endsWith('.json'))) {
-    for (const key of Object.keys(JSON.parse(readFileSync(folder + file, 'utf8')))) {
-      const other = texts.get(key);
-      if (other) faults.push(`${language}: "${key}" stands in ${other} and in ${file}`);
-      texts.set(key, file);
+  const entries = new Map();
+  const folder = `${SCREENS}/language/${language}`;
+  for (const name of readdirSync(join(ROOT, folder)).filter((one) => one.endsWith('.json'))) {
+    const file = `${folder}/${name}`;
+    for (const [key, translation] of Object.entries(JSON.parse(readFileSync(join(ROOT, file), 'utf8')))) {
+      if (entries.has(key)) faults.push(`${file}  "${key}" also stands in ${entries.get(key)}`);
+      if (translation === '') faults.push(`${file}  empty translation of "${key}"`);
+      if (placesIn(key) !== placesIn(translation)) faults.push(`${file}  other {places} than "${key}"`);
+      entries.set(key, file);
     }
   }
-  return texts;
+  return entries;
 }
 
-function report() {
-  console.log(`${used.size} texts in use`);
-  for (const [language, texts] of catalogues) {
-    const missing = [...used.keys()].filter((text) => !texts.has(text) && !texts.has(withoutPrefix(text)));
-    console.log(`\n${language}: ${missing.length} missing`);
-    for (const [file, lacking] of byFirstUse(missing)) {
-      console.log(`  ${file}`);
-      for (const text of lacking) console.log(`    ${text}`);
-    }
-    if (options.has('--unused'))
-      list(
-        `${language}: asked for by no screen`,
-        [...texts.keys()].filter((key) => !used.has(key)),
-      );
-  }
-  if (options.has('--raw')) list('Drawn without being translated', raw);
-  if (faults.length > 0) list('Faults', faults);
-}
-
-function byFirstUse(texts) {
-  const groups = new Map();
-  for (const text of texts) {
-    const [file] = used.get(text);
-    groups.set(file, [...(groups.get(file) ?? []), text]);
-  }
-  return [...groups].sort();
-}
-
-function withoutPrefix(text) {
-  return text.replace(/^[a-z-]+::/, '');
+/** The same names equally often; their order is the language's own. */
+function placesIn(text) {
+  return (text.match(/\{[^{}]*\}/g) ?? []).sort().join();
 }
 
 function list(title, lines) {

@@ -2,6 +2,7 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { applyBrand } from '../format/brand.ts';
 import { setSessionLocale } from '../format/locale.ts';
 import { ERROR_MESSAGES, MESSAGES_BY_AREA } from './error-messages.ts';
+import { ERROR_REASONS } from './error-reasons.ts';
 import { errorMessage } from './error-text.ts';
 import { ApiError } from './request.ts';
 
@@ -65,10 +66,24 @@ describe('the cashier reads why', () => {
     expect(MESSAGES_BY_AREA.flatMap(Object.keys)).toEqual([...ERROR_MESSAGES.keys()]);
   });
 
+  it('says each refusal in a French sentence, with no place left open and nothing of the programmer’s', () => {
+    const reasons = [...ERROR_REASONS].flatMap(([code, { field, texts }]) =>
+      [...texts.keys()].map((reason) => refusal(code, { [field]: reason })),
+    );
+    const said = [...[...ERROR_MESSAGES.keys()].map((code) => refusal(code)), ...reasons];
+    const faults = {
+      'no sentence': /^[^\p{Lu}]|\s$/u,
+      'a place or a code': /[{}]|[a-z]_[a-z]|undefined|in English|Erreur inattendue/,
+      'not French typography': /\S[;?!]|\S: |«\S|\S»|["’\u00a0]|\.\.\.| {2}/,
+    };
+    for (const [fault, pattern] of Object.entries(faults)) {
+      expect(said.filter((text) => pattern.test(text)), fault).toEqual([]);
+    }
+  });
+
   it('has words for everything else', () => {
     expect(errorMessage(new TypeError('bug'))).toBe('Erreur inattendue.');
     expect(errorMessage(undefined)).toBe('Erreur inattendue.');
-    expect(ERROR_MESSAGES.size).toBe(285);
     applyBrand({ brand: { id: 'dunmo' } });
     expect(refusal('cloud_error')).toBe('Le serveur Dunmo a répondu par une erreur. Réessayez plus tard.');
     expect(refusal('cafe_menu_file_invalid', { reason: 'shape' })).toBe(

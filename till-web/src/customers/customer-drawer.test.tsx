@@ -83,7 +83,12 @@ it.each([
   const answers = {
     'GET /api/customers/c1/ledger': () => ({ balance: '120.00', entries }),
     'POST /api/customers/c1/repay': () => {
-      const entry = { kind: 'repayment', amount: '100.00', staffId: 's1', occurredAt: '2026-03-17T10:00:00Z' };
+      const entry = {
+        kind: 'repayment',
+        amount: '100.00',
+        staffId: 's1',
+        occurredAt: '2026-03-17T10:00:00Z',
+      };
       entries.push({ ...entry, entryId: `e${entries.length}` });
       throw new TypeError('no answer');
     },

@@ -1,20 +1,22 @@
 import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { FormDialog } from '../ui/form-dialog.tsx';
+import { useAddOnce } from '../ui/use-add-once.ts';
 import { useDraft } from '../ui/use-draft.ts';
 import { useSubmit } from '../ui/use-submit.ts';
 import { type Contact, ContactFields, contactFault } from './contact-fields.tsx';
 
 export function NewCustomerDrawer({ onClose, onChanged }: { onClose: () => void; onChanged: () => void }) {
   const draft = useDraft<Contact>({ name: '', phone: '', consent: false });
+  const addOnce = useAddOnce(async () => (await tillApi.customers()).map(({ displayName }) => displayName));
   const sending = useSubmit(
     async (): Promise<unknown> => {
       const fault = contactFault(draft.values);
       sending.refuse(fault);
       if (fault) return false;
       const { name, phone, consent } = draft.values;
-      // Also after a lost answer the list shows whether the customer is there.
-      return tillApi.createCustomer(name.trim(), phone.trim() || undefined, consent).finally(onChanged);
+      const create = () => tillApi.createCustomer(name.trim(), phone.trim() || undefined, consent);
+      return addOnce(name.trim(), phone.trim(), create).finally(onChanged);
     },
     { success: translate('Client créé.'), onDone: onClose },
   );

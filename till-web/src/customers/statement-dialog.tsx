@@ -38,7 +38,7 @@ export function StatementDialog({ customerId, onClose }: { customerId: string; o
       onClose={onClose}
       footer={
         <>
-          <Button size="touch" disabled={!ready} loading={ticket.busy} onClick={ticket.submit}>
+          <Button size="touch" disabled={!ready} loading={ticket.busy} data-sends onClick={ticket.submit}>
             <IconReceipt aria-hidden size={20} />
             {translate('Imprimante ticket')}
           </Button>

@@ -23,7 +23,10 @@ export interface Booking {
  * itself is asked: if the entry stands there, it is named, and nothing is sent a second time. Answers
  * `false` when another amount was typed meanwhile: that one is not booked, and stays in the form.
  */
-export function useLedgerBooking(customerId: string, form: 'repayment' | 'correction'): (booking: Booking) => Promise<boolean> {
+export function useLedgerBooking(
+  customerId: string,
+  form: 'repayment' | 'correction',
+): (booking: Booking) => Promise<boolean> {
   const { staffId } = useSession().me.staff;
   const { scale, unit } = useLocale();
   const toast = useToast();
@@ -41,7 +44,9 @@ export function useLedgerBooking(customerId: string, form: 'repayment' | 'correc
     const lost = unanswered.current ?? unansweredEntry(subject);
     const booked = entries.find(
       (entry) =>
-        entry.kind === lost?.kind && entry.staffId === lost.staffId && !lost.entriesBefore.includes(entry.entryId),
+        entry.kind === lost?.kind &&
+        entry.staffId === lost.staffId &&
+        !lost.entriesBefore.includes(entry.entryId),
     );
     if (booked) {
       remember(null);

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { tillApi } from '../api/till-api.ts';
 import { brandPlaceholders } from '../format/brand.ts';
 import { translate } from '../language/translate.ts';
+import { AUTHENTICATOR_DIGITS, AuthenticatorInput } from '../staff/authenticator-input.tsx';
 import { Button } from '../ui/button.tsx';
 import { Input } from '../ui/fields.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
@@ -10,8 +11,6 @@ import { Alert } from '../ui/notices.tsx';
 import { useEverySecond } from '../ui/use-every-second.ts';
 import { useSubmit } from '../ui/use-submit.ts';
 import { ownerCodeErrorMessage } from './online-access-errors.ts';
-
-const CODE_DIGITS = 6;
 
 interface OneTimeCode {
   code: string;
@@ -128,7 +127,7 @@ function useOwnerCode(ask: (totpCode: string) => Promise<OneTimeCode>) {
     ...sending,
     totpCode,
     setTotpCode,
-    ready: totpCode.length === CODE_DIGITS,
+    ready: totpCode.length === AUTHENTICATOR_DIGITS,
     held,
     drop: () => hold(undefined),
     secondsLeft: held ? Math.max(0, Math.floor((Date.parse(held.expiresAt) - now) / 1000)) : 0,
@@ -137,16 +136,12 @@ function useOwnerCode(ask: (totpCode: string) => Promise<OneTimeCode>) {
 
 function AuthenticatorCodeInput({ request }: { request: OwnerCodeRequest }) {
   return (
-    <Input
-      mono
-      inputMode="numeric"
-      autoComplete="one-time-code"
+    <AuthenticatorInput
       className="w-44"
       aria-label={translate("Code de votre application d'authentification")}
       placeholder={translate('code à 6 chiffres')}
       value={request.totpCode}
-      // A `maxLength` would cut a pasted "123 456" before its blank is dropped.
-      onChange={({ target }) => request.setTotpCode(target.value.replace(/\D/g, '').slice(0, CODE_DIGITS))}
+      onChange={request.setTotpCode}
     />
   );
 }

@@ -106,12 +106,13 @@ export function RetentionCard() {
               variant="primary"
               loading={running === 'save'}
               disabled={running === 'review'}
+              data-sends
               onClick={() => run('save', save)}
             >
               {translate('Enregistrer')}
             </Button>
           )}
-          <Button disabled={running !== null} onClick={() => run('review', review)}>
+          <Button disabled={running !== null} data-sends onClick={() => run('review', review)}>
             {translate('Lancer la revue maintenant')}
           </Button>
         </div>

@@ -34,7 +34,7 @@ export function HelpIndex({ pages }: { pages: readonly AssembledHelpPage[] }) {
 
 function TopicCards({ pages }: { pages: readonly AssembledHelpPage[] }) {
   return (
-    <ul className="grid gap-3 sm:grid-cols-2 xl:grid-cols-3">
+    <ul className="grid gap-3 sm:grid-cols-2 lg:grid-cols-3">
       {pages.map(({ slug, title, summary }) => (
         <li key={slug} className="min-w-0">
           <a

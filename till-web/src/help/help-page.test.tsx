@@ -1,8 +1,10 @@
 import { act } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
+import type { SessionSummary } from '../api/records/session.ts';
 import { applyBrand, currentBrand } from '../format/brand.ts';
 import { loadLanguage } from '../language/catalogues.ts';
 import { chooseLanguage, translate } from '../language/translate.ts';
+import { SessionContext } from '../shell/session.ts';
 import { testScreen } from '../testing/screen.ts';
 import { HELP_TOPICS } from '../ui/help-topics.ts';
 import HelpRoute from './help-page.tsx';
@@ -10,6 +12,7 @@ import { assembleHelpPages } from './help-pages.ts';
 import { findPages, normalizeForSearch, searchWords } from './help-search.ts';
 
 const screen = testScreen();
+const me = {} as SessionSummary;
 
 afterEach(() => {
   chooseLanguage('fr');
@@ -20,7 +23,9 @@ async function open(address: string) {
   window.location.hash = address;
   await screen.draw(
     <main>
-      <HelpRoute />
+      <SessionContext value={{ me, refresh: async () => {}, logout: async () => {} }}>
+        <HelpRoute />
+      </SessionContext>
     </main>,
   );
 }

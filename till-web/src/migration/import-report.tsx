@@ -127,6 +127,8 @@ function ReportRows({ rows }: { rows: readonly Item<ImportReport['rows']>[] }) {
     [rows],
   );
   const fields = Object.keys(rows[0]?.data ?? {}).filter((field) => !HIDDEN_ROW_FIELDS.has(field));
+  // On a telephone the other columns scroll sideways, and what is wrong with a row stays in sight.
+  const result = shown[0]?.error ? 'max-sm:sticky max-sm:end-0' : '';
   return (
     <>
       <Table>
@@ -138,7 +140,7 @@ function ReportRows({ rows }: { rows: readonly Item<ImportReport['rows']>[] }) {
                 {importFieldLabel(field)}
               </TableHeaderCell>
             ))}
-            <TableHeaderCell>{translate('Résultat')}</TableHeaderCell>
+            <TableHeaderCell className={result}>{translate('Résultat')}</TableHeaderCell>
           </tr>
         </thead>
         <tbody>
@@ -150,7 +152,7 @@ function ReportRows({ rows }: { rows: readonly Item<ImportReport['rows']>[] }) {
                   <bdi>{Reflect.get(data, field)}</bdi>
                 </TableCell>
               ))}
-              <TableCell className={error ? 'min-w-48' : ''}>
+              <TableCell className={`${result} ${error ? 'min-w-48 bg-bad-wash' : 'bg-paper'}`}>
                 {error ? (
                   <bdi className="text-bad">{error}</bdi>
                 ) : (

@@ -90,6 +90,7 @@ export function FileStep({
           className="sm:w-fit"
           disabled={draft.busy || draft.csvText.trim() === ''}
           loading={draft.busy && !draft.report}
+          data-sends
           onClick={() => draft.analyse(kind)}
         >
           {translate('Analyser le fichier (essai à blanc)')}

@@ -89,7 +89,12 @@ export default function MigrationPage() {
         )}
       </div>
       {posting && report && (
-        <PostDialog report={report} onPosted={changed} onFailed={history.reload} onClose={() => setPosting(false)} />
+        <PostDialog
+          report={report}
+          onPosted={changed}
+          onFailed={history.reload}
+          onClose={() => setPosting(false)}
+        />
       )}
     </>
   );
@@ -142,10 +147,12 @@ function PostDialog({
   const toast = useToast();
 
   async function post(): Promise<void> {
-    const posted = await importsApiOf(report.kind).post(report.batchId).catch((error: unknown) => {
- onFailed();
- throw error;
-});
+    const posted = await importsApiOf(report.kind)
+      .post(report.batchId)
+      .catch((error: unknown) => {
+        onFailed();
+        throw error;
+      });
     const n = posted.validCount;
     toast(
       posted.kind === 'sales'

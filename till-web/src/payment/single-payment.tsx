@@ -73,7 +73,7 @@ function OtherMethods({ payment }: { payment: Payment }) {
   // The place of the points is kept from the start, so that no button moves when the shop's rules arrive.
   const places = methods.length + (points.permitted ? 1 : 0);
   return (
-    <fieldset>
+    <fieldset aria-label={translate('Autres moyens de paiement')}>
       <legend className="mb-1 text-ink-soft text-sm">{translate('Autres moyens')}</legend>
       <div className={`grid gap-2 ${places === 3 ? 'grid-cols-3' : 'grid-cols-2'}`}>
         {methods.map((method) => (

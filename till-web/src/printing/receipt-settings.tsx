@@ -68,6 +68,7 @@ export function ReceiptSettings({
               variant="primary"
               loading={running === 'save'}
               disabled={!validPort}
+              data-sends
               onClick={save}
             >
               {translate('Enregistrer')}
@@ -76,6 +77,7 @@ export function ReceiptSettings({
               size="touch"
               loading={running === 'test'}
               disabled={!form.host || !validPort}
+              data-sends
               onClick={test}
             >
               {translate('Imprimer une page de test')}

@@ -11,7 +11,7 @@ export interface CardActions extends Omit<Actions<string>, 'run'> {
     action: string,
     work: () => Promise<unknown>,
     success?: string,
-  ) => { loading: boolean; disabled: boolean; onClick: () => void };
+  ) => { loading: boolean; disabled: boolean; onClick: () => void; 'data-sends': true };
 }
 
 /** `afterwards` follows a failure too: what was refused may have been done by somebody else. */
@@ -31,6 +31,7 @@ export function useCardActions(afterwards?: () => unknown): CardActions {
     button: (action, work, success) => ({
       loading: actions.running === action,
       disabled: busy,
+      'data-sends': true,
       onClick: () => void run(action, work, success),
     }),
   };

@@ -3,15 +3,14 @@ import { multiOutletApi, type Outlet } from '../api/outlet-api.ts';
 import type { Answer } from '../api/routes.ts';
 import { formatTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
+import { AUTHENTICATOR_DIGITS, AuthenticatorInput } from '../staff/authenticator-input.tsx';
 import { Button } from '../ui/button.tsx';
 import { Modal } from '../ui/dialogs.tsx';
-import { Field, Input } from '../ui/fields.tsx';
+import { Field } from '../ui/fields.tsx';
 import { FormDialog } from '../ui/form-dialog.tsx';
 import { useSubmit } from '../ui/use-submit.ts';
 
 type JoinCode = Answer<'POST /api/multi/join-codes'>;
-
-const AUTHENTICATOR_DIGITS = 6;
 
 /** The owner proves who they are, and is shown the code with which a new till joins this store. */
 export function AddTillDialog({ outlet, onClose }: { outlet: Outlet; onClose: () => void }) {
@@ -39,15 +38,7 @@ export function AddTillDialog({ outlet, onClose }: { outlet: Outlet; onClose: ()
         )}
       </p>
       <Field label={translate("Code de votre application d'authentification")}>
-        <Input
-          mono
-          autoFocus
-          dir="ltr"
-          inputMode="numeric"
-          autoComplete="one-time-code"
-          value={digits}
-          onChange={({ target }) => setDigits(target.value.replace(/\D/g, '').slice(0, AUTHENTICATOR_DIGITS))}
-        />
+        <AuthenticatorInput autoFocus dir="ltr" value={digits} onChange={setDigits} />
       </Field>
     </FormDialog>
   );

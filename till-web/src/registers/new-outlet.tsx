@@ -4,6 +4,7 @@ import { translate } from '../language/translate.ts';
 import { ChoiceButtons } from '../ui/choice-buttons.tsx';
 import { Field, Input } from '../ui/fields.tsx';
 import { FormDialog } from '../ui/form-dialog.tsx';
+import { useAddOnce } from '../ui/use-add-once.ts';
 import { useSubmit } from '../ui/use-submit.ts';
 
 export function AddOutletDialog({ onClose, onChanged }: { onClose: () => void; onChanged: () => void }) {
@@ -11,8 +12,11 @@ export function AddOutletDialog({ onClose, onChanged }: { onClose: () => void; o
   const [typedName, setTypedName] = useState('');
   const name = typedName.trim();
   const store = kind === 'store';
-  // Also after a lost answer the page shows whether the store is there.
-  const sending = useSubmit(() => multiOutletApi.addOutlet(name, kind).finally(() => void onChanged()), {
+  const addOnce = useAddOnce(async () =>
+    (await multiOutletApi.status()).outlets.map((outlet) => outlet.name),
+  );
+  const add = () => multiOutletApi.addOutlet(name, kind);
+  const sending = useSubmit(() => addOnce(name, kind, add).finally(() => void onChanged()), {
     success: translate(store ? 'Magasin « {name} » ajouté.' : 'Entrepôt « {name} » ajouté.', { name }),
     onDone: onClose,
   });

@@ -55,7 +55,10 @@ export function firstDayStepDetails(step: FirstDayStep, pack: LocalePack | undef
       };
     case 'taxes':
       return {
-        what: translate('Chaque produit actif a son vrai taux de TVA (20 %, 14 %, 10 %, 7 % ou exonéré).'),
+        // The rates named are Morocco's, whose shops come without a pack.
+        what: pack
+          ? translate('Chaque produit actif a son vrai taux de TVA.')
+          : translate('Chaque produit actif a son vrai taux de TVA (20 %, 14 %, 10 %, 7 % ou exonéré).'),
         now: taxesNow(step),
         links: catalogue,
       };

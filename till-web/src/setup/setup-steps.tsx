@@ -188,6 +188,7 @@ function PrinterStep(step: StepProps) {
           <Button
             size="touch"
             disabled={step.actions.running !== null}
+            data-sends
             onClick={() => step.finish(tillApi.printerTest)}
           >
             {translate('Imprimer une page de test')}
@@ -275,6 +276,7 @@ function FinishButton({
       className="w-fit"
       disabled={!ready || actions.running !== null}
       loading={actions.running === 'done'}
+      data-sends
       onClick={() => finish(work)}
     >
       {children}

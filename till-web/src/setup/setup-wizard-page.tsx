@@ -101,7 +101,12 @@ function Wizard({ view, onMarked }: { view: OnboardingView; onMarked: (view: Onb
             <Body actions={actions} finish={(work) => mark('done', work)} />
             <div className="flex items-center justify-between gap-3 border-line border-t pt-3">
               <StepStatus status={steps.find(({ id }) => id === current)?.status} />
-              <Button variant="ghost" disabled={actions.running !== null} onClick={() => mark('skipped')}>
+              <Button
+                variant="ghost"
+                disabled={actions.running !== null}
+                data-sends
+                onClick={() => mark('skipped')}
+              >
                 {translate('Passer cette étape')}
                 <IconChevronRight aria-hidden size={18} className="rtl:-scale-x-100" />
               </Button>

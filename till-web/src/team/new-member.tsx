@@ -5,6 +5,7 @@ import { translate } from '../language/translate.ts';
 import { checkNewPin, NewPinFields, useNewPin } from '../staff/pin-dialogs.tsx';
 import { Field, Input } from '../ui/fields.tsx';
 import { FormDialog } from '../ui/form-dialog.tsx';
+import { useAddOnce } from '../ui/use-add-once.ts';
 import { useSubmit } from '../ui/use-submit.ts';
 import { parseRoleChoice, type RoleChoice } from './role-choice.ts';
 import { RoleField } from './role-field.tsx';
@@ -22,14 +23,15 @@ export function AddStaffDrawer({
   const [choice, setChoice] = useState<RoleChoice>('cashier');
   const newPin = useNewPin();
   const name = typedName.trim();
+  const addOnce = useAddOnce(async () => (await tillApi.staff()).map(({ displayName }) => displayName));
   const sending = useSubmit(
     async (): Promise<unknown> => {
       const fault = name ? checkNewPin(newPin.pin, newPin.pin2) : translate('Le nom est obligatoire.');
       sending.refuse(fault);
       if (fault) return false;
       const { role, roleId } = parseRoleChoice(choice);
-      // Also after a lost answer the list shows whether the account is there.
-      return tillApi.addStaff(name, role, newPin.pin, roleId ?? undefined).finally(onChanged);
+      const add = () => tillApi.addStaff(name, role, newPin.pin, roleId ?? undefined);
+      return addOnce(name, [choice, newPin.pin], add).finally(onChanged);
     },
     { success: translate("{name} a été ajouté(e) à l'équipe.", { name }), onDone: onClose },
   );

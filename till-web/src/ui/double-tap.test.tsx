@@ -4,6 +4,7 @@ import { testScreen } from '../testing/screen.ts';
 import { Button } from './button.tsx';
 import { Modal } from './dialogs.tsx';
 import { dropStrayTaps } from './double-tap.ts';
+import { SettingToggle } from './setting-toggle.tsx';
 
 const screen = testScreen();
 beforeEach(dropStrayTaps);
@@ -55,4 +56,22 @@ it('sends a form once that stays on the screen', async () => {
   await tap('Enregistrer', 1);
   await tap('Enregistrer', 2);
   expect(onSend).toHaveBeenCalledTimes(1);
+});
+
+it('sends once from a button that says it sends, and leaves a switch switched', async () => {
+  const [send, flip] = [vi.fn(), vi.fn()];
+  await screen.draw(
+    <>
+      <Button data-sends onClick={send}>
+        Sauvegarder
+      </Button>
+      <SettingToggle label="Sonnerie" checked={false} onChange={flip} />
+    </>,
+  );
+  for (const detail of [1, 2]) await tap('Sauvegarder', detail);
+  for (const detail of [1, 2])
+    document
+      .querySelector('[role=switch]')
+      ?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  expect([send.mock.calls.length, flip.mock.calls.length]).toEqual([1, 1]);
 });

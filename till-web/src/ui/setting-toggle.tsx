@@ -1,4 +1,5 @@
-import { useId } from 'react';
+import { type MouseEvent, useId } from 'react';
+import { isSecondTap } from './double-tap.ts';
 
 /** A setting that is on or off, with its words beside the switch. */
 export function SettingToggle({
@@ -15,6 +16,8 @@ export function SettingToggle({
   onChange: (checked: boolean) => void;
 }) {
   const labelId = useId();
+  // A double tap would switch it back.
+  const flip = (click: MouseEvent) => disabled || isSecondTap(click) || onChange(!checked);
   return (
     <div className="flex items-center gap-3">
       <button
@@ -24,7 +27,7 @@ export function SettingToggle({
         aria-labelledby={labelId}
         aria-describedby={hint ? `${labelId}hint` : undefined}
         disabled={disabled}
-        onClick={() => onChange(!checked)}
+        onClick={flip}
         className="group flex h-11 w-14 shrink-0 items-center disabled:opacity-50"
       >
         <span className="flex h-8 w-14 items-center rounded-full bg-line-strong p-1 transition-colors group-aria-checked:bg-brand-deep">
@@ -33,7 +36,7 @@ export function SettingToggle({
       </button>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the words are a larger place to touch; the switch beside them is for keys. */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above. */}
-      <span className="min-w-0 cursor-pointer select-none" onClick={() => disabled || onChange(!checked)}>
+      <span className="min-w-0 cursor-pointer select-none" onClick={flip}>
         <span id={labelId}>{label}</span>
         {hint && (
           <span id={`${labelId}hint`} className="block text-ink-soft text-xs">

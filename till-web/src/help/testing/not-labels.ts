@@ -1,4 +1,4 @@
-/** Bold words of the French help that are no text of the till's catalogues. */
+/** Bold words of the French help that are not, letter for letter, a text of the till's catalogues. */
 export const NOT_LABELS: ReadonlySet<string> = new Set([
   // Stressed words
   'Quittez puis relancez',
@@ -6,5 +6,38 @@ export const NOT_LABELS: ReadonlySet<string> = new Set([
   'votre',
   'un seul client',
   'une vente à la fois',
-  'mobile marocain',
+  // Labels that the screen completes with a number, a name or an explanation
+  'Commande centrale BCC-…',
+  'Ajout 1',
+  'Ajout 2',
+  'Automatique',
+  'Approbation au-delà de …',
+  'N à envoyer',
+  'Hors ligne · N en attente',
+  'Serveur occupé · N en attente',
+  'Poste refusé par le serveur · N en attente',
+  'Caisse T2',
+  "En attente d'encaissement",
+  'Période affichée',
+  'avant',
+  'Comparé au … – …',
+  'Ventes − retours = net',
+  'Pic',
+  'Créer les ingrédients cochés',
+  'Remettre le stock de ce produit à 0',
+  'Alerte sous',
+  "Ajouter et gérer l'équipe",
+  'Caissier (rôle « … » supprimé)',
+  'Réclamer : Plat',
+  'Fusionner avec N° …',
+  'Encaisser la part 1',
+  'Tarif Grossiste',
+  // The kitchen screen, which has its own texts
+  'Son activé',
+  'Reçu en cuisine',
+  // The online dashboard
+  'Rôles des caisses',
+  'Menu',
+  'Caisses',
+  'Groupes de clients',
 ]);

@@ -1,4 +1,3 @@
-import { saveFile } from '../../ui/save-file.ts';
 import { useState } from 'react';
 import type { Answer } from '../../api/routes.ts';
 import { multiTillApi } from '../../api/till-link-api.ts';
@@ -12,6 +11,7 @@ import { FileButton } from '../../ui/fields.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
 import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Alert } from '../../ui/notices.tsx';
+import { saveFile } from '../../ui/save-file.ts';
 import { ButtonRow, Note } from '../setting-card.tsx';
 import type { CardActions } from '../use-card-actions.ts';
 

@@ -98,7 +98,7 @@ export function CategoryChips({
         )}
       </div>
       {top !== null && children.length > 0 && (
-        <ChipRow className="ps-3">
+        <ChipRow label={translate('Sous-catégories')} className="ps-3">
           <FilterChip active={filters.category === top} onClick={() => choose(top)}>
             {translate('Tout')}
           </FilterChip>
