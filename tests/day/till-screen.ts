@@ -48,7 +48,11 @@ export function tillScreen(page: Page): TillScreen {
     openRow: (words) => page.getByRole('row', { name: words }).click(),
     write: (label, text) => page.getByLabel(say(label)).fill(text),
     async choose(label, option) {
-      await page.getByLabel(say(label)).selectOption({ label: say(option) });
+      // The link to a page's help may have the same word in its name.
+      await page
+        .getByLabel(say(label))
+        .and(page.locator('select'))
+        .selectOption({ label: say(option) });
     },
     tick: (label) => page.getByLabel(say(label)).check(),
     async scan(code) {

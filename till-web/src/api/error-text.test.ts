@@ -77,7 +77,10 @@ describe('the cashier reads why', () => {
       'not French typography': /\S[;?!]|\S: |«\S|\S»|["’\u00a0]|\.\.\.| {2}/,
     };
     for (const [fault, pattern] of Object.entries(faults)) {
-      expect(said.filter((text) => pattern.test(text)), fault).toEqual([]);
+      expect(
+        said.filter((text) => pattern.test(text)),
+        fault,
+      ).toEqual([]);
     }
   });
 

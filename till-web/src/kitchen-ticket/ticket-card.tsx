@@ -35,13 +35,23 @@ export function KitchenTicketCard(props: KitchenTicketCardProps) {
         </p>
       )}
       {ticket.kind === 'modified' && (
-        <p lang="fr" className={`${BANNER} bg-(--changed) text-(--on-changed)`}>MODIFIÉ</p>
+        <p lang="fr" className={`${BANNER} bg-(--changed) text-(--on-changed)`}>
+          MODIFIÉ
+        </p>
       )}
-      {ticket.kind === 'cancelled' && <p lang="fr" className={`${BANNER} bg-(--cancelled) text-paper`}>ANNULÉ</p>}
+      {ticket.kind === 'cancelled' && (
+        <p lang="fr" className={`${BANNER} bg-(--cancelled) text-paper`}>
+          ANNULÉ
+        </p>
+      )}
       {parts === 'all' && <TicketHeading {...props} />}
       <TicketLines diff={ticket.lines.diff} kind={ticket.kind} label={translate('Lignes du ticket')} />
       {children}
-      {ticket.kind === 'cancelled' && <p lang="fr" className={BANNER}>COMMANDE ANNULÉE</p>}
+      {ticket.kind === 'cancelled' && (
+        <p lang="fr" className={BANNER}>
+          COMMANDE ANNULÉE
+        </p>
+      )}
     </div>
   );
 }

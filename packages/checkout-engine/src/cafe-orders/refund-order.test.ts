@@ -114,6 +114,7 @@ describe('refunding a paid order', () => {
       'name the 1 unit(s) returned',
     );
     shop.refund(orderId, [{ cafeLineId, quantity: '1', serials: ['G-002'] }]);
+    expect(shop.linesOf(orderId)).toMatchObject([{ quantity: '2', serials: ['G-001', 'G-003'] }]);
     expect(shop.refund(orderId).return.lines[0]!.serials).toEqual(['G-001', 'G-003']);
   });
 });

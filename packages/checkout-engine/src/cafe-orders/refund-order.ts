@@ -1,4 +1,3 @@
-import type { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
 import { consumeApproval, type ReturnAuthority, resolveReturnAuthority } from '../approvals/approvals.ts';
 import type { Actor, EngineContext } from '../context-types.ts';
@@ -18,7 +17,8 @@ import { getSaleLineRecipe } from '../recipes/sale-recipes.ts';
 import { type CafeRefund, postReturnInTx } from '../returns/post-return.ts';
 import { type Return, repeatReturn } from '../returns/return-record.ts';
 import type { ReturnRequest } from '../returns/return-request.ts';
-import { saleLineAllowances } from '../returns/returned-lines.ts';
+import { type LineAllowance, saleLineAllowances } from '../returns/returned-lines.ts';
+import { returnableSerials } from '../serials/returns.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -179,12 +179,13 @@ function whatIsLeft(
   const lines = current.lines.flatMap((line) => {
     const allowance = sold.find(({ cafeLineId }) => cafeLineId === line.input.cafeLineId);
     if (!allowance) return line;
-    return hasSomethingLeft(allowance) ? reducedTo(line, quantityOf(allowance.remaining), scale) : [];
+    return hasSomethingLeft(allowance) ? reducedTo(db, line, allowance, scale) : [];
   });
   return { cancelled: false, lines, pricedBasket: current.pricedBasket, total: totalOf(lines, scale) };
 }
 
-function reducedTo(line: RevisionLine, remaining: Fixed, scale: number): RevisionLine {
+function reducedTo(db: Db, line: RevisionLine, sold: LineAllowance, scale: number): RevisionLine {
+  const remaining = quantityOf(sold.remaining);
   const before = quantityOf(line.input.quantity);
   if (remaining.eq(before)) return line;
   const shareOf = (amount: string): string =>
@@ -194,7 +195,11 @@ function reducedTo(line: RevisionLine, remaining: Fixed, scale: number): Revisio
   const { cartonBreakdown: _cartons, labelPrice: _label, ...input } = line.input;
   return {
     ...line,
-    input: { ...input, quantity: qtyText(remaining) },
+    input: {
+      ...input,
+      quantity: qtyText(remaining),
+      ...(input.serials && { serials: returnableSerials(db, sold.lineId) }),
+    },
     priced: {
       ...line.priced,
       promotion: promotion && { ...promotion, discount: shareOf(promotion.discount) },

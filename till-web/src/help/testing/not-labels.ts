@@ -34,7 +34,6 @@ export const NOT_LABELS: ReadonlySet<string> = new Set([
   'Tarif Grossiste',
   // The kitchen screen, which has its own texts
   'Son activé',
-  'Reçu en cuisine',
   // The online dashboard
   'Rôles des caisses',
   'Menu',

@@ -53,9 +53,9 @@ export const PRODUCTS_AND_DATA: readonly TroubleshootingEntry[] = [
       ar: 'الحصص والمتغيرات',
     },
     fix: {
-      fr: "Chaque réception d'un produit suivi par lot demande un numéro de lot. Un lot rappelé ne se vend plus et un lot périmé ne peut pas être choisi : sortez-les du stock par « Ajustement › Perte ou casse ». Un numéro de lot n'a toujours qu'une date de péremption. Deux variantes d'une même famille ne peuvent pas avoir les mêmes attributs.",
-      en: "Every receiving of a batch-tracked product needs a batch number. A recalled batch can no longer be sold and an expired batch can't be picked: take them out of stock with “Adjustment › Waste”. One batch number always has one expiry date. Two variants of one family can't have the same attributes.",
-      ar: 'كل استلام لمنتج متتبَّع بالحصص يتطلب رقم حصة. الحصة المسحوبة لم تعد تُباع والحصة المنتهية الصلاحية لا يمكن اختيارها: أخرجهما من المخزون عبر «تسوية › ضياع أو كسر». لرقم الحصة دائمًا تاريخ انتهاء واحد. لا يمكن أن يحمل متغيران من العائلة نفسها الخصائص نفسها.',
+      fr: "Chaque réception d'un produit suivi par lot demande un numéro de lot. Un lot rappelé ne se vend plus et un lot périmé ne peut pas être choisi : sortez-les du stock par « Ajustement › Perte (périmé, invendable) ». Un numéro de lot n'a toujours qu'une date de péremption. Deux variantes d'une même famille ne peuvent pas avoir les mêmes attributs.",
+      en: "Every receiving of a batch-tracked product needs a batch number. A recalled batch can no longer be sold and an expired batch can't be picked: take them out of stock with “Adjustment › Waste (expired, unsellable)”. One batch number always has one expiry date. Two variants of one family can't have the same attributes.",
+      ar: 'كل استلام لمنتج متتبَّع بالحصص يتطلب رقم حصة. الحصة المسحوبة لم تعد تُباع والحصة المنتهية الصلاحية لا يمكن اختيارها: أخرجهما من المخزون عبر «تسوية › ضياع (منتهي الصلاحية، غير قابل للبيع)». لرقم الحصة دائمًا تاريخ انتهاء واحد. لا يمكن أن يحمل متغيران من العائلة نفسها الخصائص نفسها.',
     },
   },
   {

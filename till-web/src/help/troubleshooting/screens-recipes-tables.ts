@@ -216,9 +216,9 @@ export const SCREENS_RECIPES_TABLES: readonly TroubleshootingEntry[] = [
       ar: 'خيار نافد أو غير موجود',
     },
     fix: {
-      fr: "L'option est épuisée aujourd'hui, le lait d'amande par exemple : choisissez-en une autre, ou demandez à un gérant de la remettre en vente dans « Mode épuisé › Options ». Une option introuvable a quitté le menu : rechargez la caisse.",
-      en: "The option is sold out today, almond milk for example: choose another, or ask a manager to put it back on sale under “Sold-out mode › Options”. An option that can't be found has left the menu: reload the till.",
-      ar: 'الخيار نافد اليوم، كحليب اللوز مثلًا: اختر غيره، أو اطلب من مسير إعادته إلى البيع من «وضع النفاد › الخيارات». الخيار غير الموجود خرج من القائمة: أعد تحميل الصندوق.',
+      fr: "L'option est épuisée aujourd'hui, le lait d'amande par exemple : choisissez-en une autre, ou remettez-la en vente dans « Mode épuisé › Options ». Une option introuvable a quitté le menu : rechargez la caisse.",
+      en: "The option is sold out today, almond milk for example: choose another, or put it back on sale under “Sold-out mode › Options”. An option that can't be found has left the menu: reload the till.",
+      ar: 'الخيار نافد اليوم، كحليب اللوز مثلًا: اختر غيره، أو أعده إلى البيع من «وضع النفاد › الخيارات». الخيار غير الموجود خرج من القائمة: أعد تحميل الصندوق.',
     },
   },
   {

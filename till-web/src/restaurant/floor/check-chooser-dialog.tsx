@@ -1,5 +1,5 @@
 import { IconPlus } from '@tabler/icons-react';
-import type { Check } from '../../api/records/restaurant.ts';
+import type { FloorState } from '../../api/records/restaurant.ts';
 import { amountToPay } from '../../cafe/order/order-payment.ts';
 import { translate } from '../../language/translate.ts';
 import { Button } from '../../ui/button.tsx';
@@ -13,13 +13,16 @@ import type { NamedTable, TableOpening } from './use-table-opening.ts';
 /** For a table where a touch could mean more than one check, or one that another till holds. */
 export function CheckChooserDialog({
   table,
-  checks,
+  state,
   opening,
 }: {
   table: NamedTable;
-  checks: readonly Check[];
+  state: FloorState;
   opening: TableOpening;
 }) {
+  const atTable = ({ tableId }: { tableId: string }) => tableId === table.tableId;
+  const onPlan = state.tables.find(atTable);
+  const checks = onPlan?.checks ?? state.orphanChecks?.filter(atTable) ?? [];
   return (
     <Modal title={tableName(table)} onClose={opening.close}>
       <div className="grid gap-2">
@@ -47,10 +50,12 @@ export function CheckChooserDialog({
             </Button>
           </>
         )}
-        <Button size="touch" wrap onClick={() => opening.askForNew(table)}>
-          <IconPlus aria-hidden size={20} />
-          {translate('Nouvelle addition sur cette table')}
-        </Button>
+        {onPlan && (
+          <Button size="touch" wrap onClick={() => opening.askForNew(table)}>
+            <IconPlus aria-hidden size={20} />
+            {translate('Nouvelle addition sur cette table')}
+          </Button>
+        )}
       </div>
     </Modal>
   );

@@ -88,7 +88,7 @@ export function FloorView({
         />
       )}
       {question?.ask === 'check' && (
-        <CheckChooserDialog table={question.table} checks={question.checks} opening={opening} />
+        <CheckChooserDialog table={question.table} state={state} opening={opening} />
       )}
     </>
   );

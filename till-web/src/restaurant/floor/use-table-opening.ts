@@ -10,13 +10,12 @@ import { useSession } from '../../shell/session.ts';
 import { useToast } from '../../ui/toasts.tsx';
 
 export type NamedTable = Pick<DiningTable, 'tableId' | 'label'>;
-type Question =
-  { ask: 'covers'; table: NamedTable } | { ask: 'check'; table: NamedTable; checks: readonly Check[] };
+type Question = { ask: 'covers' | 'check'; table: NamedTable };
 
 export type TableOpening = ReturnType<typeof useTableOpening>;
 
 /** The way from a touched table to its check on the selling screen, with the questions in between. */
-export function useTableOpening(onTakenOver: () => void) {
+export function useTableOpening(onStale: () => void) {
   const { me } = useSession();
   const toast = useToast();
   const [question, setQuestion] = useState<Question | null>(null);
@@ -45,7 +44,7 @@ export function useTableOpening(onTakenOver: () => void) {
     const { orderId, covers, serverStaffId, serverName } = check;
     if (check.heldHere)
       start({ tableId: table.tableId, label: table.label, covers, serverStaffId, serverName }, orderId);
-    else setQuestion({ ask: 'check', table, checks: [check] });
+    else setQuestion({ ask: 'check', table });
   }
 
   function tap(table: NamedTable, checks: readonly Check[]): void {
@@ -54,7 +53,7 @@ export function useTableOpening(onTakenOver: () => void) {
     if (!first && isDraft) toTicket();
     else if (!first) askForNew(table);
     else if (checks.length === 1 && !isDraft) openCheck(table, first);
-    else setQuestion({ ask: 'check', table, checks });
+    else setQuestion({ ask: 'check', table });
   }
 
   async function takeOver(table: NamedTable, check: Check): Promise<void> {
@@ -62,9 +61,11 @@ export function useTableOpening(onTakenOver: () => void) {
       await multiTillApi.takeOver(check.orderId, check.currentRevision);
     } catch (error) {
       return toast(errorMessage(error), 'bad');
+    } finally {
+      // After a refusal too: the next try must name the check's newest revision.
+      onStale();
     }
     toast(translate('Addition N° {n} reprise sur cette caisse', { n: check.orderRef }));
-    onTakenOver();
     openCheck(table, { ...check, heldHere: true });
   }
 
