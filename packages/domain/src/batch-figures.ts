@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { storedPrice } from './money.ts';
+import { storedAmount } from './money.ts';
 
 // What a production takes, gives and costs. The till books by these rules, and its dialog shows the outcome by them.
 
@@ -38,7 +38,7 @@ export function worthOf(rows: readonly { quantity: Fixed; unitCost: string | nul
   let sum = Fixed.zero(QUANTITY_SCALE + COST_SCALE);
   for (const { quantity, unitCost } of rows) {
     if (unitCost === null) return null;
-    sum = sum.add(quantity.mulExact(storedPrice(unitCost, COST_SCALE)));
+    sum = sum.add(quantity.mulExact(storedAmount(unitCost, COST_SCALE)));
   }
   return sum;
 }

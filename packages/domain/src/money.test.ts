@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { formatMoney, money, paddedAmount, storedAmount, storedPrice } from './money.ts';
+import { formatMoney, money, paddedAmount, storedAmount } from './money.ts';
 
 describe('an amount as the customer reads it', () => {
   it.each([
@@ -39,13 +39,11 @@ describe('stored money outlives a change of currency', () => {
     ['-12.500', 2, '-12.50'],
     ['12.34', 2, '12.34'],
   ])('%s at scale %i is %s for prices and posted amounts', (text, scale, read) => {
-    expect(storedPrice(text, scale).toString()).toBe(read);
     expect(storedAmount(text, scale).toString()).toBe(read);
   });
 
   it('rounds half up, so that it is always read and shown', () => {
-    expect(storedPrice('12.50', 0).toString()).toBe('13');
-    expect(storedPrice('12.49', 0).toString()).toBe('12');
+    expect(storedAmount('12.49', 0).toString()).toBe('12');
     expect(storedAmount('12.50', 0).toString()).toBe('13');
     expect(storedAmount('-166.67', 0).toString()).toBe('-167');
     expect(formatMoney('200.50', { currency: 'XOF' })).toBe('201 F CFA');

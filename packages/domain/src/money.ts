@@ -50,19 +50,12 @@ export function money(literal: string, currency: string): Fixed {
 }
 
 /**
- * Reads a price, rate or limit from the store. It may have been written when the shop used a currency with
- * more decimals: "500.00" becomes 500 where there are no decimals, and "12.50" rounds half up to 13.
- */
-export function storedPrice(text: string, scale: number): Fixed {
-  return asWritten(text).rescale(scale, 'HALF_UP');
-}
-
-/**
- * Reads a posted amount (a payment, a total, a drawer count) by the same rule. It is never refused for its decimals:
- * one row that cannot be read would lock its shift or its page for ever. The stored text stays as it was booked.
+ * Reads money from the store: a price, a limit, a posted amount. It may have been written when the shop used a currency
+ * with more decimals: "500.00" becomes 500 where there are none, and "12.50" rounds half up to 13. It is never refused
+ * for its decimals, since one row that cannot be read would lock its shift or its page for ever.
  */
 export function storedAmount(text: string, scale: number): Fixed {
-  return storedPrice(text, scale);
+  return asWritten(text).rescale(scale, 'HALF_UP');
 }
 
 /**

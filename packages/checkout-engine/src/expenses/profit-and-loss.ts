@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { sumOf } from '../amounts.ts';
-import { dishCosts } from '../recipes/recipe-costs.ts';
 import { compareFrench } from '../french-order.ts';
+import { dishCosts } from '../recipes/recipe-costs.ts';
 import { type PeriodMargin, periodMarginSlices } from '../reports/period-margin.ts';
 import type { Sliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';

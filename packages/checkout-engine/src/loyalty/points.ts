@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { MAD_SCALE, storedPrice } from '@kavru/domain/money';
+import { MAD_SCALE, storedAmount } from '@kavru/domain/money';
 import { atLeastZero, RATE_SCALE, smallerOf } from '../amounts.ts';
 import type { RedemptionSettings } from './settings.ts';
 
@@ -33,7 +33,7 @@ const wholePoints = (points: Fixed): number => Number(points.units);
 /** The most that a customer may pay of `due` with the points that can be spent; zero when they may pay nothing. */
 export function maxRedeemable(settings: RedemptionSettings, spendable: number, due: Fixed): Fixed {
   let most = smallerOf(amountForPoints(spendable, settings.pointsPerMad, due.scale), due);
-  if (settings.maxPerSale !== null) most = smallerOf(most, storedPrice(settings.maxPerSale, due.scale));
+  if (settings.maxPerSale !== null) most = smallerOf(most, storedAmount(settings.maxPerSale, due.scale));
   if (most.isNegative()) return Fixed.zero(due.scale);
   const fewest = Math.max(1, settings.minPoints);
   return pointsForAmount(most, settings.pointsPerMad) < fewest ? Fixed.zero(due.scale) : most;
@@ -42,7 +42,7 @@ export function maxRedeemable(settings: RedemptionSettings, spendable: number, d
 /** Whether the payment is so large that not every cashier may take it. */
 export function redemptionNeedsApproval(settings: RedemptionSettings, amount: Fixed): boolean {
   const { approvalAbove } = settings;
-  return approvalAbove !== null && amount.cmp(storedPrice(approvalAbove, amount.scale)) > 0;
+  return approvalAbove !== null && amount.cmp(storedAmount(approvalAbove, amount.scale)) > 0;
 }
 
 /** A sale that was paid partly with points, and what was returned of it. */

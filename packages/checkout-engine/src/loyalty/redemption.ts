@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { consumeManagerApproval, resolveManagerApproval } from '../approvals/approvals.ts';
 import { managerApprovalHash } from '../approvals/fingerprints.ts';
 import type { SaleRequest } from '../basket/requests.ts';
@@ -109,7 +109,7 @@ function pointsWithinLimits(
   amount: Fixed,
 ): number {
   if (amount.isZero()) throw new RangeError('a loyalty points tender must be greater than zero');
-  if (maxPerSale !== null && amount.cmp(storedPrice(maxPerSale, amount.scale)) > 0) {
+  if (maxPerSale !== null && amount.cmp(storedAmount(maxPerSale, amount.scale)) > 0) {
     throw new LoyaltyRedeemCapExceededError(maxPerSale, amount.toString());
   }
   const points = pointsForAmount(amount, pointsPerMad);

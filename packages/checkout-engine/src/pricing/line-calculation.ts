@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { MAD_SCALE, storedPrice } from '@kavru/domain/money';
+import { MAD_SCALE, storedAmount } from '@kavru/domain/money';
 import {
   type Amount,
   amountOf,
@@ -61,7 +61,7 @@ function groupOffer(
   listPrice: Fixed,
 ): { unitPrice: Fixed; kind: GroupPriceKind } | null {
   const ownPrice = group.prices.get(productId);
-  if (ownPrice !== undefined) return { unitPrice: storedPrice(ownPrice, listPrice.scale), kind: 'list' };
+  if (ownPrice !== undefined) return { unitPrice: storedAmount(ownPrice, listPrice.scale), kind: 'list' };
   if (group.percentOff === null) return null;
   const paidPercent = HUNDRED.rescale(RATE_SCALE).sub(Fixed.fromString(group.percentOff, RATE_SCALE));
   return { unitPrice: percentOf(listPrice, paidPercent.toString()), kind: 'percent' };

@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { MAD_SCALE, storedPrice } from '@kavru/domain/money';
+import { MAD_SCALE, storedAmount } from '@kavru/domain/money';
 import { atLeastZero, percentOf, smallerOf, sumOf } from '../amounts.ts';
 import type { Promotion } from '../promotions/promotion-record.ts';
 import { allocateBasketDiscount, type BasketReduction } from './basket-allocation.ts';
@@ -54,13 +54,13 @@ function discountOfKind(promotion: Promotion, quantity: Fixed, unitPrice: Fixed,
     case 'percent_off':
       return percentOf(gross, promotion.value);
     case 'amount_off':
-      return quantity.mul(storedPrice(promotion.value, scale), scale);
+      return quantity.mul(storedAmount(promotion.value, scale), scale);
     case 'fixed_price':
-      return gross.sub(quantity.mul(storedPrice(promotion.value, scale), scale));
+      return gross.sub(quantity.mul(storedAmount(promotion.value, scale), scale));
     case 'multi_buy': {
       const size = BigInt(promotion.buyQty ?? 0);
       const groups = wholeGroups(quantity, size);
-      return times(groups * size, unitPrice).sub(times(groups, storedPrice(promotion.value, scale)));
+      return times(groups * size, unitPrice).sub(times(groups, storedAmount(promotion.value, scale)));
     }
     case 'buy_get': {
       const discounted = BigInt(promotion.getQty ?? 0);
@@ -133,9 +133,9 @@ export function chooseBasketPromotion(
 function basketReduction(promotion: Promotion, basket: Fixed): BasketReduction | null {
   const { kind, basketKind, threshold, value } = promotion;
   if (kind !== 'basket_threshold' || basketKind === null || threshold === null) return null;
-  if (basket.cmp(storedPrice(threshold, basket.scale)) < 0) return null;
+  if (basket.cmp(storedAmount(threshold, basket.scale)) < 0) return null;
   if (basketKind === 'percent') return { kind: 'percent', value };
-  return { kind: 'amount', value: smallerOf(storedPrice(value, basket.scale), basket).toString() };
+  return { kind: 'amount', value: smallerOf(storedAmount(value, basket.scale), basket).toString() };
 }
 
 /**

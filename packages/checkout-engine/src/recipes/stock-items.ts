@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { QUANTITY_SCALE, quantityOfMilli } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
 import { compareFrench } from '../french-order.ts';
@@ -111,7 +111,7 @@ export const byNameAndSku = byFrenchName<{ nameFr: string; sku: string }>((entry
 export const NO_QUANTITY = Fixed.zero(QUANTITY_SCALE);
 
 export function storedQuantity(text: string): Fixed {
-  return storedPrice(text, QUANTITY_SCALE);
+  return storedAmount(text, QUANTITY_SCALE);
 }
 
 const ON_HAND = `SELECT s.product_id AS productId, s.on_hand_milli AS milli

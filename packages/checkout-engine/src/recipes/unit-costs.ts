@@ -1,6 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { worthOf } from '@kavru/domain/batch-figures';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { COST_SCALE } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
 import {
@@ -79,7 +79,7 @@ function resolveCosts(
 }
 
 function costFrom(average: string | null, declared: string | null): UnitCost {
-  if (average !== null) return { cost: storedPrice(average, COST_SCALE).toString(), source: 'average' };
+  if (average !== null) return { cost: storedAmount(average, COST_SCALE).toString(), source: 'average' };
   // A declared cost that is no number counts as none: it must not stop the sale of every drink made with it.
   const cost = decimalInput(declared)?.rescale(COST_SCALE);
   return cost && !cost.isZero() ? { cost: cost.toString(), source: 'declared' } : UNKNOWN;

@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { COST_SCALE } from '../amounts.ts';
 import { unitCostsFor } from '../recipes/unit-costs.ts';
 import type { Db } from '../store/db.ts';
@@ -25,7 +25,7 @@ export function currentUnitCosts(
   recipeCosts: RecipeCosts,
 ): Map<string, CurrentCost | null> {
   const costs = new Map<string, CurrentCost | null>();
-  const entry = (cost: string, source: CostSource) => ({ cost: storedPrice(cost, COST_SCALE), source });
+  const entry = (cost: string, source: CostSource) => ({ cost: storedAmount(cost, COST_SCALE), source });
   for (const [productId, { cost, source }] of unitCostsFor(db, tenantId, productIds)) {
     const recipeCost = recipeCosts.get(productId);
     if (source === 'average') costs.set(productId, entry(cost, 'average'));

@@ -1,11 +1,11 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { addDays, daysBetween } from '@kavru/domain/time/local-time';
+import { compareFrench } from '../french-order.ts';
 import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { NAMES_A_CUSTOMER } from '../store/speed-indexes.ts';
 import { allTime, type Period, tradingDays } from './active-days.ts';
-import { compareFrench } from '../french-order.ts';
 import { figureOf, type Sign, tallyIn } from './stored-figures.ts';
 
 interface ActiveCustomer {

@@ -1,9 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { compareFrench } from '../french-order.ts';
 import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { type Period, type ShopDay, tradingDays } from './active-days.ts';
-import { compareFrench } from '../french-order.ts';
 import { figureOf, tallyIn } from './stored-figures.ts';
 
 /** In the order of the report, each with the total that it counts in. */

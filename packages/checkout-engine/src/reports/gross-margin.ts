@@ -2,13 +2,13 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { percentOf } from '@kavru/domain/cafe-report/comparison';
 import { QUANTITY_SCALE } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
+import { compareFrench } from '../french-order.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
 import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import type { Period } from './active-days.ts';
 import type { CostSource, CurrentCost } from './current-costs.ts';
-import { compareFrench } from '../french-order.ts';
 import {
   type Catalogue,
   labelOf,

@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { addDays, businessDateIn, daysBetween } from '@kavru/domain/time/local-time';
 import { quantityOfMilli, sumOf } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
+import { compareFrench } from '../french-order.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
 import { partsOf, type Sliced, sortSliced } from '../slices.ts';
@@ -9,7 +10,6 @@ import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { BRINGS_STOCK_IN } from '../store/speed-indexes.ts';
 import { type CostSource, type CurrentCost, currentUnitCosts } from './current-costs.ts';
-import { compareFrench } from '../french-order.ts';
 import {
   type Catalogue,
   labelOf,

@@ -1,7 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isFilledText, isRecord } from '@kavru/domain/json-values';
-import { storedAmount, storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { type HeldCourse, presentCourses } from '@kavru/domain/table-service';
 import { qtyText, quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import type { LineTransfer, OrderRevision, RevisionLine } from '../order-book/order-records.ts';
@@ -70,7 +70,7 @@ export function splitLine(
 
   const whole = quantityOf(input.quantity);
   const left = whole.sub(quantity);
-  const gross = (part: Fixed) => part.mul(storedPrice(priced.effectiveUnitPrice, scale), scale);
+  const gross = (part: Fixed) => part.mul(storedAmount(priced.effectiveUnitPrice, scale), scale);
   if (!gross(quantity).add(gross(left)).eq(gross(whole))) throw refusal('not_divisible');
 
   const discount = storedAmount(priced.promotion?.discount ?? '0', scale);

@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
 import { calculationVersionFor } from '../basket/calculation-version.ts';
 import { expandOptionIds } from '../basket/option-keys.ts';
@@ -241,7 +241,7 @@ function assertMayOwe(db: Db, { scope, customerId }: SaleRequest, credit: Fixed)
       `customer ${customerId} has no credit ceiling set; an owner/admin must set one first`,
     );
   }
-  const ceiling = storedPrice(credit_ceiling, credit.scale);
+  const ceiling = storedAmount(credit_ceiling, credit.scale);
   const balance = getCustomerBalanceInternal(db, tenantId, customerId).add(credit);
   if (balance.cmp(ceiling) > 0) {
     throw new CreditCeilingExceededError(

@@ -1,5 +1,5 @@
 import { isRecord } from '@kavru/domain/json-values';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { isUuid } from '../cloud-ids.ts';
 import { markProfileSent } from '../customers/cloud-events.ts';
 import { findCustomerRow } from '../customers/customer-records.ts';
@@ -86,7 +86,7 @@ function readCeiling(ceiling: unknown, scale: number): string | null | undefined
   if (!isCloudMoney(ceiling)) return undefined;
   const [, fraction = ''] = ceiling.split('.');
   if (fraction.length <= scale) return ceiling;
-  return storedPrice(ceiling, scale).toString();
+  return storedAmount(ceiling, scale).toString();
 }
 
 const INSERT_CUSTOMER = `INSERT INTO customer

@@ -1,5 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { COST_SCALE } from '../amounts.ts';
 import { getProduct, type Product } from '../catalogue/product-record.ts';
 import type { EngineContext } from '../context-types.ts';
@@ -159,6 +159,6 @@ const PLAIN_COST = /^\d{1,12}(?:\.\d+)?$/;
 /** The average cost, or else the cost that the catalogue declares. */
 function senderUnitCost(db: Db, { tenantId, productId, costBasis }: Product): string | null {
   const declared =
-    costBasis !== null && PLAIN_COST.test(costBasis) ? storedPrice(costBasis, COST_SCALE) : null;
+    costBasis !== null && PLAIN_COST.test(costBasis) ? storedAmount(costBasis, COST_SCALE) : null;
   return averageCost(db, tenantId, productId) ?? declared?.toString() ?? null;
 }

@@ -101,9 +101,13 @@ function RowButtons({ order, actions, runner }: RowProps) {
   const toTicket = (take: TakeOrder) => async () => (await take(order)) && actions.onClose();
 
   async function takeOver(): Promise<void> {
-    await multiTillApi.takeOver(orderId, order.currentRevision);
-    toast(translate('Commande N° {n} reprise sur cette caisse', { n }));
-    await actions.onChanged();
+    try {
+      await multiTillApi.takeOver(orderId, order.currentRevision);
+      toast(translate('Commande N° {n} reprise sur cette caisse', { n }));
+    } finally {
+      // After a refusal too: the next try must name the order's newest revision.
+      await actions.onChanged();
+    }
   }
 
   async function reprint(): Promise<void> {

@@ -29,6 +29,7 @@ export const NOT_LABELS: ReadonlySet<string> = new Set([
   "Ajouter et gérer l'équipe",
   'Caissier (rôle « … » supprimé)',
   'Réclamer : Plat',
+  'Réclamer à nouveau : Plat',
   'Fusionner avec N° …',
   'Encaisser la part 1',
   'Tarif Grossiste',

@@ -1,5 +1,5 @@
 import type { CloudCombo, CloudMenu, CloudOptionGroup } from '@kavru/domain/cloud-menu/document';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { type Component, productsOf, readComponents } from '../../cafe-menu/combos.ts';
 import { routingValues } from '../../cafe-menu/stations.ts';
 import { categoryKey, listCategories } from '../../catalogue/categories.ts';
@@ -117,7 +117,7 @@ function ownCombos(
     });
     const components = productsOf(slots).map((productId) => listed.get(productId));
     const writable = slotsFree && !components.includes(undefined);
-    const sellable = writable && components.every(isSellable) && !storedPrice(combo.price, scale).isZero();
+    const sellable = writable && components.every(isSellable) && !storedAmount(combo.price, scale).isZero();
     if (writable) combos.set(comboId, { ...combo, active: combo.active && sellable });
     if (combo.active && !sellable) keptInactive.push(comboId);
   }

@@ -1,6 +1,6 @@
 import { type CloudMenu, cloudMenuContentHash, pickMenu } from '@kavru/domain/cloud-menu/document';
 import { CloudMenuInvalidError, validateCloudMenu } from '@kavru/domain/cloud-menu/validation';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { listCombos } from '../../cafe-menu/combos.ts';
 import { listGroups } from '../../cafe-menu/option-groups.ts';
 import {
@@ -38,7 +38,7 @@ export function travellingMenu(db: Db, tenantId: string): TravellingMenu {
       })),
     }));
   const combos = listCombos(db, tenantId)
-    .filter(({ active, price }) => active || !storedPrice(price, scale).isZero())
+    .filter(({ active, price }) => active || !storedAmount(price, scale).isZero())
     .map((combo) => ({ ...combo, price: sellablePrice(combo.price, scale) }));
   const activeGroups = new Set(groups.filter((group) => group.active).map((group) => group.groupId));
   const products = listProductSettings(db, tenantId, businessDateNow(db, tenantId)).map((product) => ({

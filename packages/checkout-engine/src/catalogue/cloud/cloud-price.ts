@@ -1,11 +1,11 @@
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { getDevice } from '../../devices/identity.ts';
 import type { Db } from '../../store/db.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
 
 /** A price with exactly the currency's decimals: "12" becomes "12.00" in dirhams, "500.00" becomes "500" in F CFA. */
 export function canonicalPrice(price: string, scale: number): string {
-  return storedPrice(price, scale).toString();
+  return storedAmount(price, scale).toString();
 }
 
 /**

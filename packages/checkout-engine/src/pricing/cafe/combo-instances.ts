@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { isFilledText } from '@kavru/domain/json-values';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { QUANTITY_SCALE } from '../../amounts.ts';
 import type { ComboPlace } from '../../basket/requests.ts';
 import { byParent } from '../../by-parent.ts';
@@ -80,7 +80,7 @@ export function chooseCombos(
     const placed = fillSlots(combo, lines);
     if (lines.some((line) => line.checked)) assertOnSale(combo, placed);
 
-    const comboPrice = storedPrice(combo.price, p.scale).toString();
+    const comboPrice = storedAmount(combo.price, p.scale).toString();
     instances.push({ instanceId, comboPrice, quantity, lineIndexes: lines.map((line) => line.index) });
     // Snapshots are compared and hashed as text, so the order of their fields counts.
     for (const { index, slot, choice } of placed) {
@@ -92,7 +92,7 @@ export function chooseCombos(
         slotId: slot.slotId,
         slotNameFr: slot.nameFr,
         comboPrice,
-        upcharge: storedPrice(choice?.upcharge ?? '0', p.scale).toString(),
+        upcharge: storedAmount(choice?.upcharge ?? '0', p.scale).toString(),
         quantity: quantity.rescale(0).toString(),
       });
     }

@@ -1,6 +1,6 @@
 import { OPTION_QUANTITY_MAX } from '@kavru/domain/cloud-menu/document';
 import { isWholeNumber } from '@kavru/domain/json-values';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { type ChosenOption, optionUnits } from '../../basket/option-keys.ts';
 import { byParent } from '../../by-parent.ts';
 import type { OptionSnapshot } from '../../cafe-menu/line-snapshot.ts';
@@ -171,7 +171,7 @@ function snapshotOf(option: MenuOption, units: number, scale: number): OptionSna
     optionId: option.optionId,
     nameFr: option.nameFr,
     nameAr: option.nameAr,
-    priceDelta: storedPrice(option.priceDelta, scale).toString(),
+    priceDelta: storedAmount(option.priceDelta, scale).toString(),
     ...(units > 1 && { quantity: units }),
     ...(option.station !== null && { station: option.station }),
   };

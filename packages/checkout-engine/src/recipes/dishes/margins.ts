@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { worthOf } from '@kavru/domain/batch-figures';
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { atLeastZero, COST_SCALE, HUNDRED, RATE_SCALE, sumOfStored } from '../../amounts.ts';
 import { type Product, productsByIds } from '../../catalogue/product-record.ts';
 import { listTaxCategories } from '../../catalogue/tax-categories.ts';
@@ -25,7 +25,7 @@ export function pricingFor(db: Db, tenantId: string, productIds: readonly string
     const tax = taxes.get(product.taxCategoryId);
     return {
       product,
-      rate: storedPrice(tax?.ratePercent ?? '0', RATE_SCALE),
+      rate: storedAmount(tax?.ratePercent ?? '0', RATE_SCALE),
       inclusive: tax?.inclusive ?? false,
     };
   });
@@ -67,7 +67,7 @@ export function costProduct(
 
 export function priceHtOf({ product, rate, inclusive }: Pricing, selection: readonly OfferedOption[]): Fixed {
   const deltas = sumOfStored(selection, 'priceDelta', VALUE_SCALE);
-  const price = atLeastZero(storedPrice(product.unitPrice, VALUE_SCALE).add(deltas));
+  const price = atLeastZero(storedAmount(product.unitPrice, VALUE_SCALE).add(deltas));
   return inclusive ? price.mulExact(HUNDRED).div(HUNDRED.rescale(RATE_SCALE).add(rate), VALUE_SCALE) : price;
 }
 

@@ -1,4 +1,4 @@
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { byParent } from '../../by-parent.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import type { Db } from '../../store/db.ts';
@@ -177,7 +177,7 @@ function offeredOptions(
     ({ productId: _, ...row }) => ({
       ...row,
       isDefault: row.isDefault === 1,
-      priceDelta: storedPrice(row.priceDelta, VALUE_SCALE).toString(),
+      priceDelta: storedAmount(row.priceDelta, VALUE_SCALE).toString(),
     }),
   );
 }

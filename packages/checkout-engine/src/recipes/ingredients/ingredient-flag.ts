@@ -1,4 +1,4 @@
-import { storedPrice } from '@kavru/domain/money';
+import { storedAmount } from '@kavru/domain/money';
 import { COST_SCALE } from '../../amounts.ts';
 import { getProduct } from '../../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../../context-types.ts';
@@ -63,7 +63,7 @@ export function flagInTx(
   if (item.trackLots) throw new IngredientLotTrackedError(productId);
   if (item.hasRecipe) throw ingredientRefusal('has_recipe', productId);
   if (sold !== undefined && typeof sold !== 'boolean') throw ingredientRefusal('sellable', productId);
-  if (sold && storedPrice(getProduct(db, productId, tenantId).basePrice, VALUE_SCALE).units <= 0n) {
+  if (sold && storedAmount(getProduct(db, productId, tenantId).basePrice, VALUE_SCALE).units <= 0n) {
     throw new IngredientSellableInvalidError(productId);
   }
 
@@ -85,7 +85,7 @@ function seedAverageCost(db: Db, tenantId: string, productId: string, now: strin
   if (averageCost(db, tenantId, productId) !== null) return null;
   const opening = db.get<{ unit_cost: string | null }>(LATEST_OPENING, tenantId, productId)?.unit_cost;
   if (!opening) return null;
-  const cost = storedPrice(opening, COST_SCALE).toString();
+  const cost = storedAmount(opening, COST_SCALE).toString();
   db.run(INSERT_AVERAGE, tenantId, productId, cost, now);
   return cost;
 }

@@ -1,11 +1,11 @@
 import { weekdayOf } from '@kavru/domain/cafe-report/periods';
 import { sumOfStored } from '../../amounts.ts';
 import { CAFE_ORDER_MODES } from '../../basket/order-modes.ts';
+import { compareFrench } from '../../french-order.ts';
 import { type TipSummary, tipsOfDays } from '../../sales/tip-summaries.ts';
 import { mapSliced, type Sliced, sortSliced } from '../../slices.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
 import type { ShopDay } from '../active-days.ts';
-import { compareFrench } from '../../french-order.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { BusyHours, type Heatmap, type HourRow } from './busy-hours.ts';
 import { ChosenOptions, type OptionRow } from './chosen-options.ts';
