@@ -11,6 +11,7 @@ export default defineConfig({
         test: {
           name: 'till',
           environment: 'node',
+          globalSetup: 'tests/support/run-folder.ts',
           include: ['{packages,apps,engine,tests,tools}/**/*.test.ts'],
         },
       },

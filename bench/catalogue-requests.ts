@@ -1,37 +1,27 @@
 import { once } from 'node:events';
-import { get } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { BRANDS } from '@kavru/domain/brands';
 import { catalogueRoutes } from '@kavru/till-server/catalogue/catalogue-routes';
-import { COOKIE } from '@kavru/till-server/http/session-cookie';
 import { newSyncStatus } from '@kavru/till-server/sync/sync-status';
 import { createTillServer } from '@kavru/till-server/till-server';
-import type { BenchShop } from './shop.ts';
+import { compare } from './comparison.ts';
+import { count, printRatio } from './figures.ts';
+import { askAt } from './running-till.ts';
+import { type BenchShop, barcodeOf, configOf, openShop } from './shop.ts';
 
-export interface CatalogueRequests {
-  /** Resolves when the whole answer has come. It is not read: a browser would do that in its own process. */
-  get(path: string): Promise<void>;
-  close(): Promise<void>;
-}
+const SMALL_CATALOGUE = 1000;
+const LARGE_CATALOGUE = 20_000;
 
 const HOST = '127.0.0.1';
 
 /** The shop's till on a free port, with just what a measurement needs of it. */
 export async function serveShop(
-  { engine, device, staffId, path }: BenchShop,
+  shop: BenchShop,
   offered: Pick<Parameters<typeof createTillServer>[0], 'routes' | 'staticDir'>,
 ): Promise<{ url: string; close(): Promise<void> }> {
   const server = createTillServer({
-    engine,
-    config: {
-      ...device,
-      staffId,
-      taxCategoryId: '',
-      dbPath: path,
-      lastSyncAt: null,
-      activeSessionId: null,
-      activeSessionExpiresAt: null,
-    },
+    engine: shop.engine,
+    config: configOf(shop),
     storeName: 'Banc de mesure',
     brand: BRANDS.kavru,
     sync: newSyncStatus(null),
@@ -45,23 +35,38 @@ export async function serveShop(
   return {
     url: `http://${HOST}:${port}`,
     async close() {
-      server.close();
+      const stopped = server.stop();
       server.closeAllConnections();
-      await server.backgroundStopped;
+      await stopped;
     },
   };
 }
 
 /** A browser at the shop's till. */
-export async function openCatalogue(shop: BenchShop): Promise<CatalogueRequests> {
+async function openCatalogue(shop: BenchShop) {
   const { url, close } = await serveShop(shop, { routes: [catalogueRoutes] });
-  const headers = { cookie: `${COOKIE}=${shop.sessionId}` };
-  return {
-    async get(path) {
-      const [response] = await once(get(url + path, { headers }), 'response');
-      if (response.statusCode !== 200) throw new Error(`GET ${path} was refused: ${response.statusCode}`);
-      await once(response.resume(), 'end');
-    },
-    close,
-  };
+  return { ask: askAt(url, shop), close };
+}
+
+export async function measureCatalogue(): Promise<void> {
+  const shops = [openShop(LARGE_CATALOGUE), openShop(SMALL_CATALOGUE)] as const;
+  const [large, small] = await Promise.all([openCatalogue(shops[0]), openCatalogue(shops[1])]);
+  const counts = `${count(LARGE_CATALOGUE)} products, against ${count(SMALL_CATALOGUE)}`;
+
+  const whole = await compare(
+    () => large.ask('/api/catalogue'),
+    () => small.ask('/api/catalogue'),
+    { rounds: 20, warmUp: 3 },
+  );
+  const perProduct = { ...whole, ratio: (whole.ratio * SMALL_CATALOGUE) / LARGE_CATALOGUE };
+  printRatio(`The catalogue, for each of ${counts}`, perProduct);
+  const scan = `/api/scan?code=${barcodeOf(SMALL_CATALOGUE - 1)}`;
+  printRatio(
+    `A scan among ${counts}`,
+    await compare(
+      () => large.ask(scan),
+      () => small.ask(scan),
+    ),
+  );
+  await Promise.all([large.close(), small.close()]);
 }

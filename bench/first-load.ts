@@ -1,27 +1,37 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { basename, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
+import { KITCHEN_WEB, WEB } from './built.ts';
+import { printSize } from './figures.ts';
 
-/** Seen from the bundle in engine/dist/dev. */
-export const WEB = fileURLToPath(new URL('../../../till-web/dist/till', import.meta.url));
+const ARABIC_WORD = /\p{Script=Arabic}{4}/gu;
 
-export interface FirstLoad {
-  french: number;
-  /** With the largest translation. */
-  translated: number;
+/** Compressed bytes of the JavaScript and CSS that the browser needs before somebody can work. */
+export function measureFirstLoads(): void {
+  const french = namedByPage(WEB);
+  printSize('The selling screen in French', sizeOf(french), 180);
+  printSize('The selling screen in Arabic, with its font', sizeOf([...french, ...arabicFiles()]));
+  printSize('The kitchen screen', sizeOf(namedByPage(KITCHEN_WEB)));
 }
 
-/** Compressed bytes of the JavaScript and CSS that the browser needs before somebody can sell. */
-export function firstLoad(): FirstLoad {
-  const page = readFileSync(join(WEB, 'index.html'), 'utf8');
-  const named = [...page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, path]) => path!);
-  const french = named.reduce((sum, path) => sum + compressedSize(path), 0);
-  const translations = readdirSync(join(WEB, 'assets')).filter((name) => name.startsWith('catalogue-'));
-  const largest = Math.max(...translations.map((name) => compressedSize(join('assets', name))));
-  return { french, translated: french + largest };
+function namedByPage(application: string): Buffer[] {
+  const page = readFileSync(join(application, 'index.html'), 'utf8');
+  return [...page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, path]) =>
+    readFileSync(join(application, 'assets', basename(path!))),
+  );
 }
 
-function compressedSize(path: string): number {
-  return gzipSync(readFileSync(join(WEB, path))).length;
+/** The translations' chunks are all named alike. */
+function arabicFiles(): Buffer[] {
+  const assets = (name: RegExp) =>
+    readdirSync(join(WEB, 'assets'))
+      .filter((file) => name.test(file))
+      .map((file) => readFileSync(join(WEB, 'assets', file)));
+  const arabicWords = (file: Buffer) => file.toString().match(ARABIC_WORD)?.length ?? 0;
+  const [texts] = assets(/^catalogue-.*\.js$/).sort((a, b) => arabicWords(b) - arabicWords(a));
+  return [texts!, ...assets(/arabic.*\.woff2$/)];
+}
+
+function sizeOf(files: readonly Buffer[]): number {
+  return files.reduce((sum, file) => sum + gzipSync(file).length, 0);
 }

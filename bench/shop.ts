@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { SaleLineRequest, SaleRequest } from '@kavru/checkout-engine/basket/requests';
 import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { Device } from '@kavru/checkout-engine/devices/identity';
 import type { Connection } from '@kavru/checkout-engine/store/db';
 import { keyPathFor, writeKeyFile } from '@kavru/checkout-engine/store/encryption-key';
@@ -28,13 +29,11 @@ export interface BenchShop {
 }
 
 const PIN = '471147';
-const PRICE = '10.00';
+const PRICE = '10';
 const LINES_PER_SALE = 5;
 
 export function openShop(products: number): BenchShop {
-  const folder = mkdtempSync(join(tmpdir(), 'kavru-bench-'));
-  process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
-  const path = join(folder, 'checkout.db');
+  const path = join(temporaryFolder(), 'checkout.db');
   // A key file keeps the benchmark away from the secret store of whoever runs it.
   writeKeyFile(keyPathFor(path), randomBytes(32));
   const db = openDatabase(path);
@@ -54,7 +53,7 @@ export function openShop(products: number): BenchShop {
   engine.enrollDevice(device);
   const owner = { ...signIn(engine, device), tenantId, deviceId: device.deviceId };
   const productIds = withTransaction(db, () => stockShelves(engine, tenantId, products));
-  engine.openShift({ ...owner, scope: device, openingFloat: '500.00' });
+  engine.openShift({ ...owner, scope: device, openingFloat: '500' });
 
   return {
     engine,
@@ -68,9 +67,40 @@ export function openShop(products: number): BenchShop {
 }
 
 /** The same shop after its till was started anew. */
-export function reopen(shop: BenchShop): BenchShop {
+export function reopen<Shop extends BenchShop>(shop: Shop): Shop {
   const db = openDatabase(shop.path);
   return { ...shop, db, engine: new CheckoutEngine(db) };
+}
+
+/** A second shop that is alike in everything, down to the owner's session. */
+export function twinOf<Shop extends BenchShop>(shop: Shop): Shop {
+  const path = join(temporaryFolder(), 'checkout.db');
+  shop.db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+  copyFileSync(shop.path, path);
+  copyFileSync(keyPathFor(shop.path), keyPathFor(path));
+  return reopen({ ...shop, path });
+}
+
+const folders: string[] = [];
+process.once('exit', () => {
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
+});
+
+export function temporaryFolder(): string {
+  folders.push(mkdtempSync(join(tmpdir(), 'kavru-bench-')));
+  return folders.at(-1)!;
+}
+
+/** What the device would have in its configuration. */
+export function configOf({ device, staffId, path }: BenchShop): DeviceConfig {
+  const unused = { lastSyncAt: null, activeSessionId: null, activeSessionExpiresAt: null };
+  return { ...device, staffId, taxCategoryId: '', dbPath: path, ...unused };
+}
+
+/** The owner, for any request to the engine. */
+export function ownerOf({ device, tenantId, sessionId, businessDate }: BenchShop) {
+  const { deviceId, deviceEpoch, outletId, registerId } = device;
+  return { scope: device, tenantId, outletId, registerId, deviceId, deviceEpoch, sessionId, businessDate };
 }
 
 function signIn(engine: CheckoutEngine, { tenantId, deviceId }: Device) {
@@ -89,7 +119,7 @@ function stockShelves(engine: CheckoutEngine, tenantId: string, products: number
     name: 'TVA 20 %',
     ratePercent: '20',
     inclusive: true,
-    effectiveFrom: '2026-01-01',
+    effectiveFrom: '2020-01-01',
   });
   return Array.from({ length: products }, (_, index) => {
     const productId = newId();
@@ -106,7 +136,7 @@ function stockShelves(engine: CheckoutEngine, tenantId: string, products: number
       active: true,
       cartonSize: null,
       reorderThreshold: '5',
-      costBasis: '7.00',
+      costBasis: '7',
     });
     return productId;
   });
@@ -123,15 +153,10 @@ export function basket({ productIds }: BenchShop): SaleLineRequest[] {
 
 /** Paid with a banknote of 200, as most people do. */
 export function saleOf(shop: BenchShop): SaleRequest {
-  const { device, sessionId, businessDate } = shop;
   return {
+    ...ownerOf(shop),
     checkoutId: newId(),
-    scope: device,
-    deviceId: device.deviceId,
-    deviceEpoch: device.deviceEpoch,
-    sessionId,
-    businessDate,
     lines: basket(shop),
-    tenders: [{ method: 'cash', amount: '200.00' }],
+    tenders: [{ method: 'cash', amount: '200' }],
   };
 }

@@ -1,6 +1,5 @@
 // Bundles the engine with its development stand-ins into engine/dist, or into the folder that is given.
 // A test may name a script of its own after the folder: that alone is bundled then, as main.js.
-import { existsSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 
@@ -14,11 +13,7 @@ const engineEntries = {
 const entries = process.argv[3] ? { main: process.argv[3] } : engineEntries;
 
 await build({
-  entryPoints: Object.fromEntries(
-    Object.entries(entries)
-      .filter(([, source]) => existsSync(at(source)))
-      .map(([name, source]) => [name, at(source)]),
-  ),
+  entryPoints: Object.fromEntries(Object.entries(entries).map(([name, source]) => [name, at(source)])),
   outdir: process.argv[2] ?? at('engine/dist'),
   bundle: true,
   platform: 'node',

@@ -18,6 +18,8 @@ export interface HostConfig {
   kdsDir: string;
   /** The public key (PEM) of the cloud's café menus. Without it the till takes none. */
   cloudMenuKey?: string;
+  /** The one address at which screens and other tills reach this till. Without it, every address of the device. */
+  bindHost?: string;
 }
 
 const TOKEN = /^[0-9a-f]{64}$/;

@@ -5,9 +5,9 @@ import { CloudClient } from '@kavru/checkout-cli/cloud-client';
 import { activateDevice } from '@kavru/checkout-cli/provisioning/activate-shop';
 import { joinTenant } from '@kavru/checkout-cli/provisioning/join-shop';
 import { configPath, dbPath } from '@kavru/checkout-engine/devices/config-file';
-import { PIN_FORMAT } from '@kavru/checkout-engine/staff/pins';
 import type { Brand } from '@kavru/domain/brands';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { type JsonRecord, membersOf } from '@kavru/domain/json-values';
+import { PIN_FORMAT } from '@kavru/domain/pin-format';
 import { readBytes } from '@kavru/till-server/http/request-body';
 import { type ControlAnswer, refusal } from './control-answer.ts';
 import type { EngineState } from './engine-state.ts';
@@ -103,7 +103,7 @@ async function readJson(request: IncomingMessage): Promise<JsonRecord> {
   }
   if (bytes.length === 0) return {};
   const body = parseBody(bytes.toString('utf8'));
-  return isRecord(body) ? body : {};
+  return membersOf(body);
 }
 
 /** The parser's own message would quote the body, and with it the PIN. */
@@ -117,7 +117,7 @@ function parseBody(text: string): unknown {
 
 /** The short code by which the host chooses its text. */
 function errorCode(failure: unknown): string {
-  const { code, message } = isRecord(failure) ? failure : {};
+  const { code, message } = membersOf(failure);
   if (typeof code === 'string' && SHORT_CODE.test(code)) return code;
   const text = typeof message === 'string' ? message : String(failure ?? '');
   if (NETWORK_FAILURE.test(text)) return 'network';

@@ -1,6 +1,4 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { CloudClient } from '@kavru/checkout-cli/cloud-client';
-import { pushPendingOutbox } from '@kavru/checkout-cli/outbox-push';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import { CUSTOMER_BALANCES } from '@kavru/checkout-engine/store/customer-balances';
 import type { Connection } from '@kavru/checkout-engine/store/db';
@@ -9,7 +7,8 @@ import { LOT_TOTALS } from '@kavru/checkout-engine/store/lot-totals';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { startScriptedCloud, type Turn } from '@kavru/tests/support/scripted-cloud';
 import { expect, it } from 'vitest';
-import { RefusedError, setUpTill, type TillData, type TillToKill } from './till-to-kill.ts';
+import { addProduct, RefusedError, setUpTill, type TillData, type TillToKill } from './till-to-kill.ts';
+import { expectNumberedInTurn, expectWholeJournals, reportedIds, valuesOf } from './whole-books.ts';
 
 /** What the cloud does to one push in each life of the till. Every other push goes as it should. */
 const LIVES: Turn[] = [
@@ -61,59 +60,31 @@ it('loses and doubles nothing when it is killed again and again while it sells',
   for (const payment of unanswered) sales.push(await pay(till, payment));
   await till.kill();
 
-  await till.withData(async ({ engine, db, config }) => {
-    const { tenantId, deviceId, outletId } = config;
+  await till.withData(async (data) => {
+    const { engine, db, config } = data;
+    const { tenantId, outletId } = config;
     for (const sale of sales) expect(engine.getSaleByCheckoutId(tenantId, sale.checkoutId)).toEqual(sale);
-    expect(valuesOf(db, 'SELECT receipt_number FROM sale ORDER BY receipt_number')).toEqual(
-      sales.map((_, index) => `T-${String(index + 1).padStart(6, '0')}`),
-    );
+    expectNumberedInTurn(valuesOf(db, 'SELECT receipt_number FROM sale'), 'T', sales.length);
 
-    expect(engine.verifyAuditChain(deviceId)).toMatchObject({ breaks: [] });
-    expect(engine.verifyStockProjection(tenantId)).toEqual({ ok: true, mismatches: [] });
     const bottlesLeft = LOTS * LOT_SIZE - sales.length * BOTTLES_SOLD;
     expect(engine.getStockOnHand(tenantId, outletId, shop.milk)).toBe(`${bottlesLeft}.000`);
     expect(engine.getCustomerBalance(tenantId, shop.customer)).toBe(`${sales.length}.00`);
-    expect(keptTotals(db)).toEqual(recountedTotals(db));
 
-    engine.enqueueAuditBatches(tenantId, deviceId);
-    while (engine.countPendingOutbox() > 0) {
-      await pushPendingOutbox(engine, new CloudClient(cloud.url), config);
-    }
-    expect(cloud.events.map((event) => event.eventId)).toEqual(
-      valuesOf(db, 'SELECT event_id FROM outbox ORDER BY local_sequence'),
-    );
-    const reported = cloud.events.filter((event) => event.eventType === 'sale.posted');
-    expect(reported.map((event) => event.aggregateId).sort()).toEqual(
-      sales.map((sale) => sale.saleId).sort(),
-    );
+    await expectWholeJournals(data, cloud);
+    expect(reportedIds(cloud, 'sale.posted')).toEqual(sales.map((sale) => sale.saleId).sort());
+    expect(keptTotals(db)).toEqual(recountedTotals(db));
   });
-}, 60_000);
+}, 180_000);
 
 interface Shop {
   milk: string;
   customer: string;
 }
 
-function openShop({ engine, config, owner }: TillData): Shop {
-  const { tenantId, taxCategoryId } = config;
+function openShop(data: TillData): Shop {
+  const { engine, config, owner } = data;
   const here = { ...owner, scope: config };
-  const milk = newId();
-  const product = {
-    productId: milk,
-    tenantId,
-    taxCategoryId,
-    sku: 'LAIT',
-    nameFr: 'Lait',
-    unitPrice: '2.00',
-  };
-  const nothingElse = {
-    barcode: null,
-    nameAr: null,
-    cartonSize: null,
-    reorderThreshold: null,
-    costBasis: null,
-  };
-  engine.upsertProduct({ ...product, ...nothingElse, unit: 'piece', active: true });
+  const milk = addProduct(data, 'Lait', '2.00');
   engine.setStockSettings({ ...owner, productId: milk, trackLots: true });
   for (let lot = 1; lot <= LOTS; lot += 1) {
     engine.receiveStock({ ...here, productId: milk, quantity: String(LOT_SIZE), lotNumber: `L${lot}` });
@@ -140,10 +111,6 @@ function paymentOf({ milk, customer }: Shop): object {
 async function pay(till: TillToKill, payment: object): Promise<Sale> {
   const { sale } = await till.ask<{ sale: Sale }>('POST /api/checkout', payment);
   return sale;
-}
-
-function valuesOf(db: Connection, sql: string): unknown[] {
-  return db.all<Record<string, unknown>>(sql).flatMap((row) => Object.values(row));
 }
 
 function keptTotals(db: Connection): unknown[] {

@@ -7,6 +7,7 @@ import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { type DeviceConfig, dbPath } from '@kavru/checkout-engine/devices/config-file';
 import type { Connection } from '@kavru/checkout-engine/store/db';
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
+import { newId } from '@kavru/domain/ids-and-hashes';
 import { type RunningProcess, startProcess } from '@kavru/tests/support/engine-process';
 import type { ScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { COOKIE } from '@kavru/till-server/http/session-cookie';
@@ -89,6 +90,19 @@ export async function setUpTill(cloud: ScriptedCloud): Promise<TillToKill> {
     engine.enrollMfa({ ...account, sessionId: owner.sessionId });
   });
   return till;
+}
+
+/** An article that is sold by the piece. Gives its id. */
+export function addProduct({ engine, config }: TillData, nameFr: string, unitPrice: string): string {
+  const { tenantId, taxCategoryId } = config;
+  const productId = newId();
+  engine.upsertProduct({
+    ...{ productId, tenantId, taxCategoryId, sku: nameFr.toUpperCase(), nameFr, unitPrice },
+    ...{ barcode: null, nameAr: null, cartonSize: null, reorderThreshold: null, costBasis: null },
+    unit: 'piece',
+    active: true,
+  });
+  return productId;
 }
 
 /** The till is alive and said no. */

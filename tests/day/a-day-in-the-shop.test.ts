@@ -2,18 +2,15 @@ import { base32Decode, hotp, STEP_SECONDS } from '@kavru/checkout-engine/staff/o
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
 import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
-import { afterAll, expect, it, vi } from 'vitest';
-import { openChromium } from '../../tools/open-chromium.mjs';
-import { setUpCounter } from './counter.ts';
+import { expect, it, vi } from 'vitest';
+import { OWNER, setUpCounter } from './counter.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
-import { PATIENCE_MS, tillScreen } from './till-screen.ts';
+import { signingInAt } from './signing-in.ts';
+import { PATIENCE_MS } from './till-screen.ts';
 
 // One day of a grocery with one till, from the activation code to the report in the evening. Everything is real but
 // the cloud: the engine's process, its database, the browser, and the bytes that arrive at the printer.
 
-vi.setConfig({ testTimeout: 60_000 });
-
-const OWNER = { name: 'Propriétaire', pin: '482915' };
 const SALMA = { name: 'Salma', pin: '1357' };
 const WATER = '6111234500026';
 /** The scale prints it: its own prefix, the article 00042, 350 grams, a check digit. */
@@ -21,31 +18,20 @@ const OLIVES_350_G = '21' + '00042' + '00350' + '7';
 
 const cloud = await startScriptedCloud();
 const printer = await startReceiptPrinter();
-const counter = await setUpCounter(cloud.url);
-const browser = await openChromium();
-afterAll(() => browser.close());
-const page = await browser.newPage({
-  viewport: { width: 1280, height: 800 },
-  locale: 'fr-MA',
-  timezoneId: 'Africa/Casablanca',
-});
-const { shows, press, touch, openPage, openRow, write, choose, tick, scan, speakArabic, ask } =
-  tillScreen(page);
-runOneAfterAnother(page, counter.log);
+const counter = await setUpCounter(cloud);
+const { page, shows, press, touch, openPage, openRow, write, choose, tick, scan, speakArabic } = counter;
+const { signIn, enrolSecondFactor, signOut } = signingInAt(counter);
+runOneAfterAnother();
 
 /** What the owner wrote down; each code opens once. */
 const backupCodes: string[] = [];
 
 it('the owner activates the till and enrols a second factor', async () => {
-  await page.goto(await counter.activate(cloud.issueActivationCode(), OWNER.pin));
+  await counter.activate();
   await signIn(OWNER);
-  await press('Commencer');
-  await shows('Impossible de scanner ? Saisissez cette clé :');
-  const key = await page.getByRole('code').innerText();
-  backupCodes.push(...(await page.getByRole('listitem').allInnerTexts()));
+  const { key, backupCodes: written } = await enrolSecondFactor();
+  backupCodes.push(...written);
   expect(backupCodes).toHaveLength(10);
-  await tick("J'ai enregistré l'application et noté mes codes de secours.");
-  await press('Continuer vers la caisse');
   await shows('La caisse est fermée');
 
   await signOut(OWNER);
@@ -53,7 +39,7 @@ it('the owner activates the till and enrols a second factor', async () => {
   await shows('La caisse est fermée');
 });
 
-it('the owner connects the printer, and adds a cashier and olives by weight', async () => {
+it('the owner connects the printer and allows tips', async () => {
   await openPage('Reçus et impression');
   await write("Adresse IP de l'imprimante", printer.host);
   await write('Port', String(printer.port));
@@ -61,28 +47,43 @@ it('the owner connects the printer, and adds a cashier and olives by weight', as
   await press('Imprimer une page de test');
   expect(await nextOnPaper()).toContain("Test d'impression Kavru");
 
-  // The pages for these do not exist yet.
-  await ask('/api/settings/tips', { enabled: true });
-  await ask('/api/staff', { displayName: SALMA.name, pin: SALMA.pin, role: 'cashier' });
-  const { taxCategories } = await ask<{ taxCategories: [{ name: string }] }>('/api/catalogue');
-  await ask('/api/products', {
-    sku: 'OLIVES',
-    nameFr: 'Olives vertes',
-    unit: 'kg',
-    unitPrice: '60.00',
-    taxCategoryName: taxCategories[0].name,
-    scaleCode: '00042',
-  });
-  await ask('/api/barcode-profiles', {
-    name: 'Balance',
-    prefix: '21',
-    itemStart: 2,
-    itemLength: 5,
-    valueKind: 'weight',
-    valueStart: 7,
-    valueLength: 5,
-    valueDecimals: 3,
-  });
+  await press('Activer les pourboires');
+  await shows('Désactiver les pourboires');
+});
+
+it('the owner adds olives by weight, and tells the till how the scale writes its labels', async () => {
+  await openPage('Catalogue');
+  await press('Nouveau produit');
+  await write('SKU', 'OLIVES');
+  await write('Nom (français)', 'Olives vertes');
+  await page.getByRole('combobox', { name: 'Unité', exact: true }).selectOption('kg');
+  await write('Prix TTC', '60');
+  await write('Code balance', '00042');
+  await press('Enregistrer');
+  await shows('OLIVES Olives vertes');
+
+  await press('Étiquettes balance');
+  await press('Nouveau profil');
+  await page.getByRole('textbox', { name: 'Nom', exact: true }).fill('Balance');
+  await write('Préfixe', '21');
+  await write('Code article : début', '2');
+  await choose('Type de valeur', 'Poids (grammes)');
+  await press('Enregistrer');
+  await shows('Balance 21 Poids Actif');
+  await page.getByLabel('Tester un code').focus();
+  await scan(OLIVES_350_G);
+  await shows('Olives vertes — poids 0.350 kg.');
+  await page.keyboard.press('Escape');
+});
+
+it('the owner takes on a cashier', async () => {
+  await openPage('Équipe');
+  await press('Ajouter un membre');
+  await write('Nom', SALMA.name);
+  await write('Code PIN', SALMA.pin);
+  await write('Confirmer le PIN', SALMA.pin);
+  await press('Ajouter');
+  await shows('Salma Caissier');
   await signOut(OWNER);
 });
 
@@ -146,9 +147,16 @@ it('a bottle comes back, which the owner has to approve', async () => {
   await press('Retour');
   await write('Quantité retournée — Eau minérale 1.5L', '1');
   await choose('Raison du retour', 'Produit défectueux');
+  // She is quick: the credit note's window has not yet learnt that there is a printer.
+  let answer = (): void => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route('**/api/printer', (route) => isAnswered.then(() => route.continue()));
   await approvedByOwner();
   await shows('Retour enregistré — 6,00 MAD à rembourser');
   await press("Imprimer l'avoir");
+  answer();
   expect(await nextOnPaper()).toContain(`
 Ticket d'origine : T-000001
 Motif : Produit défectueux
@@ -198,16 +206,13 @@ it('the cashier counts the drawer and closes the till', async () => {
 it('the owner reads what the day has brought, and the cloud knows it too', async () => {
   await signIn(OWNER, backupCodes.pop());
   await shows('Ouvrir la caisse');
-  // The report has no page yet.
-  expect(await ask('/api/reports/daily')).toMatchObject({
-    saleCount: 5,
-    total: '159.00',
-    taxTotal: '26.50',
-    returnCount: 2,
-    refundTotal: '18.00',
-    byMethod: [{ method: 'external_terminal', count: 2, amount: '78.00' }],
-    tips: { cash: '2.50', card: '0.00' },
-  });
+  await openPage('Rapport du jour');
+  await shows("Chiffre d'affaires TTC", '159,00MAD', 'Ventes', '5');
+  await shows('Retours', '18,00MAD', '2 retour(s)');
+  await shows('Net après retours', '141,00');
+  await shows('Carte (TPE) · 2 paiement(s)', '78,00');
+  await shows('TVA collectée', '26,50');
+  await shows('Pourboires en espèces', '2,50', 'Pourboires par carte', '0,00');
   const sold = ['T-000001 48.00', 'T-000002 37.50', 'T-000003 1.50', 'T-000004 48.00', 'T-000005 24.00'];
   await vi.waitFor(() => expect(soldAccordingToCloud()).toEqual(sold), PATIENCE_MS);
   expect(cloud.events.map((event) => event.localSequence)).toEqual(cloud.events.map((_, place) => place + 1));
@@ -222,21 +227,6 @@ it('the first sale is the same in Arabic', async () => {
 });
 
 // What happens more than once
-
-async function signIn({ name, pin }: typeof OWNER, code?: string): Promise<void> {
-  await touch(name);
-  for (const digit of pin) await press(digit);
-  await press('Entrer');
-  if (code === undefined) return;
-  await write("Code de l'application d'authentification", code);
-  await press('Vérifier');
-}
-
-async function signOut({ name }: typeof OWNER): Promise<void> {
-  await touch(name);
-  await press("Changer d'utilisateur");
-  await shows('Qui est à la caisse ?');
-}
 
 function codeOfAuthenticator(key: string): string {
   return hotp(base32Decode(key), Math.floor(Date.now() / 1000 / STEP_SECONDS));

@@ -1,117 +1,52 @@
-import { printedLines } from '@kavru/tests/support/printed-text';
 import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { openChromium } from '../../tools/open-chromium.mjs';
-import { openCafe } from './cafe-counter.ts';
-import { setUpCounter } from './counter.ts';
-import { tillScreen } from './till-screen.ts';
+import { expect, it } from 'vitest';
+import { baristaAt, givePrinter, letScreensIn, openCafe, pairTablet, paperOf } from './cafe-counter.ts';
+import { OWNER, setUpCounter } from './counter.ts';
+import { runOneAfterAnother } from './one-after-another.ts';
+import { eventually, type TillScreen } from './till-screen.ts';
 
-// A barista's orders, from the first touch to the kitchen's paper and the money in the books.
+// A café whose bar works from paper and whose kitchen from a screen, with a board above the counter for the orders
+// that are ready. In the rush the bar's printer fails, then the power, and at last the kitchen's tablet.
 
-vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
+const NADIA = { name: 'Nadia', pin: '1357' };
+/** How long a till waits for a silent screen, and then some for a busy machine. */
+const LONG_SILENCE_MS = 60_000;
 
-const PIN = '482915';
+const barPrinter = await startReceiptPrinter();
+const tillPrinter = await startReceiptPrinter();
+const counter = await setUpCounter();
+const { page, shows, button, press, touch, confirm, openPage, write, ask } = counter;
+const { tile, choice, atOrder } = baristaAt(counter);
+runOneAfterAnother();
 
-const cloud = await startScriptedCloud();
-const counter = await setUpCounter(cloud.url);
-const kitchen = await startReceiptPrinter();
-const browser = await openChromium();
-afterAll(() => browser.close());
-const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, locale: 'fr-MA' });
-const { shows, press, touch, openPage, openRow, write, ask } = tillScreen(page);
+let kitchen: TillScreen;
+let board: TillScreen;
 
-interface Order {
-  orderId: string;
-  orderNumber: number;
-  label: string;
-  total: string;
-  currentRevision: number;
-  saleCount: number;
-  handedOverAt: string | null;
-}
-
-let tillUrl: string;
-
-beforeAll(async () => {
-  tillUrl = await counter.activate(cloud.issueActivationCode(), PIN);
-  await page.goto(tillUrl);
-  const { staff } = await ask<{ staff: [{ staffId: string }] }>('/api/device');
-  await ask('/api/login', { staffId: staff[0].staffId, pin: PIN });
-  await ask('/api/mfa/enroll', {});
-  await ask('/api/onboarding/dismiss', {});
-  await ask('/api/shift/open', { openingFloat: '500' });
-  await openCafe({ ask });
-  await ask('/api/settings/kitchen', {
-    stations: { cuisine: { enabled: true, host: kitchen.host, port: kitchen.port } },
-  });
-});
-
-beforeEach(async () => {
-  await page.unrouteAll();
-  await page.evaluate('sessionStorage.clear()');
-  await page.goto('about:blank');
-  await page.goto(tillUrl);
-  await openPage('Caisse');
-});
-
-const tile = (name: string) =>
-  page.getByRole('button', { name: new RegExp(`^(\\d+ )?${name}.*stock`) }).click();
-const choice = (name: string) => page.getByRole('dialog').getByText(name, { exact: true }).click();
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-const latestPaper = () => printedLines(kitchen.tickets.at(-1) ?? new Uint8Array()).join(' ');
-const kitchenReads = (words: string) => expect.poll(latestPaper, { timeout: 15_000 }).toContain(words);
-
-async function ordersOf(label: string, status: string): Promise<Order[]> {
-  const { orders } = await ask<{ orders: Order[] }>(`/api/cafe/orders?status=${status}`);
-  return orders.filter((order) => order.label === label);
-}
-
-/** Presses a button in the row of this customer's order. */
-async function atOrder(label: string, tab: string, action: string): Promise<void> {
-  await touch('Commandes ouvertes');
-  await page.getByRole('tab', { name: tab }).click();
-  await page.getByRole('listitem').filter({ hasText: label }).getByRole('button', { name: action }).click();
-}
-
-async function sendFor(label: string, article: string): Promise<void> {
-  await tile(article);
-  await write('Nom / repère', label);
-  await press('Envoyer en cuisine');
-  await press('Nouvelle commande');
-}
-
-async function payNowFor(label: string, article: string): Promise<void> {
-  await tile(article);
-  await write('Nom / repère', label);
-  await touch('Encaisser');
-  await press('Valider le paiement');
-  await shows('envoyé à CUISINE');
-  await touch('Nouvelle vente');
-}
-
-/** The engine does what it is asked, and the screen never hears of it. */
-async function loseAnswerOf(path: string): Promise<void> {
-  await page.route(
-    (url) => url.pathname.endsWith(path) && url.search === '',
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
-}
-
-it('a ticket with options is emptied when the café pack is switched off', async () => {
-  await tile('Café crème');
-  await ask('/api/cafe', { enabled: false });
+it('the owner gives the bar its printer, and hangs a screen in the kitchen and a board above the counter', async () => {
+  await counter.openShop({ openingFloat: null });
+  await openCafe(counter, 'bar');
+  await ask('/api/staff', { displayName: NADIA.name, pin: NADIA.pin, role: 'cashier' });
+  await ask('/api/settings/printer', { host: tillPrinter.host, port: tillPrinter.port });
   await page.reload();
-  await shows('Le panier café a été vidé');
-  await shows('Ticket vide');
-  await ask('/api/cafe', { enabled: true });
+  await openPage('Reçus et impression');
+  await givePrinter(counter, 'BAR', barPrinter);
+  await letScreensIn(counter);
+  await page.getByRole('group', { name: 'Envoi — CUISINE' }).getByText('Écran', { exact: true }).click();
+  await shows('Aucun écran associé : les tickets seront imprimés');
+
+  kitchen = await pairTablet(counter, 'Écran cuisine', 'Passe');
+  await kitchen.press('Démarrer');
+  await kitchen.shows('Aucun ticket en cours');
+  board = await pairTablet(counter, 'Affichage commandes prêtes', 'Comptoir');
+  await board.shows('Aucune commande prête pour le moment');
 });
 
-it('an order with options and a formule is sent, revised, made, handed over, paid and refunded', async () => {
+it("Nadia opens the drawer; of Salma's order the bar reads the drinks, and the kitchen the croissant", async () => {
+  await counter.signIn(NADIA);
+  await openPage('Caisse');
+  await write('Fond de caisse', '300');
+  await press('Ouvrir la caisse');
+
   await press("Plus d'actions — Café crème");
   await page.getByRole('menuitem', { name: 'Options / note…' }).click();
   await shows('Allergènes : lait');
@@ -128,13 +63,24 @@ it('an order with options and a formule is sent, revised, made, handed over, pai
   await press('Ajouter');
   await press('À emporter');
   await write('Nom / repère', 'Salma');
+  // A large coffee with two shots is 10 + 4 + 2 × 2, the breakfast with juice 25 + 3.
   await shows('Encaisser 46,00');
   await press('Envoyer en cuisine');
   await shows('COMMANDE N° 1 À emporter · Salma');
-  await shows('À PAYER 46,00 DH');
-  await kitchenReads('bien chaud');
+  await shows('Bon de commande imprimé — à payer : 46,00');
   await press('Nouvelle commande');
 
+  await eventually(() => paperOf(barPrinter)).toEqual([
+    expect.stringMatching(/CAF.*Grand.*bien chaud.*AVOCAT/i),
+  ]);
+  expect(paperOf(barPrinter)[0]).not.toMatch(/croissant/i);
+  await kitchen.shows('À EMPORTER — Salma');
+  expect(await cardOf('Salma').innerText()).toMatch(/croissant/i);
+  expect(await cardOf('Salma').innerText()).not.toMatch(/avocat|crème/i);
+  await cardOf('Salma').getByRole('button', { name: 'Reçu' }).click();
+});
+
+it('she wants a tea as well, and only the bar hears of it', async () => {
   await atOrder('Salma', 'Ouvertes', 'Reprendre');
   await shows('Modification de la commande N° 1 (rév. 1)');
   await shows('Encaisser 46,00');
@@ -145,18 +91,28 @@ it('an order with options and a formule is sent, revised, made, handed over, pai
   await choice('Nature');
   await press('Ajouter');
   await press('Renvoyer en cuisine');
-  await shows('À PAYER 54,00 DH');
-  await kitchenReads('Nature');
+  await shows('à payer : 54,00');
   await press('Nouvelle commande');
+  await eventually(() => paperOf(barPrinter)[1]).toMatch(/MODIFI.*\+ 1 x ATAY.*Nature/);
+});
 
+it('her number stands on the board when kitchen and bar are done, and until she has her bag', async () => {
+  await cardOf('Salma').getByRole('button', { name: 'Prêt' }).click();
+  await kitchen.shows('Prêts (1)');
   await atOrder('Salma', 'Cuisine', 'Reçu —');
-  await shows('Cuisine : reçu');
+  await shows('Cuisine : prêt Bar : reçu');
+  await board.shows('Aucune commande prête pour le moment');
+
   await touch('Prêt —');
   await shows('Rien à préparer');
+  await board.shows('1 Nouveau');
   await touch('Remis —');
   await shows('Aucune commande en cuisine');
+  await board.shows('Aucune commande prête pour le moment');
   await press('Fermer');
+});
 
+it('she pays, spills the breakfast, and gets its price back on the word of the owner', async () => {
   await atOrder('Salma', 'Ouvertes', 'Encaisser');
   await press('Valider le paiement');
   await shows('Commande N° 1 encaissée — 54,00');
@@ -165,171 +121,120 @@ it('an order with options and a formule is sent, revised, made, handed over, pai
   await atOrder('Salma', 'Payées', 'Rembourser');
   await press('Retourner la formule');
   await write('Motif du remboursement', 'renversé');
-  await page
-    .getByRole('dialog', { name: 'Rembourser la commande' })
-    .getByRole('button', { name: 'Rembourser', exact: true })
-    .click();
+  await confirm('Demander la validation');
+  await touch(OWNER.name);
+  await write('Code PIN du gérant', OWNER.pin);
+  await write("Code de l'application d'authentification", counter.backupCodeOf(OWNER)!);
+  await press('Valider');
   await shows('Remboursement enregistré — 28,00');
-  expect(await ordersOf('Salma', 'paid')).toMatchObject([
-    { total: '26.00', handedOverAt: expect.any(String) },
-  ]);
-});
-
-it('an order that is paid now takes a change for the kitchen, and no addition once it is refunded', async () => {
-  await payNowFor('Yassine', 'Café crème');
-  await atOrder('Yassine', 'Payées', 'Modifier');
-  await page.getByRole('region', { name: 'Ticket' }).getByRole('button', { name: 'Café crème' }).click();
-  await touch('Options / note');
-  await write('Note pour la cuisine', 'tiede');
-  await press('Enregistrer');
-  await press('Renvoyer en cuisine');
-  await write('Motif', 'demande du client');
-  await page.getByRole('dialog').getByRole('button', { name: 'Renvoyer en cuisine' }).click();
-  await kitchenReads('tiede');
-  await press('Nouvelle commande');
-
-  await atOrder('Yassine', 'Payées', 'Ajouter');
-  await tile('Croissant amandes');
-  // Another screen changes the order meanwhile.
-  const [{ orderId, currentRevision }] = (await ordersOf('Yassine', 'paid')) as [Order];
-  const refund = { lines: 'all', reason: 'froid', requestId: 'elsewhere', baseRevision: currentRevision };
-  await ask(`/api/cafe/orders/${orderId}/refund`, refund);
-  await touch('Encaisser');
-  await press('Valider le paiement');
-  await shows("une commande annulée ou remboursée ne prend plus d'articles");
-});
-
-it('an addition is paid although the order changed meanwhile, and is refunded once from its sale', async () => {
-  await payNowFor('Imane', 'Café crème');
-  await atOrder('Imane', 'Payées', 'Ajouter');
-  await tile('Croissant amandes');
-  const [{ orderId, currentRevision }] = (await ordersOf('Imane', 'paid')) as [Order];
-  const { revisions } = await ask<{ revisions: [{ lines: [{ input: object }] }] }>(
-    `/api/cafe/orders/${orderId}`,
-  );
-  // Another screen changes the order meanwhile.
-  await ask(`/api/cafe/orders/${orderId}/revise`, {
-    lines: [{ ...revisions[0].lines[0].input, kitchenNote: 'vite' }],
-    mode: 'sur_place',
-    label: 'Imane',
-    reason: 'pressée',
-    requestId: 'another-screen',
-    baseRevision: currentRevision,
+  expect(await ask('/api/cafe/orders?status=paid')).toMatchObject({
+    orders: [{ total: '26.00', handedOverAt: expect.any(String) }],
   });
-  await touch('Encaisser');
-  const caughtUp = page.waitForResponse(`**/api/cafe/orders/${orderId}`);
-  await press('Valider le paiement');
-  await caughtUp;
-  await shows('La commande a été modifiée entre-temps');
-  await press('Valider le paiement');
-  await shows('Vente enregistrée — 20,00');
-  await kitchenReads('+ 1 x CROISSANT');
-  expect(await ordersOf('Imane', 'paid')).toMatchObject([{ total: '30.00', saleCount: 2 }]);
-
-  await openPage('Ventes et retours');
-  await openRow('20,00');
-  await touch('Rembourser la commande N°');
-  await page.getByLabel('Vente à rembourser').selectOption({ index: 1 });
-  await press('Tout rembourser');
-  await write('Motif du remboursement', 'rassis');
-  await loseAnswerOf('/refund');
-  const refund = page.getByRole('dialog', { name: 'Rembourser la commande' });
-  await refund.getByRole('button', { name: 'Rembourser', exact: true }).click();
-  await refund.getByRole('alert').waitFor();
-  await refund.getByRole('button', { name: 'Rembourser', exact: true }).click();
-  await shows('Remboursement enregistré — 20,00');
-  expect(await ordersOf('Imane', 'paid')).toMatchObject([{ total: '10.00' }]);
+  await eventually(() => paperOf(barPrinter)[2]).toMatch(/MODIFI.*- 1 x AVOCAT/);
+  await kitchen.shows('-1 Croissant amandes');
+  await cardOf('Salma').getByRole('button', { name: 'Prêt' }).click();
+  await kitchen.shows('Aucun ticket en cours');
+  await counter.startAfresh();
 });
 
-it('an order is sent once, although its answer is lost and the page reloaded', async () => {
+it("the bar's printer fails in the rush: the till says so and sells on", async () => {
+  await barPrinter.turnOff();
   await tile('Café crème');
-  await tile('Café crème');
-  await write('Nom / repère', 'Omar');
-  await shows('Encaisser 20,00');
-  await loseAnswerOf('/api/cafe/orders');
-  await press('Envoyer en cuisine');
-  await shows('Envoi sans réponse');
-  await page.reload();
-  await shows('Envoi sans réponse');
-  // The ticket can be neither changed nor paid meanwhile.
-  await page.keyboard.press('Escape');
-  await page.keyboard.press('F9');
-  await button('Réessayer').dblclick();
-  await shows('Commande envoyée');
-  expect(await ordersOf('Omar', 'open')).toHaveLength(1);
+  await payNow('Yassine', '10,00');
+  await shows('Imprimante BAR injoignable — 1 ticket en attente');
 
-  await press('Nouvelle commande');
-  await atOrder('Omar', 'Ouvertes', 'Annuler');
-  await write('Motif', 'parti');
-  await press('Annuler la commande');
-  await kitchenReads('ANNUL');
-});
-
-it('the kitchen cancels nothing when a payment is closed and the order grows again', async () => {
-  await sendFor('Nadia', 'Café crème');
-  await atOrder('Nadia', 'Ouvertes', 'Reprendre');
+  await tile('Atay menthe');
+  await choice('Sucré');
+  await press('Ajouter');
   await tile('Croissant amandes');
-  await shows('Encaisser 30,00');
-  await loseAnswerOf('/revise');
-  await press('Renvoyer en cuisine');
-  await page.getByRole('alert').waitFor();
-  await touch('Encaisser');
-  await press('Fermer');
+  await write('Nom / repère', 'Hind');
+  await press('Envoyer en cuisine');
+  await press('Nouvelle commande');
+  await cardOf('Hind').getByRole('button', { name: 'Reçu' }).click();
+
   await tile('Avocat mixé');
-  await touch('Encaisser');
-  await press('Valider le paiement');
-  await shows('encaissée — 48,00');
-  await kitchenReads('+ 1 x AVOCAT');
-  const [{ orderId }] = (await ordersOf('Nadia', 'paid')) as [Order];
-  type Revision = { lines: { input: { cafeLineId: string } }[] };
-  const { revisions } = await ask<{ revisions: Revision[] }>(`/api/cafe/orders/${orderId}`);
-  expect(new Set(revisions.flatMap(({ lines }) => lines.map(({ input }) => input.cafeLineId))).size).toBe(3);
+  await payNow('Omar', '18,00');
+  await shows('Imprimante BAR injoignable — 3 tickets en attente');
+  await press('Réessayer tout');
 });
 
-it('who got the last portion can pay, and gets no discount that another ticket left behind', async () => {
-  await sendFor('Driss', 'Avocat mixé');
-  await tile('Café crème');
-  await press('Remise sur le ticket');
-  await page.getByRole('dialog').getByRole('textbox').first().fill('10');
-  await page.getByRole('dialog').getByRole('textbox').last().fill('10');
-  await page.keyboard.press('Enter');
-  await shows('Remise ticket');
-  await page.getByRole('region', { name: 'Ticket' }).getByRole('button', { name: 'Café crème' }).click();
-  await page.getByRole('button', { name: /^(Retirer|Supprimer)(?! la remise)/ }).click();
-
-  await press('Mode épuisé');
-  await page.getByRole('button', { name: /^Avocat mixé.*stock/ }).dblclick({ delay: 130 });
-  await shows("est épuisé pour aujourd'hui");
-  await press('Mode épuisé');
-  await tile('Avocat mixé');
-  await shows('Produit épuisé');
-  await atOrder('Driss', 'Ouvertes', 'Reprendre');
-  await shows('Encaisser 18,00');
-  await touch('Encaisser');
-  await press('Valider le paiement');
-  await shows('encaissée — 18,00');
-});
-
-it('an order whose payment got no answer says after a reload that it is paid', async () => {
-  await sendFor('Anas', 'Croissant amandes');
-  await atOrder('Anas', 'Ouvertes', 'Reprendre');
-  await touch('Encaisser');
-  await loseAnswerOf('/api/checkout');
-  await press('Valider le paiement');
-  await shows("La vente n'est pas perdue");
-  await page.reload();
-  await press('Voir le reçu');
-  await touch('Nouvelle vente');
-  await shows('Ticket vide');
-});
-
-it('a ticket that the printer does not take is shown at the till', async () => {
-  await kitchen.turnOff();
-  await sendFor('Hind', 'Croissant amandes');
-  await shows('Imprimante CUISINE injoignable — 1 ticket en attente');
+it("Yassine cannot wait, so his ticket comes out of the till's own printer", async () => {
   await press('Voir les tickets');
-  await press('Afficher');
-  await shows('Hind');
-  await press('Retour à la liste');
-  await shows('Tous les tickets de ce poste sont arrivés.');
+  const waiting = page.getByRole('listitem').filter({ hasText: 'Commande N° 2' });
+  await waiting.getByRole('button', { name: 'Imprimer à la caisse' }).click();
+  await eventually(stationPaperAtTill).toEqual([expect.stringMatching(/BAR.*Yassine.*CAF/)]);
+  await press('Fermer');
+  await shows('Imprimante BAR injoignable — 2 tickets en attente');
+  await shows('Impression en attente (2)');
 });
+
+it('the power fails; when it is back, so is the printer, and what waited comes out by itself', async () => {
+  await counter.pullThePlug();
+  await kitchen.shows('Connexion instable');
+  await barPrinter.turnOn();
+  await counter.plugIn();
+
+  await eventually(() => paperOf(barPrinter).slice(3)).toEqual([
+    expect.stringMatching(/Hind.*ATAY/),
+    expect.stringMatching(/Omar.*AVOCAT/),
+  ]);
+  await page.getByText('Imprimante BAR injoignable').waitFor({ state: 'detached' });
+  await kitchen.shows('En ligne');
+  await cardOf('Hind').getByRole('button', { name: 'Prêt' }).click();
+  await atOrder('Hind', 'Cuisine', 'Prêt —');
+  await board.shows('3 Nouveau');
+  await press('Fermer');
+
+  await atOrder('Hind', 'Ouvertes', 'Encaisser');
+  await press('Carte (TPE)');
+  await write('Référence du ticket TPE', 'B204');
+  await press('Valider le paiement');
+  await shows('Commande N° 3 encaissée — 28,00');
+  await touch('Nouvelle vente');
+});
+
+it("the kitchen's tablet goes dark, and its next ticket comes out at the till", async () => {
+  await kitchen.page.close();
+  await tile('Croissant amandes');
+  await tile('Croissant amandes');
+  await payNow('Driss', '40,00');
+  await eventually(() => stationPaperAtTill()[1], LONG_SILENCE_MS).toMatch(/HORS LIGNE.*N. 5.*2 x CROISSANT/);
+  await shows('Écran CUISINE hors ligne — tickets imprimés en secours (1)');
+});
+
+it('at noon the drawer is right, and no ticket was printed twice', async () => {
+  await openPage('Session de caisse');
+  await press('Compter et clôturer');
+  await write('Espèces comptées', '394');
+  await press('Valider le comptage et clôturer');
+  // 300 in the morning, 54 + 10 + 18 + 40 in cash, 28 given back.
+  await shows('Attendues', '394,00');
+  await shows('Aucun écart');
+
+  await counter.signIn(OWNER);
+  expect(await ask('/api/reports/daily')).toMatchObject({
+    saleCount: 5,
+    total: '150.00',
+    refundTotal: '28.00',
+    byMethod: [{ method: 'external_terminal', count: 1, amount: '28.00' }],
+  });
+  const customerOf = (ticket: string) => /Salma|Yassine|Hind|Omar|Driss/.exec(ticket)?.[0];
+  expect(paperOf(barPrinter).map(customerOf)).toEqual(['Salma', 'Salma', 'Salma', 'Hind', 'Omar']);
+  expect(stationPaperAtTill().map(customerOf)).toEqual(['Yassine', 'Driss']);
+});
+
+function cardOf(customer: string) {
+  return kitchen.page.getByRole('article').filter({ hasText: customer });
+}
+
+async function payNow(customer: string, amount: string): Promise<void> {
+  await write('Nom / repère', customer);
+  await press('Encaisser', amount);
+  await press('Valider le paiement');
+  await touch('Nouvelle vente');
+}
+
+/** The same printer gives the customers their slips and receipts. */
+function stationPaperAtTill(): string[] {
+  return paperOf(tillPrinter).filter((ticket) => /= (BAR|CUISINE) =/.test(ticket));
+}

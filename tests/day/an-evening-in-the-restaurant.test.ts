@@ -1,16 +1,17 @@
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
-import { afterAll, expect, it, vi } from 'vitest';
-import { openChromium } from '../../tools/open-chromium.mjs';
-import { setUpCounter } from './counter.ts';
+import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
+import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
+import { afterAll, expect, it } from 'vitest';
+import { startDevelopmentCloud } from '../../engine/dev/cloud/development-cloud.ts';
+import { givePrinter, letScreensIn, PAIRING_CODE, paperOf } from './cafe-counter.ts';
+import { type Counter, OWNER, setUpCounter } from './counter.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
-import { tillScreen } from './till-screen.ts';
+import { eventually, type TillScreen } from './till-screen.ts';
 
-// From the empty dining room to a bill that three guests share, with impatient fingers and answers that get lost.
+// A restaurant with a till in the dining room and one on the terrace, from the empty floor to the counted drawers.
+// Checks go from one till to the other, three guests share a bill, fingers are impatient and answers get lost.
 
-vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
-
-const OWNER_PIN = '482915';
-const SALMA_PIN = '1357';
+const SALMA = { name: 'Salma Idrissi', pin: '1357' };
+const KARIM = { name: 'Karim Alami', pin: '2468' };
 const MENU = [
   ['Salades', 'Zaalouk', '35.00'],
   ['Tajines', 'Tajine de poulet', '85.50'],
@@ -18,35 +19,26 @@ const MENU = [
 ] as const;
 const MORE = "Plus d'actions sur l'addition";
 
-const cloud = await startScriptedCloud();
-const counter = await setUpCounter(cloud.url);
-const browser = await openChromium();
-afterAll(() => browser.close());
-const page = await browser.newPage({
-  viewport: { width: 1280, height: 800 },
-  locale: 'fr-MA',
-  hasTouch: true,
-});
-const { shows, press, touch, openPage, write, scan, ask } = tillScreen(page);
-runOneAfterAnother(page, counter.log);
+const cloud = await startDevelopmentCloud(temporaryFolder(), 0);
+afterAll(() => cloud.close());
+const wayToCloud = { url: cloud.url, issueActivationCode: () => cloud.activationCode };
+const kitchen = await startReceiptPrinter();
+const counter = await setUpCounter(wayToCloud);
+const terrace = await setUpCounter(wayToCloud);
+const { page, shows, signIn, confirm, loseNextAnswer, button, press, touch, openPage, openTab, write, ask } =
+  counter;
+runOneAfterAnother();
 
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const table = (label: string) => button(new RegExp(`^Table ${label},`));
-const inDialog = (name: string | RegExp) =>
-  page.getByRole('dialog').getByRole('button', { name, exact: true });
-
-let backupCodes: string[];
+const table = (label: string, till: TillScreen = counter) => till.button(new RegExp(`^Table ${label},`));
+/** An unseen mark stands before a number with a prefix, and keeps it in its order in Arabic. */
+const check = (number: string, till: TillScreen = counter) => till.button(new RegExp(`N° .${number}`));
 
 it('the owner draws the floor and gives each category its course', async () => {
-  const tillUrl = await counter.activate(cloud.issueActivationCode(), OWNER_PIN);
-  await page.goto(tillUrl);
-  await signIn('Propriétaire', OWNER_PIN);
-  ({ backupCodes } = await ask<{ backupCodes: string[] }>('/api/mfa/enroll', {}));
-  await ask('/api/onboarding/dismiss', {});
+  await counter.openShop();
   await ask('/api/cafe', { enabled: true });
   await ask('/api/restaurant', { enabled: true });
-  await ask('/api/staff', { displayName: 'Salma Idrissi', pin: SALMA_PIN, role: 'cashier' });
-  await ask('/api/shift/open', { openingFloat: '500' });
+  for (const { name, pin } of [SALMA, KARIM])
+    await ask('/api/staff', { displayName: name, pin, role: 'cashier' });
   const { taxCategories } = await ask<{ taxCategories: [{ name: string }] }>('/api/catalogue');
   for (const [categoryName, nameFr, unitPrice] of MENU) {
     await ask('/api/products', {
@@ -93,10 +85,10 @@ it('the owner draws the floor and gives each category its course', async () => {
   await press('Ajouter la zone');
   await addTable('T4');
   await press('Supprimer la zone');
-  await inDialog('Supprimer').click();
+  await confirm('Supprimer');
   await shows('Cette zone a encore des tables');
   await press('Annuler');
-  await page.getByRole('tab', { name: 'Salle' }).click();
+  await openTab('Salle');
   for (const [place, course] of ['Entrée', 'Plat', 'Dessert'].entries()) {
     const choice = page.getByRole('group', { name: MENU[place]![0] });
     await choice.getByRole('button', { name: course }).click();
@@ -105,11 +97,61 @@ it('the owner draws the floor and gives each category its course', async () => {
   await press('Terminer');
 });
 
-it('a waiter seats two tables and sends their courses', async () => {
-  await signIn('Salma Idrissi', SALMA_PIN);
-  await page.reload();
-  await seat('1', '4');
+it('a new device becomes the till of the terrace, and brings staff and menu from the cloud', async () => {
+  await ask('/api/sync/now', {});
+  await eventually(() => ask('/api/sync')).toMatchObject({ pending: 0 });
+  await openPage('Caisses et magasins');
+  await press('Ajouter une caisse');
+  await write("Code de votre application d'authentification", counter.authenticatorCode(OWNER));
+  await press("Obtenir le code d'installation");
+  await terrace.joinShop(await page.getByText(/^\w{4}-\w{4}-\w{4}$/).innerText());
+  await confirm('Fermer');
+  await terrace.shows(KARIM.name);
+  await terrace.signIn(OWNER, counter.authenticatorCode(OWNER));
+  await eventually(async () => {
+    await terrace.ask('/api/sync/now', {});
+    const { products } = await terrace.ask<{ products: { nameFr: string }[] }>('/api/catalogue');
+    return products.map(({ nameFr }) => nameFr);
+  }).toEqual(expect.arrayContaining(MENU.map(([, dish]) => dish)));
+});
+
+it('it joins the till of the dining room, and gets the floor from there', async () => {
+  await openPage('Reçus et impression');
+  await givePrinter(counter, 'CUISINE', kitchen);
+  await letScreensIn(counter);
+  await press('Associer une caisse');
+  const invitation = page.getByRole('dialog');
+
+  await terrace.openPage('Reçus et impression');
+  await terrace.press('Activer le pack café');
+  await terrace.press('Activer le service à table');
+  await givePrinter(terrace, 'CUISINE', kitchen);
+  await terrace.write('Adresse de la caisse principale', await invitation.getByText(/^127\./).innerText());
+  await terrace.write("Code d'association", await invitation.getByText(PAIRING_CODE).innerText());
+  await terrace.press('Rejoindre la caisse principale');
+  const number = (await invitation.getByText('Numéro de vérification').innerText()).replace(/\D/g, '');
+  await terrace.shows('Numéro à confirmer sur la caisse principale :', number);
+  await confirm('Confirmer');
+  await terrace.shows('Cette caisse : T2');
+  await terrace.shows('Liaison chiffrée En ligne');
+
+  await terrace.openPage('Salle');
+  await terrace.shows('Plan géré par la caisse T1.');
+  await terrace.signIn(KARIM);
+  await terrace.openPage('Caisse');
+  await terrace.write('Fond de caisse', '200');
+  await terrace.press('Ouvrir la caisse');
+  await terrace.openPage('Salle');
+  await openPage('Salle');
+  // From here on the two tills have only each other.
+  await cloud.close();
+});
+
+it('Salma seats two tables and sends their courses', async () => {
+  await signIn(SALMA);
+  await seat(counter, '1', '4');
   await order(
+    counter,
     'Zaalouk',
     'Zaalouk',
     'Tajine de poulet',
@@ -124,12 +166,15 @@ it('a waiter seats two tables and sends their courses', async () => {
   await button('Envoyer').dblclick();
   await button('Table 1, Suite à envoyer, 4 places, 356,50 MAD').waitFor();
 
-  await seat('2', '2');
-  await order('Cornes de gazelle');
+  await seat(counter, '2', '2');
+  await order(counter, 'Cornes de gazelle');
   await press('Suite : Dessert (toucher pour changer)');
   await button('Suite : Direct (toucher pour changer)').waitFor();
   await press('Envoyer');
   await button('Table 2, En cuisine, 4 places, 30,00 MAD').waitFor();
+  await kitchenReads(1, /TABLE 1.*2 x ZAALOUK.*SUIVRE.*3 x TAJINE.*1 x CORNES/);
+  await kitchenReads(2, /TABLE 2.*1 x CORNES/);
+  await floorShows(terrace, /^Table 1, Suite à envoyer, 4 places, 356,50 MAD/);
 });
 
 it('claims the main course alone, through a lost answer and a double tap', async () => {
@@ -138,6 +183,7 @@ it('claims the main course alone, through a lost answer and a double tap', async
   await button('Réclamer : Plat').dblclick({ delay: 120 });
   await button('Réclamer à nouveau : Plat').waitFor();
   expect((await checksAt('1'))[0]).toMatchObject({ firedCourses: [1, 2], heldCourses: [3] });
+  await kitchenReads(3, /RÉCLAME.*TABLE 1.*PLATS.*3 x TAJINE/);
 });
 
 it('says why a dish that was sent leaves the check', async () => {
@@ -147,8 +193,9 @@ it('says why a dish that was sent leaves the check', async () => {
   await press('Envoyer');
   await press('Autre');
   await write('Précisez', 'Plus faim');
-  await inDialog('Envoyer').click();
+  await confirm('Envoyer');
   await button('Table 1, En cuisine, 4 places, 326,50 MAD').waitFor();
+  await kitchenReads(4, /- 1 x CORNES.*Plus faim/);
 });
 
 it('moves the check, transfers dishes once, merges and splits', async () => {
@@ -160,8 +207,8 @@ it('moves the check, transfers dishes once, merges and splits', async () => {
   await operate('Transférer des articles');
   await press('Plus de « Zaalouk »');
   await press("Choisir l'addition de destination");
-  await loseAnswer('transfer', () => touch('Table 2 · N° 2'));
-  await touch('Table 2 · N° 2');
+  await loseAnswer('transfer', () => check('T1-002').click());
+  await check('T1-002').click();
   await shows('Articles transférés vers la table 2');
   expect(await totals()).toEqual({ 2: ['65.00'], 3: ['291.50'] });
 
@@ -174,23 +221,31 @@ it('moves the check, transfers dishes once, merges and splits', async () => {
   expect(await totals()).toEqual({ 2: ['65.00'], 3: ['206.00'], T4: ['85.50'] });
 
   await operate('Fusionner avec une autre addition');
-  await touch('Table 2 · N° 2');
+  await check('T1-002').click();
   await shows('Table 2 · 5 couv.');
 
   await operate("Séparer l'addition");
   await press('Plus de « Cornes de gazelle »');
   await press('Un couvert de plus');
   await press("Séparer l'addition");
-  await shows('Nouvelle addition N° 4 sur la table 2');
+  await shows('Nouvelle addition N° T1-004 sur la table 2');
   expect(await totals()).toEqual({ 2: ['241.00', '30.00'], T4: ['85.50'] });
   await press('Retour à la salle');
 });
 
+it('Karim seats a couple at the table that has come free, from the terrace', async () => {
+  await floorShows(terrace, /^Table 1, Libre/);
+  await seat(terrace, '1', '2');
+  await order(terrace, 'Zaalouk', 'Tajine de poulet');
+  await terrace.press('Envoyer');
+  await kitchenReads(5, /T2-001.*1 x ZAALOUK.*SUIVRE.*1 x TAJINE/);
+  await floorShows(counter, /^Table 1, Suite à envoyer, 4 places, 120,50 MAD/);
+});
+
 it("the owner offers a dish on the waiter's check, and shows the bill", async () => {
-  await signIn('Propriétaire', OWNER_PIN, backupCodes[0]);
-  await page.reload();
+  await signIn(OWNER);
   await table('2').click();
-  await touch('N° 2');
+  await check('T1-002').click();
   await operate('Offrir un article');
   await touch('2 × Tajine de poulet');
   await write("Motif de l'offert", 'Anniversaire');
@@ -202,9 +257,9 @@ it("the owner offers a dish on the waiter's check, and shows the bill", async ()
   await loseAnswer('comp', () => press('Offrir'));
   await touch('1 × Tajine de poulet');
   await press('Offrir');
-  await shows('La demande précédente était déjà enregistrée');
+  await shows('Votre première saisie était déjà enregistrée');
   await operate('Annuler un article offert');
-  await inDialog(/Zaalouk/).click();
+  await confirm(/Zaalouk/);
   await shows("« Zaalouk » n'est plus offert");
 
   await press('Addition');
@@ -212,10 +267,29 @@ it("the owner offers a dish on the waiter's check, and shows the bill", async ()
   await shows('TOTAL 155,50 DH Par personne 51,83 DH');
   await button("Imprimer l'addition").click({ trial: true });
   await page.keyboard.press('Escape');
+  await press('Retour à la salle');
 });
 
-it('three guests pay their parts, which make one sale', async () => {
-  await touch('Encaisser');
+it('the guests go out to pay: Karim takes their check over, but may not give away what another till offered', async () => {
+  const { shows, press, confirm } = terrace;
+  // 155,50 and the 30 of the table's other check.
+  await floorShows(terrace, /^Table 2, .*185,50 MAD/);
+  await table('2', terrace).click();
+  await takeOver(terrace, 'T1-002');
+  await shows('Offert · Anniversaire');
+  await press('Encaisser', '155,50');
+  await press('Valider le paiement');
+  await shows('demandez à un gérant');
+  await confirm('Fermer');
+  await press('Retour à la salle');
+});
+
+it('the owner comes out, and three guests pay their parts, which make one sale', async () => {
+  const { page, shows, button, press, touch, write, scan, ask } = terrace;
+  await terrace.signIn(OWNER, counter.authenticatorCode(OWNER, 1));
+  await table('2', terrace).click();
+  await check('T1-002', terrace).click();
+  await press('Encaisser', '155,50');
   await press("Diviser l'addition");
   await shows('Part 1 51,83 Part 2 51,83 Part 3 51,84');
   await write('Montant reçu', '50');
@@ -235,7 +309,8 @@ it('three guests pay their parts, which make one sale', async () => {
   await press('Encaisser la part 3');
   await press('Valider le paiement');
   await touch('Nouvelle vente');
-  await button('Table 2, En cuisine, 4 places, 30,00 MAD').waitFor();
+  for (const till of [terrace, counter]) await floorShows(till, /^Table 2, En cuisine, 4 places, 30,00 MAD/);
+  expect(await counter.ask('/api/sales')).toEqual([]);
   const sales = await ask<{ saleId: string }[]>('/api/sales');
   expect(sales).toHaveLength(1);
   expect(await ask(`/api/sales/${sales[0]!.saleId}`)).toMatchObject({
@@ -248,25 +323,117 @@ it('three guests pay their parts, which make one sale', async () => {
   });
 });
 
+it("the dining room takes over the couple's check, calls their main course, adds a dessert and is paid", async () => {
+  await table('1').click();
+  await takeOver(counter, 'T2-001');
+  await press('Réclamer : Plat');
+  await kitchenReads(6, /RÉCLAME.*TABLE 1.*PLATS.*1 x TAJINE/);
+  await order(counter, 'Cornes de gazelle');
+  await press('Envoyer');
+  await kitchenReads(7, /T2-001.*\+ 1 x CORNES/);
+
+  // On the terrace the floor follows by itself, and the check can only be asked for.
+  await terrace.button(/^Table 1, .*150,50 MAD/).click();
+  expect(await check('T2-001', terrace).isDisabled()).toBe(true);
+  await terrace.shows('tenue par la caisse T1');
+  await terrace.confirm('Fermer');
+
+  await table('1').click();
+  await press('Encaisser', '150,50');
+  await write('Montant reçu', '200');
+  await press('Valider le paiement');
+  await shows('Monnaie à rendre', '49,50');
+  await touch('Nouvelle vente');
+  await floorShows(terrace, /^Table 1, Libre/);
+});
+
 it('a check that went to a colleague is only read, where waiters keep to their own tables', async () => {
   await table('2').click();
   await press('Changer de serveur');
-  await inDialog('Propriétaire').click();
+  await confirm('Propriétaire');
   await shows('Table 2 servie par Propriétaire');
   await press('Retour à la salle');
   await ask('/api/restaurant', { ownTablesOnly: true });
   await page.evaluate('sessionStorage.clear()');
-  await signIn('Salma Idrissi', SALMA_PIN);
-  await page.reload();
+  await signIn(SALMA);
   await table('2').click();
   await shows('Table servie par Propriétaire : lecture seule.');
   for (const name of ['Addition', MORE, /^Encaisser/]) expect(await button(name).isDisabled()).toBe(true);
 });
 
-async function signIn(name: string, pin: string, totpCode?: string): Promise<void> {
-  const { staff } = await ask<{ staff: { staffId: string; displayName: string }[] }>('/api/device');
-  const { staffId } = staff.find(({ displayName }) => displayName === name)!;
-  await ask('/api/login', { staffId, pin, totpCode });
+it('the last two tables pay, and each drawer holds what was paid into it', async () => {
+  await press('Retour à la salle');
+  await signIn(OWNER);
+  await table('2').click();
+  await press('Encaisser', '30,00');
+  await press('Carte (TPE)');
+  await write('Référence du ticket TPE', 'A18');
+  await press('Valider le paiement');
+  await touch('Nouvelle vente');
+  await openTab('Terrasse');
+  await table('T4').click();
+  await press('Encaisser', '85,50');
+  await press('Valider le paiement');
+  await touch('Nouvelle vente');
+  await eventually(() => totals(terrace)).toEqual({});
+
+  // 500 + 150,50 + 85,50 in the dining room; 200 + 51,83 + 51,84 on the terrace.
+  await closeDrawer(counter, '736,00');
+  await closeDrawer(terrace, '303,67');
+});
+
+it('the two reports add up to what was eaten, and the kitchen has read everything once', async () => {
+  // Three zaalouks (105), three of four tajines (256,50) and two desserts (60) make 421,50 = 266 + 155,50.
+  const card = (amount: string) => [{ method: 'external_terminal', count: 1, amount }];
+  expect(await ask('/api/reports/daily')).toMatchObject({
+    saleCount: 3,
+    total: '266.00',
+    byMethod: card('30.00'),
+  });
+  expect(await terrace.ask('/api/reports/daily')).toMatchObject({
+    saleCount: 1,
+    total: '155.50',
+    byMethod: card('51.83'),
+  });
+  for (const till of [counter, terrace]) {
+    await till.openPage('Rapports café');
+    await till.openTab('Restaurant');
+  }
+  // A check counts for whoever serves it, at whichever till it is paid. Eight guests came.
+  await shows('Karim Alami 1 2 150,50');
+  await shows('Salma Idrissi 1 1 85,50');
+  await shows('Propriétaire 1 2 30,00');
+  await terrace.shows('Salma Idrissi 1 3 155,50');
+  await terrace.shows('Anniversaire');
+  expect(kitchen.tickets).toHaveLength(7);
+});
+
+function kitchenReads(place: number, words: RegExp): Promise<void> {
+  return eventually(() => paperOf(kitchen)[place - 1]).toMatch(words);
+}
+
+/** Left alone, the floor is read every ten seconds. Who has no patience opens it again. */
+async function floorShows(till: TillScreen, words: RegExp): Promise<void> {
+  await eventually(async () => {
+    await till.page.reload();
+    await table('1', till).waitFor();
+    return till.button(words).count();
+  }).toBe(1);
+}
+
+/** In the list of a table's checks. */
+async function takeOver(till: TillScreen, number: string): Promise<void> {
+  await check(number, till).locator('..').getByRole('button', { name: 'Reprendre ici' }).click();
+  await till.shows(`Addition N° ${number} reprise sur cette caisse`);
+}
+
+async function closeDrawer({ openPage, press, write, shows }: Counter, cash: string): Promise<void> {
+  await openPage('Session de caisse');
+  await press('Compter et clôturer');
+  await write('Espèces comptées', cash);
+  await press('Valider le comptage et clôturer');
+  await shows('Attendues', cash);
+  await shows('Aucun écart');
 }
 
 async function addTable(label: string, shape = 'Carrée'): Promise<void> {
@@ -276,13 +443,13 @@ async function addTable(label: string, shape = 'Carrée'): Promise<void> {
   await press('Ajouter la table');
 }
 
-async function seat(label: string, covers: string): Promise<void> {
-  await table(label).click();
-  await press(covers);
-  await press('Ouvrir la table');
+async function seat(till: TillScreen, label: string, covers: string): Promise<void> {
+  await table(label, till).click();
+  await till.press(covers);
+  await till.press('Ouvrir la table');
 }
 
-async function order(...dishes: string[]): Promise<void> {
+async function order({ page }: TillScreen, ...dishes: string[]): Promise<void> {
   for (const dish of dishes) await page.getByRole('button', { name: dish }).first().click();
 }
 
@@ -293,24 +460,21 @@ async function operate(operation: string): Promise<void> {
 
 /** The till does what was asked of the check, and the screen never hears of it. */
 async function loseAnswer(operation: string, action: () => Promise<void>): Promise<void> {
-  await page.route(
-    `**/api/restaurant/checks/*/${operation}`,
-    (route) => route.fetch().then(() => route.abort()),
-    { times: 1 },
-  );
+  await loseNextAnswer(`/api/restaurant/checks/*/${operation}`);
   await action();
   await page.locator('[role=dialog], section[aria-label=Ticket]').getByRole('alert').waitFor();
 }
 
 type Tables = { label: string; checks: { payable: string }[] }[];
-const floorState = async () => (await ask<{ tables: Tables }>('/api/restaurant/state')).tables;
+const floorState = async (till: TillScreen = counter) =>
+  (await till.ask<{ tables: Tables }>('/api/restaurant/state')).tables;
 
 async function checksAt(label: string) {
   return (await floorState()).find((one) => one.label === label)!.checks;
 }
 
 /** What each check comes to, by table. */
-async function totals() {
-  const taken = (await floorState()).filter(({ checks }) => checks.length > 0);
+async function totals(till: TillScreen = counter) {
+  const taken = (await floorState(till)).filter(({ checks }) => checks.length > 0);
   return Object.fromEntries(taken.map(({ label, checks }) => [label, checks.map(({ payable }) => payable)]));
 }

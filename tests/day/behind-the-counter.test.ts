@@ -1,42 +1,22 @@
 import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
-import { freePort } from '@kavru/tests/support/shop-network';
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { openChromium } from '../../tools/open-chromium.mjs';
+import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { letScreensIn, PAIRING_CODE } from './cafe-counter.ts';
 import { setUpCounter } from './counter.ts';
-import { PATIENCE_MS, tillScreen } from './till-screen.ts';
+import { PATIENCE_MS } from './till-screen.ts';
 
 // The owner sets the shop up: a customer's carnet, a second cashier, the café with its printers and screens.
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
-
-const PIN = '482915';
-
-const cloud = await startScriptedCloud();
 const printer = await startReceiptPrinter();
-const counter = await setUpCounter(cloud.url);
-const browser = await openChromium();
-afterAll(() => browser.close());
-const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, locale: 'fr-MA' });
-const { shows, press, openPage, openRow, write, choose, tick, ask } = tillScreen(page);
+const counter = await setUpCounter();
+const { page, shows, loseNextAnswer, press, openPage, openRow, write, choose, tick, ask } = counter;
 const dialog = page.getByRole('dialog').last();
 
-let tillUrl: string;
-
 beforeAll(async () => {
-  tillUrl = await counter.activate(cloud.issueActivationCode(), PIN);
-  await page.goto(tillUrl);
-  const { staff } = await ask<{ staff: [{ staffId: string }] }>('/api/device');
-  await ask('/api/login', { staffId: staff[0].staffId, pin: PIN });
-  await ask('/api/mfa/enroll', {});
-  await ask('/api/onboarding/dismiss', {});
-  await ask('/api/shift/open', { openingFloat: '500' });
+  await counter.openShop();
 });
 
 beforeEach(async () => {
-  await page.unrouteAll();
-  await page.goto('about:blank');
-  await page.goto(tillUrl);
+  await counter.startAfresh();
 });
 
 it('a customer is given a ceiling, repays once although the answer is lost, and gets a statement', async () => {
@@ -59,12 +39,12 @@ it('a customer is given a ceiling, repays once although the answer is lost, and 
   await press('Enregistrer la correction');
   await shows('Solde dû 320,50');
 
-  await page.route('**/repay', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await loseNextAnswer('/repay');
   await write('Montant (MAD)', '100');
   await press('Encaisser');
   await dialog.getByRole('alert').waitFor();
   await press('Encaisser');
-  await shows('Déjà enregistré au carnet : 100,00 MAD');
+  await shows('déjà enregistrée (100,00 MAD)');
   expect(await ask('/api/customers')).toMatchObject([{ balance: '220.50', creditCeiling: '500.00' }]);
 
   await press('Relevé de compte');
@@ -98,14 +78,11 @@ it('the café is switched on, its bar gets a printer and a screen a code', async
   await shows('Page de test envoyée au poste Bar');
   await expect.poll(() => printer.tickets.length, { timeout: PATIENCE_MS }).toBe(1);
 
-  const port = await freePort();
-  await page.getByRole('textbox', { name: 'Port De 1024' }).fill(String(port));
-  await press("Enregistrer les réglages de l'écran");
-  await page.getByRole('switch', { name: 'Écran cuisine (réseau local)' }).click();
+  await letScreensIn(counter);
   await press('Associer un écran');
   await write("Nom de l'écran", 'Passe chaud');
   await press('Générer le code');
-  await dialog.getByText(/^[A-Z2-9]{4}-[A-Z2-9]{4}$/).waitFor();
+  await dialog.getByText(PAIRING_CODE).waitFor();
   await press('Annuler le code');
   await shows('Générer le code');
   expect(await ask('/api/kds/screens')).toMatchObject({

@@ -1,74 +1,157 @@
-import { execFile } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import { promisify } from 'node:util';
-import { startProcess } from '@kavru/tests/support/engine-process';
+import { base32Decode, hotp, STEP_SECONDS } from '@kavru/checkout-engine/staff/one-time-codes';
+import { builtWeb } from '@kavru/tests/support/builds';
+import { type RunningProcess, startProcess } from '@kavru/tests/support/engine-process';
+import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
+import { freePort } from '@kavru/tests/support/shop-network';
+import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { dismissOnboarding } from '@kavru/till-server/first-day/onboarding';
-import { afterAll, expect, vi } from 'vitest';
+import { afterAll, beforeEach, expect, vi } from 'vitest';
+import { switchOnScreen } from './browser.ts';
+import { PATIENCE_MS, type TillScreen } from './till-screen.ts';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
 const TOKEN = '0123456789abcdef'.repeat(4);
-const ENGINE_START_MS = 20_000;
+
+export interface Person {
+  name: string;
+  pin: string;
+}
+
+export const OWNER: Person = { name: 'Propriétaire', pin: '482915' };
 
 interface EngineState {
   pid: number;
+  state: string;
   ctlPort: number;
   tillUrl: string;
 }
 
-/** A new device at the counter. Its host application has started the engine, which waits for an activation code. */
-export interface Counter {
-  /** Makes the device the first till of a shop, and gives its address. The setup wizard opens only when asked for. */
-  activate(code: string, ownerPin: string, options?: { wizard: boolean }): Promise<string>;
-  /** What the engine has written to its log. */
-  log(): string;
+interface SecondFactor {
+  secret: string;
+  backupCodes: string[];
 }
 
-export async function setUpCounter(cloudUrl: string): Promise<Counter> {
-  const dataDir = mkdtempSync(join(tmpdir(), 'kavru-counter-'));
-  const web = join(dataDir, 'web');
+interface Cloud {
+  url: string;
+  issueActivationCode(): string;
+}
+
+/** A new device at the counter: the engine's own process, which waits for a code, and the screen in front of it. */
+export interface Counter extends TillScreen {
+  /** Makes it the first till of a shop, and shows who may sign in. The setup wizard opens only when asked for. */
+  activate(options?: { wizard: boolean }): Promise<void>;
+  /** Makes it one more till of the shop that gave the code. */
+  joinShop(code: string): Promise<void>;
+  /** For a day that begins later: activated, the owner signed in, and 500 in the drawer unless said otherwise. */
+  openShop(options?: { openingFloat: string | null }): Promise<void>;
+  /** Without the keypad. Who needs a second factor enrols the first time, and uses up a backup code from then on. */
+  signIn(person: Person, secondFactor?: string): Promise<void>;
+  /** What the authenticator app of somebody who has enrolled shows now, or so many codes later. */
+  authenticatorCode(person: Person, later?: number): string;
+  /** In place of the code of an authenticator app. Each opens once. */
+  backupCodeOf(person: Person): string | undefined;
+  /** The till's first page, with nothing left of what the window held or what was done to its requests. */
+  startAfresh(): Promise<void>;
+  /** Ends the engine without a warning. The window stays as it is. */
+  pullThePlug(): Promise<void>;
+  plugIn(): Promise<void>;
+}
+
+/** Without a cloud of the test's own, the till gets one that has nothing to say. */
+export async function setUpCounter(ownCloud?: Cloud): Promise<Counter> {
+  const cloud = ownCloud ?? (await startScriptedCloud());
+  const engine = await startEngine(cloud.url);
+  const screen = await switchOnScreen();
+  const { page, ask } = screen;
+  const factors = new Map<string, SecondFactor>();
+
+  const counter: Counter = {
+    ...screen,
+    pullThePlug: engine.kill,
+    plugIn: engine.start,
+    async activate({ wizard } = { wizard: false }) {
+      await engine.control('/activate', { code: cloud.issueActivationCode(), pin: OWNER.pin });
+      if (!wizard) dismissOnboarding(engine.dbPath, new Date().toISOString());
+      await page.goto(engine.tillUrl());
+    },
+    async joinShop(code) {
+      await engine.control('/join', { code });
+      await page.goto(engine.tillUrl());
+    },
+    async openShop({ openingFloat } = { openingFloat: '500' }) {
+      await counter.activate();
+      await counter.signIn(OWNER);
+      if (openingFloat === null) return;
+      await ask('/api/shift/open', { openingFloat });
+      await page.reload();
+    },
+    async signIn({ name, pin }, totpCode = counter.backupCodeOf({ name, pin })) {
+      const { staff } = await ask<{ staff: { staffId: string; displayName: string }[] }>('/api/device');
+      const staffId = staff.find(({ displayName }) => displayName === name)?.staffId;
+      const credentials = { staffId, pin, totpCode };
+      const session = await ask<{ staff: { mfaPending: boolean } }>('/api/login', credentials);
+      if (session.staff.mfaPending) factors.set(name, await ask<SecondFactor>('/api/mfa/enroll', {}));
+      await page.reload();
+    },
+    authenticatorCode: ({ name }, later = 0) =>
+      hotp(base32Decode(factors.get(name)!.secret), Math.floor(Date.now() / 1000 / STEP_SECONDS) + later),
+    backupCodeOf: ({ name }) => factors.get(name)?.backupCodes.shift(),
+    async startAfresh() {
+      await page.unrouteAll();
+      await page.evaluate('sessionStorage.clear()');
+      await page.goto('about:blank');
+      await page.goto(engine.tillUrl());
+    },
+  };
+  return counter;
+}
+
+/** What the host application does: it writes the configuration, starts the process and speaks to its control service. */
+async function startEngine(cloudUrl: string) {
+  const dataDir = temporaryFolder();
   const configPath = join(dataDir, 'engine-config.json');
   const config = {
     token: TOKEN,
     brand: 'kavru',
     dataDir,
-    tillPort: 0,
+    tillPort: await freePort(),
     cloudUrl,
-    webDir: join(web, 'till'),
-    kdsDir: join(web, 'kds'),
+    ...builtWeb(),
+    bindHost: '127.0.0.1',
   };
   writeFileSync(configPath, JSON.stringify(config));
 
-  const webBuilt = buildWeb(web);
-  const engine = startProcess('main', configPath);
-  afterAll(async () => {
-    await engine.kill('SIGTERM');
-    rmSync(dataDir, { recursive: true, force: true });
-  });
-  const state = () => JSON.parse(readFileSync(join(dataDir, 'engine-state.json'), 'utf8')) as EngineState;
-  await vi.waitFor(() => expect(state().pid).toBe(engine.pid), ENGINE_START_MS);
-  await webBuilt;
+  const lives: RunningProcess[] = [];
+  const state = (): EngineState => JSON.parse(readFileSync(join(dataDir, 'engine-state.json'), 'utf8'));
+  async function start(): Promise<void> {
+    const life = startProcess('main', configPath);
+    lives.push(life);
+    const ready = { pid: life.pid, state: expect.stringMatching(/setup|running/) };
+    await vi.waitFor(() => expect(state()).toMatchObject(ready), PATIENCE_MS);
+  }
+  async function kill(): Promise<void> {
+    await lives.at(-1)?.kill('SIGKILL');
+  }
+  const log = () => lives.map((life) => life.output()).join('');
+  beforeEach(({ onTestFailed }) => onTestFailed(() => console.error(`The engine's log:\n${log()}`)));
+  afterAll(kill);
+  await start();
 
   return {
-    log: engine.output,
-    async activate(code, ownerPin, { wizard } = { wizard: false }) {
-      const response = await fetch(`http://127.0.0.1:${state().ctlPort}/activate`, {
+    start,
+    kill,
+    dbPath: join(dataDir, 'device', 'checkout.db'),
+    tillUrl: () => state().tillUrl,
+    async control(path: string, body: object): Promise<void> {
+      const response = await fetch(`http://127.0.0.1:${state().ctlPort}${path}`, {
         method: 'POST',
         headers: { authorization: `Bearer ${TOKEN}` },
-        body: JSON.stringify({ code, pin: ownerPin }),
+        body: JSON.stringify(body),
       });
       expect(await response.json()).toMatchObject({ state: 'running' });
-      if (!wizard) dismissOnboarding(join(dataDir, 'device', 'checkout.db'), new Date().toISOString());
-      return state().tillUrl;
     },
   };
-}
-
-/** A build of its own: the one of the working tree may be old, or be replaced at any moment. */
-export async function buildWeb(folder: string): Promise<void> {
-  const script = fileURLToPath(new URL('../../tools/build-web.mjs', import.meta.url));
-  // Under the tests' own setting this would be the slow application that developers use.
-  const env = { ...process.env, NODE_ENV: 'production' };
-  await promisify(execFile)(process.execPath, [script, folder], { env });
 }

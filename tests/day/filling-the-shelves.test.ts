@@ -2,36 +2,25 @@ import { deflateRawSync } from 'node:zlib';
 import { xlsxFromCsv } from '@kavru/domain/xlsx/workbook';
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
-import { afterAll, expect, it, vi } from 'vitest';
-import { openChromium } from '../../tools/open-chromium.mjs';
-import { setUpCounter } from './counter.ts';
+import { expect, it } from 'vitest';
+import { OWNER, setUpCounter } from './counter.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
-import { PATIENCE_MS, tillScreen } from './till-screen.ts';
+import { PATIENCE_MS } from './till-screen.ts';
 
 // The back office of a small shop, in the browser and against the engine: articles, labels, deliveries, a promotion.
 
-vi.setConfig({ testTimeout: 60_000 });
-
-const PIN = '482915';
 const YOGHURT = '6111234500069';
 const IMEI = '490154203237518';
 const MISTYPED_IMEI = '490154203237519';
 
-const cloud = await startScriptedCloud();
 const printer = await startReceiptPrinter();
-const counter = await setUpCounter(cloud.url);
-const browser = await openChromium();
-afterAll(() => browser.close());
-const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, locale: 'fr-MA' });
-const { shows, press, touch, openPage, openRow, write, choose, tick, scan, ask } = tillScreen(page);
-runOneAfterAnother(page, counter.log);
+const counter = await setUpCounter();
+const { page, shows, press, touch, openPage, openRow, write, choose, tick, scan, ask } = counter;
+runOneAfterAnother();
 
 it('a tax rate is added, and an article with photo, category and that rate', async () => {
-  await page.goto(await counter.activate(cloud.issueActivationCode(), PIN));
-  const { staff } = await ask<{ staff: [{ staffId: string }] }>('/api/device');
-  await ask('/api/login', { staffId: staff[0].staffId, pin: PIN });
-  await ask('/api/mfa/enroll', {});
+  await counter.activate();
+  await counter.signIn(OWNER);
   await ask('/api/shift/open', { openingFloat: '500' });
   await ask('/api/onboarding/dismiss', {});
   await page.reload();
@@ -199,11 +188,7 @@ function pickFile(button: string, name: string, mimeType: string, buffer: Buffer
 
 /** The till does what the button asks, and the browser never hears of it. */
 async function loseAnswer(path: string, button: string): Promise<void> {
-  await page.route(`**${path}`, async (route) => {
-    if (route.request().method() === 'GET') return route.continue();
-    await route.fetch();
-    await route.abort();
-  });
+  await counter.loseNextAnswer(path);
   await press(button);
   await page.getByRole('dialog').getByRole('alert').waitFor();
   await page.unrouteAll();

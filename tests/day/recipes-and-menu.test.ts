@@ -1,25 +1,15 @@
 import { readFileSync } from 'node:fs';
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { openChromium } from '../../tools/open-chromium.mjs';
+import { beforeAll, expect, it } from 'vitest';
 import { setUpCounter } from './counter.ts';
-import { PATIENCE_MS, tillScreen } from './till-screen.ts';
+import { PATIENCE_MS } from './till-screen.ts';
 
 // A café's manager sets up the menu and what it is made of, and finds out where the milk went. Each step builds on
 // the one before it.
 
-vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
+const counter = await setUpCounter();
+const { page, shows, loseNextAnswer, openTab, press, touch, openPage, openRow, write, choose, tick, ask } =
+  counter;
 
-const PIN = '482915';
-
-const cloud = await startScriptedCloud();
-const counter = await setUpCounter(cloud.url);
-const browser = await openChromium();
-afterAll(() => browser.close());
-const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, locale: 'fr-MA' });
-const { shows, press, touch, openPage, openRow, write, choose, tick, ask } = tillScreen(page);
-
-const openTab = (name: string) => page.getByRole('tab', { name }).click();
 const closeDrawer = () => page.keyboard.press('Escape');
 
 async function stockOf(name: string): Promise<string | undefined> {
@@ -27,25 +17,8 @@ async function stockOf(name: string): Promise<string | undefined> {
   return ingredients.find(({ nameFr }) => nameFr === name)?.onHand;
 }
 
-/** The till books the next request to this path, and the screen never hears of it. */
-async function loseNextAnswer(path: string): Promise<void> {
-  await page.route(
-    `**${path}`,
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
-}
-
 beforeAll(async () => {
-  const tillUrl = await counter.activate(cloud.issueActivationCode(), PIN);
-  await page.goto(tillUrl);
-  const { staff } = await ask<{ staff: [{ staffId: string }] }>('/api/device');
-  await ask('/api/login', { staffId: staff[0].staffId, pin: PIN });
-  await ask('/api/mfa/enroll', {});
-  await ask('/api/onboarding/dismiss', {});
+  await counter.openShop({ openingFloat: null });
   await ask('/api/cafe', { enabled: true });
   await ask('/api/tax-categories', { name: 'Café 10', ratePercent: '10' });
   for (const [sku, nameFr, unitPrice] of [
@@ -266,7 +239,7 @@ it('books a loss between two counts, and reads what is missing besides', async (
   await page.getByRole('alert').waitFor();
   await write('Quantité de la ligne 1', '3');
   await press('Enregistrer la perte');
-  await shows('La saisie précédente a bien été enregistrée');
+  await shows('Renvoyez celle-ci seulement');
   await shows('2 × Café au lait');
   expect(await stockOf('Lait')).toBe('9.600');
 

@@ -2,50 +2,37 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { BRANDS } from '@kavru/domain/brands';
 import { lanLocalName } from '@kavru/domain/shop-network/addresses';
+import { builtWeb } from '@kavru/tests/support/builds';
 import { of } from '@kavru/tests/support/catalogue';
-import { printedLines } from '@kavru/tests/support/printed-text';
-import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
 import { openShopNetwork } from '@kavru/tests/support/shop-network';
-import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { openTill } from '@kavru/tests/support/till';
 import { COOKIE } from '@kavru/till-server/http/session-cookie';
-import {
-  DEFAULT_PRINTER_SETTINGS,
-  savePrinterSettings,
-} from '@kavru/till-server/printing/settings/printer-settings';
 import { ROUTE_MODULES } from '@kavru/till-server/route-modules';
 import type { TillServerOptions } from '@kavru/till-server/till-server';
-import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
-import { openChromium } from '../../tools/open-chromium.mjs';
-import { buildWeb } from './counter.ts';
-import { PATIENCE_MS, tillScreen } from './till-screen.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { NAMED_ADDRESS, switchOnScreen } from './browser.ts';
+import { PATIENCE_MS, type TillScreen, tillScreen } from './till-screen.ts';
 
 // The screens that nobody attends to, in a real browser and by the real clock.
 
 vi.setConfig({ testTimeout: 120_000 });
 
-/** Where the till's name on the network leads. Under that name a page has as little as it has on a tablet: no WebCrypto. */
-const NAMED_ADDRESS = '127.0.0.2';
-/** Longer than a till waits for a silent screen, and a screen for a silent till. */
+/** Longer than a screen waits for a silent till. */
 const LONG_SILENCE_MS = 40_000;
 
-const web = temporaryFolder();
-await buildWeb(web);
-const browser = await openChromium([`--host-resolver-rules=MAP *.local ${NAMED_ADDRESS}`]);
-afterAll(() => browser.close());
+const { webDir, kdsDir } = builtWeb();
 
 async function openPage(url: string) {
-  const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, hasTouch: true });
-  onTestFinished(() => context.close());
-  const page = await context.newPage();
-  await page.goto(url);
-  return { page, ...tillScreen(page) };
+  const screen = await switchOnScreen();
+  onTestFinished(() => screen.page.context().close());
+  await screen.page.goto(url);
+  return screen;
 }
 
 async function openCafe(more: Partial<TillServerOptions> = {}) {
   const options = {
-    staticDir: join(web, 'till'),
-    kdsStaticDir: join(web, 'kds'),
+    staticDir: webDir,
+    kdsStaticDir: kdsDir,
     bindHost: NAMED_ADDRESS,
     ...more,
   };
@@ -58,7 +45,7 @@ async function openCafe(more: Partial<TillServerOptions> = {}) {
     const stations = kind === 'kitchen' ? ['cuisine'] : [];
     return (await manage('POST /api/kds/pairing-codes', { kind, stations, label: 'Chaud' })).code;
   };
-  async function confirm(tablet: Awaited<ReturnType<typeof openPage>>): Promise<void> {
+  async function confirm(tablet: TillScreen): Promise<void> {
     await tablet.press('Associer');
     await tablet.shows('Confirmez ce numéro sur la caisse');
     const { screens } = await manage('GET /api/kds/screens');
@@ -92,17 +79,11 @@ async function openCafe(more: Partial<TillServerOptions> = {}) {
 }
 
 test("a tablet loads one script, and none of the till's catalogues of texts", () => {
-  expect(readdirSync(join(web, 'kds/assets')).filter((file) => file.endsWith('.js'))).toHaveLength(1);
+  expect(readdirSync(join(kdsDir, 'assets')).filter((file) => file.endsWith('.js'))).toHaveLength(1);
 });
 
-test('a paired screen shows orders, tells the board, outlives a restart, and leaves its work to paper when it is closed', async () => {
+test('a paired screen shows orders, however long, tells the board, and outlives a restart', async () => {
   const cafe = await openCafe();
-  const printer = await startReceiptPrinter();
-  savePrinterSettings(cafe.shop.config.dbPath, {
-    ...DEFAULT_PRINTER_SETTINGS,
-    host: printer.host,
-    port: printer.port,
-  });
   const board = await cafe.pair('ready_display');
   await board.shows('Aucune commande prête pour le moment');
   const kitchen = await cafe.pair('kitchen');
@@ -132,18 +113,6 @@ test('a paired screen shows orders, tells the board, outlives a restart, and lea
   await kitchen.shows('N° 2');
   await kitchen.press('Prêt');
   await board.shows('2 Nouveau 1');
-  // The same printer gives the customers their slips.
-  const kitchenPaper = () =>
-    printer.tickets
-      .map((ticket) => printedLines(ticket).join(' '))
-      .filter((text) => text.includes('CUISINE'));
-  expect(kitchenPaper()).toEqual([]);
-
-  await kitchen.page.close();
-  cafe.shop.send([of('tajine', '3')]);
-  await expect
-    .poll(kitchenPaper, { timeout: LONG_SILENCE_MS })
-    .toEqual([expect.stringMatching(/HORS LIGNE.*N. 3.*tajine/i)]);
 });
 
 test('a screen follows its till to a new address with its brand, and can always be paired again', async () => {

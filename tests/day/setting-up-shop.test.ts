@@ -1,34 +1,22 @@
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { refusal, startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
-import { afterAll, expect, it, vi } from 'vitest';
-import { openChromium } from '../../tools/open-chromium.mjs';
-import { setUpCounter } from './counter.ts';
+import { expect, it } from 'vitest';
+import { OWNER, setUpCounter } from './counter.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
-import { tillScreen } from './till-screen.ts';
 
 // An owner's first hour, in the browser and against the engine: the wizard, the old credit book, the office's pages.
 
-vi.setConfig({ testTimeout: 60_000 });
-
-const PIN = '482915';
 const WORKBOOK = fileURLToPath(new URL('../support/customers-from-a-spreadsheet.xlsx', import.meta.url));
 
 const cloud = await startScriptedCloud();
-const counter = await setUpCounter(cloud.url);
-const browser = await openChromium();
-afterAll(() => browser.close());
-const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, locale: 'fr-MA' });
-const { shows, press, touch, openPage, write, choose, tick, ask } = tillScreen(page);
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-runOneAfterAnother(page, counter.log);
+const counter = await setUpCounter(cloud);
+const { page, shows, loseNextAnswer, button, press, touch, openPage, write, choose, tick, ask } = counter;
+runOneAfterAnother();
 
 it('the wizard meets a new owner, and leads through to an open till', async () => {
-  await page.goto(await counter.activate(cloud.issueActivationCode(), PIN, { wizard: true }));
-  const { staff } = await ask<{ staff: [{ staffId: string }] }>('/api/device');
-  await ask('/api/login', { staffId: staff[0].staffId, pin: PIN });
-  await ask('/api/mfa/enroll', {});
-  await page.reload();
+  await counter.activate({ wizard: true });
+  await counter.signIn(OWNER);
 
   await write('Adresse', '12 rue du Port, Safi');
   await write('ICE', '001234567000089');
@@ -132,7 +120,7 @@ it('a workbook of customers is taken over as the form shows it, once', async () 
   expect(await page.getByLabel('Plafond de crédit').inputValue()).toBe('');
 
   await press('Valider la migration');
-  await page.route('**/post', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await loseNextAnswer('/post');
   await press('Valider');
   await page.getByRole('dialog').getByRole('alert').waitFor();
   await press('Valider');

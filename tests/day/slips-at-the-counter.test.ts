@@ -1,24 +1,14 @@
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { openChromium } from '../../tools/open-chromium.mjs';
+import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { setUpCounter } from './counter.ts';
-import { tillScreen } from './till-screen.ts';
 
 // Answers get lost, pages are reloaded and articles are scanned into the wrong field. The books stay right, and the
 // screen says what stands in them.
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
-const PIN = '482915';
 const WATER = '6111234500026';
 const PAY = 'Valider le paiement';
 
-const cloud = await startScriptedCloud();
-const counter = await setUpCounter(cloud.url);
-const browser = await openChromium();
-afterAll(() => browser.close());
-const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, locale: 'fr-MA' });
-const { shows, press, touch, openPage, openRow, write, choose, scan, ask } = tillScreen(page);
+const counter = await setUpCounter();
+const { page, shows, loseNextAnswer, press, touch, openPage, openRow, write, choose, scan, ask } = counter;
 
 interface Sale {
   saleId: string;
@@ -27,23 +17,14 @@ interface Sale {
   cashTendered: string;
 }
 
-let tillUrl: string;
 let salesBefore: number;
 
 beforeAll(async () => {
-  tillUrl = await counter.activate(cloud.issueActivationCode(), PIN);
-  await page.goto(tillUrl);
-  const { staff } = await ask<{ staff: [{ staffId: string }] }>('/api/device');
-  await ask('/api/login', { staffId: staff[0].staffId, pin: PIN });
-  await ask('/api/mfa/enroll', {});
-  await ask('/api/shift/open', { openingFloat: '500' });
+  await counter.openShop();
 });
 
 beforeEach(async () => {
-  await page.unrouteAll();
-  await page.evaluate('sessionStorage.clear()');
-  await page.goto('about:blank');
-  await page.goto(tillUrl);
+  await counter.startAfresh();
   await openPage('Caisse');
   salesBefore = (await ask<Sale[]>('/api/sales')).length;
 });
@@ -68,7 +49,7 @@ describe.each(['the button', 'Enter'])('confirmed with %s', (way) => {
     await press('Encaisser', '6,00');
     await answered('/api/checkout', pay);
     expect(await newSales()).toMatchObject([{ total: '7.50' }]);
-    await shows('déjà enregistrée avant vos changements (7,50 MAD)');
+    await shows('déjà enregistrée (7,50 MAD)');
   });
 
   it('a scanned code is no cash', async () => {
@@ -97,7 +78,7 @@ describe.each(['the button', 'Enter'])('confirmed with %s', (way) => {
     await loseAnswer('/api/returns', post);
     await write('Quantité retournée', '3');
     await post();
-    await shows('Ce retour était déjà enregistré avant vos changements (1,50 MAD)');
+    await shows('déjà enregistrée (1,50 MAD)');
   });
 
   it('an exchange that is raised after a lost answer says what was recorded', async () => {
@@ -107,7 +88,7 @@ describe.each(['the button', 'Enter'])('confirmed with %s', (way) => {
     await press('Augmenter');
     await shows('Reste à payer', '10,50');
     await post();
-    await shows('Cet échange était déjà enregistré avant vos changements (4,50 MAD)');
+    await shows('déjà enregistrée (4,50 MAD)');
   });
 
   it('a price that rose after the quote is quoted anew', async () => {
@@ -211,7 +192,7 @@ async function scanAfterAMoment(code: string): Promise<void> {
 
 /** The engine books the request, and the screen never hears of it. */
 async function loseAnswer(path: string, send: () => Promise<void>): Promise<void> {
-  await page.route(`**${path}`, (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await loseNextAnswer(path);
   await send();
   await shows('Le logiciel de caisse ne répond pas');
 }

@@ -1,9 +1,7 @@
-import { execFileSync, spawn } from 'node:child_process';
-import { symlinkSync } from 'node:fs';
+import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { afterAll } from 'vitest';
-import { temporaryFolder } from './temporary-folder.ts';
+import { builtEngine } from './builds.ts';
 
 /** A process as its host sees it. */
 export interface RunningProcess {
@@ -18,10 +16,7 @@ export interface RunningProcess {
   kill(signal: NodeJS.Signals): Promise<number | null>;
 }
 
-const at = (path: string): string => fileURLToPath(new URL(`../../${path}`, import.meta.url));
-
 const running = new Set<RunningProcess>();
-const bundles = new Map<string, string>();
 
 afterAll(async () => {
   for (const started of running) await started.kill('SIGKILL');
@@ -29,12 +24,13 @@ afterAll(async () => {
 
 /** Runs the built engine, or the development host, as its own process until the end of the test file. */
 export function startProcess(script: 'main' | 'dev/run-till', ...args: string[]): RunningProcess {
-  return run(join(bundleOf(''), `${script}.js`), args);
+  if (script === 'main') return startScript('engine/src/main.ts', ...args);
+  return run(join(builtEngine(), `${script}.js`), args);
 }
 
 /** The same for a script of the tests, named by its path from the repository's root. */
 export function startScript(source: string, ...args: string[]): RunningProcess {
-  return run(join(bundleOf(source), 'main.js'), args);
+  return run(join(builtEngine(source), 'main.js'), args);
 }
 
 function run(file: string, args: string[]): RunningProcess {
@@ -65,15 +61,4 @@ function run(file: string, args: string[]): RunningProcess {
   running.add(started);
   void ended.then(() => running.delete(started));
   return started;
-}
-
-/** A build of its own: the one of the working tree may be old, or be replaced at any moment. */
-function bundleOf(source: string): string {
-  const built = bundles.get(source);
-  if (built) return built;
-  const folder = temporaryFolder();
-  symlinkSync(at('node_modules'), join(folder, 'node_modules'));
-  execFileSync(process.execPath, [at('tools/build-engine.mjs'), folder, source], { stdio: 'inherit' });
-  bundles.set(source, folder);
-  return folder;
 }

@@ -23,7 +23,7 @@ export interface TillClient {
 }
 
 /** What the screen is told instead of a result. */
-export interface Refusal {
+interface Refusal {
   status: number;
   /** The code that the browser picks its text by. */
   error: string;

@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord, type JsonRecord, recordsIn } from '@kavru/domain/json-values';
 import { afterAll } from 'vitest';
-import { activation, deviceSecret, isKnownDevice, QUIET_ANSWERS } from '../../engine/dev/quiet-cloud.ts';
+import { activation, deviceSecret, isKnownDevice, QUIET_ANSWERS } from '../../engine/dev/cloud/quiet-cloud.ts';
 
 /** One request, as it arrived. */
 export interface CloudRequest {

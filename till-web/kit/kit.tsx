@@ -1,6 +1,6 @@
 import { LanguageSwitcher } from '../src/language/language-switcher.tsx';
 import { navigate, useHashRoute } from '../src/shell/hash-route.ts';
-import { ChipRow, FilterChip } from '../src/ui/filter-chips.tsx';
+import { ChipRow, FilterChip } from '../src/ui/lists/filter-chips.tsx';
 import { ModelFormPage } from './model-form-page.tsx';
 import { ModelListPage } from './model-list-page.tsx';
 import { Parts } from './parts.tsx';

@@ -6,7 +6,7 @@ import { applyBrand } from '../src/format/brand.ts';
 import { loadLanguage } from '../src/language/catalogues.ts';
 import { LanguageProvider } from '../src/language/language-provider.tsx';
 import { applyDeviceLanguages, currentLanguage } from '../src/language/translate.ts';
-import { dropStrayTaps } from '../src/ui/double-tap.ts';
+import { dropStrayTaps } from '../src/ui/taps-and-scans/double-tap.ts';
 import { ToastProvider } from '../src/ui/toasts.tsx';
 import { Kit } from './kit.tsx';
 

@@ -5,14 +5,14 @@ import { fromMinorUnits, isZeroDecimal, toMinorUnits } from '../src/format/money
 import { translate } from '../src/language/translate.ts';
 import { useApiData } from '../src/shell/api-data.ts';
 import { navigate } from '../src/shell/hash-route.ts';
-import { Button } from '../src/ui/button.tsx';
-import { ChipRow, FilterChip } from '../src/ui/filter-chips.tsx';
+import { Button } from '../src/ui/buttons/button.tsx';
+import { SearchField } from '../src/ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../src/ui/headers.tsx';
+import { ChipRow, FilterChip } from '../src/ui/lists/filter-chips.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow, TableTotals } from '../src/ui/lists/table.tsx';
 import { LoadState } from '../src/ui/load-state.tsx';
-import { Money } from '../src/ui/money.tsx';
 import { Badge, EmptyState } from '../src/ui/notices.tsx';
-import { SearchField } from '../src/ui/search-field.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow, TableTotals } from '../src/ui/table.tsx';
+import { Money } from '../src/ui/values/money.tsx';
 import { type SampleCustomer, sampleApi } from './sample-api.ts';
 
 /** A list to take after: header with the main action, then one card with the filters above the table. */

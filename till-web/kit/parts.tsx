@@ -1,25 +1,25 @@
 import { IconPackage, IconReceipt } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { translate } from '../src/language/translate.ts';
-import { ActionForm } from '../src/ui/action-form.tsx';
-import { AmountField, QUANTITY_SCALE } from '../src/ui/amount-input.tsx';
 import { BrandWordmark } from '../src/ui/brand-logo.tsx';
-import { Button } from '../src/ui/button.tsx';
-import { ChoiceButtons } from '../src/ui/choice-buttons.tsx';
-import { DateField } from '../src/ui/date-field.tsx';
-import { Drawer, Modal } from '../src/ui/dialogs.tsx';
-import { CheckField, Field, FileButton, FormGrid, Select, TextArea } from '../src/ui/fields.tsx';
-import { FigureRow } from '../src/ui/figures.tsx';
+import { Button } from '../src/ui/buttons/button.tsx';
+import { RowButton } from '../src/ui/buttons/row-button.tsx';
+import { ToggleButton } from '../src/ui/buttons/toggle-button.tsx';
+import { Drawer, Modal } from '../src/ui/dialogs/dialogs.tsx';
+import { ActionForm } from '../src/ui/forms/action-form.tsx';
+import { AmountField, QUANTITY_SCALE } from '../src/ui/forms/amount-input.tsx';
+import { ChoiceButtons } from '../src/ui/forms/choice-buttons.tsx';
+import { DateField } from '../src/ui/forms/date-field.tsx';
+import { CheckField, Field, FileButton, FormGrid, Select, TextArea } from '../src/ui/forms/fields.tsx';
 import { Card, HelpLink, PageHeader, SectionHeader } from '../src/ui/headers.tsx';
-import { Money } from '../src/ui/money.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../src/ui/lists/table.tsx';
 import { Alert, Badge, EmptyState, Loading } from '../src/ui/notices.tsx';
 import { usePrintArea } from '../src/ui/print-area.ts';
-import { RowButton } from '../src/ui/row-button.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../src/ui/table.tsx';
-import { LineTag } from '../src/ui/tags.tsx';
+import { useSubmit } from '../src/ui/sending/use-submit.ts';
 import { useToast } from '../src/ui/toasts.tsx';
-import { ToggleButton } from '../src/ui/toggle-button.tsx';
-import { useSubmit } from '../src/ui/use-submit.ts';
+import { FigureRow } from '../src/ui/values/figures.tsx';
+import { Money } from '../src/ui/values/money.tsx';
+import { LineTag } from '../src/ui/values/tags.tsx';
 
 /** The parts that every page is built of, each as it looks in use. */
 export function Parts() {

@@ -14,12 +14,12 @@ import {
 } from '../src/format/dates.ts';
 import { lastDays } from '../src/format/periods.ts';
 import { translate } from '../src/language/translate.ts';
-import { BarChart, ProgressBar } from '../src/ui/bars.tsx';
-import { FigureRow, FigureTile, FigureTiles } from '../src/ui/figures.tsx';
 import { Card, PageHeader, SectionHeader } from '../src/ui/headers.tsx';
-import { Money } from '../src/ui/money.tsx';
-import { PeriodBar } from '../src/ui/period-bar.tsx';
+import { PeriodBar } from '../src/ui/lists/period-bar.tsx';
 import { Tabs } from '../src/ui/tabs.tsx';
+import { BarChart, ProgressBar } from '../src/ui/values/bars.tsx';
+import { FigureRow, FigureTile, FigureTiles } from '../src/ui/values/figures.tsx';
+import { Money } from '../src/ui/values/money.tsx';
 
 const TODAY = '2026-03-30';
 const INSTANT = `${TODAY}T13:05:00Z`;

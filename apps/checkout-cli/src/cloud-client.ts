@@ -1,4 +1,4 @@
-import { isFilledText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, type JsonRecord, jsonOrNull, membersOf } from '@kavru/domain/json-values';
 import packageFile from '../package.json' with { type: 'json' };
 import {
   bracketedDetail,
@@ -271,7 +271,7 @@ export class CloudClient {
         return null;
       }
       const answer: unknown = await response.json();
-      const { eventSchemaMax, outcomes } = isRecord(answer) ? answer : {};
+      const { eventSchemaMax, outcomes } = membersOf(answer);
       this.eventSchemaMax = Number.isInteger(eventSchemaMax) ? Number(eventSchemaMax) : 1;
       this.pushShare = Math.min(1, this.pushShare * 2);
       // An event without a verdict stays pending, so an answer that gives none is one without outcomes.
@@ -327,16 +327,7 @@ type HeaderValues = Readonly<Record<string, string | number | undefined>>;
 
 async function readAnswer(response: Response): Promise<Answer> {
   const text = await response.text();
-  return { status: response.status, ok: response.ok, body: parseRecord(text) };
-}
-
-function parseRecord(text: string): JsonRecord {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : {};
-  } catch {
-    return {};
-  }
+  return { status: response.status, ok: response.ok, body: membersOf(jsonOrNull(text)) };
 }
 
 function codeOf({ status, body }: Pick<Answer, 'status' | 'body'>): string {

@@ -1,17 +1,16 @@
 import type { StaffRole } from '@kavru/checkout-engine/context-types';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { PendingEvent } from '@kavru/checkout-engine/outbox';
+import { CAFE_FACT_EVENTS, STATION_EVENT } from '@kavru/checkout-engine/outbox';
 import type { StaffListEntry } from '@kavru/checkout-engine/staff/accounts';
-import { isFilledText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, type JsonRecord, membersOf } from '@kavru/domain/json-values';
 
 /** Every other event is read by every cloud. */
 const ORDINARY_SCHEMA = 1;
 /** Events that only a newer cloud reads, with the schema version that brought them. */
-const CAFE_SCHEMAS: ReadonlyMap<string, number> = new Map([
-  ['cafe_kitchen.ticket', 2],
-  ['cafe_sale.costed', 2],
-  ['cafe_return.costed', 2],
-  ['cafe_station.defined', 3],
+const CAFE_SCHEMAS = new Map<string, number>([
+  ...Object.values(CAFE_FACT_EVENTS).map((type) => [type, 2] as const),
+  [STATION_EVENT, 3],
 ]);
 
 /** For what was priced before the till noted by which rules. */
@@ -39,7 +38,7 @@ export interface EventEnvelope {
   authorizationContext: AuthorizationContext;
 }
 
-export interface AuthorizationContext {
+interface AuthorizationContext {
   staffId: string;
   role: StaffRole;
   /** Only for a cashier whose custom role still applies. */
@@ -60,7 +59,7 @@ export function toEnvelope(
   config: DeviceConfig,
   staff: readonly StaffListEntry[],
 ): EventEnvelope {
-  const payload = isRecord(event.payload) ? event.payload : {};
+  const payload = membersOf(event.payload);
   const subject = firstMember(payload, SUBJECTS);
   return {
     tenantId: event.tenantId,

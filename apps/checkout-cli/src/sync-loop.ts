@@ -7,7 +7,7 @@ import type { CloudClient } from './cloud-client.ts';
 import { type MultiTillResult, syncMultiTill } from './multi-till/pass.ts';
 import { type PushSummary, pushPendingOutbox } from './outbox-push.ts';
 
-export const DEFAULT_SYNC_INTERVAL_MS = 5 * 60_000;
+const DEFAULT_SYNC_INTERVAL_MS = 5 * 60_000;
 const DEFAULT_RETRY_BASE_MS = 5000;
 
 export interface SyncLoopOptions {
@@ -33,6 +33,8 @@ export interface SyncLoopOptions {
   onCatalogue?: ((result: CatalogueSyncResult) => void) | undefined;
   onCafeMenu?: ((result: CafeMenuSyncResult) => void) | undefined;
   onMultiTill?: ((result: MultiTillResult) => void) | undefined;
+  /** For what no step reports in its result. A cloud that is away is no such failure. */
+  onError?: ((where: string, error: unknown) => void) | undefined;
   cafeMenuBusy?: (() => boolean) | undefined;
   creditAllowanceIdleMs?: number | undefined;
   /** From 0 up to 1, as `Math.random` gives it. */
@@ -58,16 +60,17 @@ export async function runSyncLoop(
 
   for (let round = 1; !signal?.aborted; round += 1) {
     nudged = false;
-    const push = await attempt('push', () => pushPendingOutbox(engine, cloud, config));
+    const push = await attempt(options, 'push', () => pushPendingOutbox(engine, cloud, config));
     const reached = push !== undefined && push.accepted + push.alreadyAccepted + push.quarantined > 0;
     // Without a summary the till's own store failed, and the other steps would fail as well.
     const offline = push === undefined || (push.pushed > 0 && !push.delivered);
-    if (push) await attempt('tick', () => options.onTick?.(push, round));
-    if (push && reached && wasOffline) await attempt('reconnect', () => options.onReconnected?.(push, round));
+    if (push) await attempt(options, 'tick', () => options.onTick?.(push, round));
+    if (push && reached && wasOffline)
+      await attempt(options, 'reconnect', () => options.onReconnected?.(push, round));
     wasOffline = offline;
     if (signal?.aborted) break;
 
-    if (reached && (await attempt('count', () => engine.countPendingOutbox() > 0))) {
+    if (reached && (await attempt(options, 'count', () => engine.countPendingOutbox() > 0))) {
       // What waits goes first. Every such round takes something out of the outbox, so they come to an end.
       failures = 0;
       continue;
@@ -124,12 +127,13 @@ async function runOtherSteps(
   ];
   for (const [name, isOn, step] of steps) {
     if (signal?.aborted) return;
-    if (isOn) await attempt(name, step);
+    if (isOn) await attempt(options, name, step);
   }
 }
 
 /** Whatever goes wrong costs the round this one thing. Gives undefined then. */
 async function attempt<Result>(
+  { onError }: SyncLoopOptions,
   name: string,
   action: () => Result | Promise<Result>,
 ): Promise<Result | undefined> {
@@ -137,6 +141,7 @@ async function attempt<Result>(
     return await action();
   } catch (error) {
     console.error(`[sync] ${name} failed:`, error);
+    onError?.(`sync ${name}`, error);
     return undefined;
   }
 }
@@ -148,7 +153,7 @@ export function retryDelayMs(failures: number, base: number, cap: number, random
 }
 
 /** Ends early on an abort or a nudge. */
-export function sleep(ms: number, signal?: AbortSignal, nudge?: EventTarget): Promise<void> {
+function sleep(ms: number, signal?: AbortSignal, nudge?: EventTarget): Promise<void> {
   return new Promise((resolve) => {
     const wake = (): void => {
       clearTimeout(timer);

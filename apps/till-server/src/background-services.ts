@@ -14,7 +14,7 @@ export interface BackgroundService {
   stop(): unknown;
 }
 
-/** In the order in which they start, and stop. An area that brings a service adds it here. */
+/** In the order in which they start; they stop side by side. An area that brings a service adds it here. */
 export function backgroundServices({
   engine,
   config,
@@ -26,10 +26,10 @@ export function backgroundServices({
 }: Till): BackgroundService[] {
   let stopRetentionJob = (): void => {};
   return [
-    { name: 'hub link', start: () => hubLink.start(), stop: () => hubLink.stop() },
     { name: 'print queue', start: () => printQueue.start(), stop: () => printQueue.stop() },
     { name: 'kitchen reconciliation', start: () => kitchen.reconcile({ slips: true }), stop: () => {} },
     { name: 'shop network', start: () => screens.apply(), stop: () => screens.stop() },
+    { name: 'hub link', start: () => hubLink.start(), stop: () => hubLink.stop() },
     { name: 'notify dispatcher', start: () => notices?.start(), stop: () => notices?.stop() },
     {
       name: 'retention job',

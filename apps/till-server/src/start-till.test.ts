@@ -1,9 +1,12 @@
+import { once } from 'node:events';
 import { createServer } from 'node:http';
+import { connect } from 'node:net';
 import { CloudClient } from '@kavru/checkout-cli/cloud-client';
 import { activateDevice } from '@kavru/checkout-cli/provisioning/activate-shop';
 import { blankDevice, reopenTill } from '@kavru/tests/support/blank-device';
 import { type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { recentErrors } from './diagnostics/error-log.ts';
 import { listen } from './http/listen.ts';
 import { startTill, TillNotProvisionedError } from './start-till.ts';
 
@@ -60,4 +63,29 @@ it('writes down what the cloud has taken before it stops', async () => {
   await till.stop();
   expect(engine.countPendingOutbox()).toBe(0);
   await expect(fetch(till.url)).rejects.toThrow('fetch failed');
+});
+
+it('answers the request under way and stops, although that screen keeps asking', async () => {
+  await activate();
+  const till = await start(0);
+  const screen = connect(till.port, '127.0.0.1').on('error', () => {});
+  const head =
+    'POST /api/logout HTTP/1.1\r\nhost: localhost\r\ncontent-type: application/json\r\ncontent-length: 2';
+  screen.write(`${head}\r\nexpect: 100-continue\r\n\r\n`);
+  await once(screen, 'data');
+
+  const stopped = till.stop();
+  await vi.waitFor(() => expect(fetch(till.url)).rejects.toThrow('fetch failed'));
+  screen.write('{}');
+  expect(String(await once(screen, 'data'))).toContain('200 OK');
+  const asking = setInterval(() => screen.write(`${head}\r\n\r\n{}`), 200);
+  await stopped.finally(() => clearInterval(asking));
+});
+
+it('keeps a failure of the sync in the log that support reads', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await activate();
+  reopenTill(path).db.run('ALTER TABLE outbox RENAME COLUMN payload_json TO lost');
+  await (await start(0)).stop();
+  expect(recentErrors().map(({ where }) => where)).toContain('sync push');
 });

@@ -29,6 +29,8 @@ export interface StartTillOptions {
   staticDir: string;
   /** Folder of the built kitchen screen application. */
   kdsStaticDir: string;
+  /** Where the shop network listens: on all addresses, unless this names one. */
+  bindHost?: string | undefined;
 }
 
 export interface TillHandle {
@@ -64,6 +66,7 @@ export async function startTill(options: StartTillOptions): Promise<TillHandle> 
     // An empty path would be the folder in which the process was started.
     staticDir: existsSync(staticDir) ? staticDir : undefined,
     kdsStaticDir: options.kdsStaticDir,
+    bindHost: options.bindHost,
     routes: ROUTE_MODULES,
     recordError,
   });
@@ -78,6 +81,7 @@ export async function startTill(options: StartTillOptions): Promise<TillHandle> 
     onTick: (push) => notePush(sync, push, config),
     onCatalogue: (result) => noteCatalogue(sync, result),
     onMultiTill: onceForEachRefusal((error) => recordError('central order', error)),
+    onError: recordError,
   });
 
   return {
@@ -85,8 +89,7 @@ export async function startTill(options: StartTillOptions): Promise<TillHandle> 
     url: `http://127.0.0.1:${port}`,
     async stop() {
       stopping.abort();
-      server.close();
-      await server.backgroundStopped;
+      await server.stop();
       await syncing;
       db.close();
     },

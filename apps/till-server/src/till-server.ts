@@ -38,6 +38,8 @@ export interface TillServerOptions extends ShopNetworkOptions {
 export interface TillServer extends Server {
   /** Resolves after the server has closed, when nothing works in the background any more. */
   readonly backgroundStopped: Promise<void>;
+  /** Leaves the shop network, answers the requests under way, closes, and waits for `backgroundStopped`. */
+  stop(): Promise<void>;
   /** Whether a screen is in the middle of an order, so that a new menu has to wait. */
   readonly cafeMenuBusy: () => boolean;
 }
@@ -47,6 +49,7 @@ const MAX_CONNECTIONS = 1000;
 /** For a request from this very device to come in. Connections without one are looked for at the interval. */
 const TIME_LIMITS = { headersTimeout: 10_000, requestTimeout: 30_000, connectionsCheckingInterval: 5000 };
 const STORAGE_CHECK_MS = 10 * 60 * 1000;
+const HANG_UP_EVERY_MS = 50;
 
 /**
  * The till's server, not yet listening. It serves the browser application and the API, and runs what works in the
@@ -65,7 +68,17 @@ export function createTillServer(options: TillServerOptions): TillServer {
   // A connection that the system cannot take in is lost, but not the till.
   server.once('listening', () => server.on('error', (error) => recordError('connections', error)));
   const backgroundStopped = runWhileOpen(server, backgroundServices(till), recordError);
-  return Object.assign(server, { backgroundStopped, cafeMenuBusy: till.menuLease.busy });
+  const stop = async (): Promise<void> => {
+    // Other devices first: they must not hand work to a till whose own screen can no longer reach it.
+    await till.hubLink.stop();
+    await till.screens.stop().catch((error) => recordError('shop network', error));
+    server.close();
+    // Closing spares a connection that is being answered, and a screen would go on asking over it for ever.
+    const hangingUp = setInterval(() => server.closeIdleConnections(), HANG_UP_EVERY_MS);
+    await backgroundStopped;
+    clearInterval(hangingUp);
+  };
+  return Object.assign(server, { backgroundStopped, stop, cafeMenuBusy: till.menuLease.busy });
 }
 
 function buildTill(options: TillServerOptions): Till {
@@ -107,17 +120,21 @@ function buildTill(options: TillServerOptions): Till {
 /** What the last check found. Whoever asks does not wait for a new one: it reads the whole database. */
 function storageHealthOf(dbPath: string, recordError: TillServerOptions['recordError']): () => boolean {
   let ok = true;
-  let checkedAt = 0;
+  let dueAt = 0;
   return () => {
-    const now = Date.now();
-    if (now - checkedAt > STORAGE_CHECK_MS) {
-      checkedAt = now;
-      integrityCheck(dbPath).then(
-        (found) => {
-          ok = found.ok;
-        },
-        (error) => recordError('storage check', error),
-      );
+    if (Date.now() > dueAt) {
+      // The pause begins when a check has ended: in an old shop on a slow device, checks would else pile up.
+      dueAt = Infinity;
+      integrityCheck(dbPath)
+        .then(
+          (found) => {
+            ok = found.ok;
+          },
+          (error) => recordError('storage check', error),
+        )
+        .finally(() => {
+          dueAt = Date.now() + STORAGE_CHECK_MS;
+        });
     }
     return ok;
   };

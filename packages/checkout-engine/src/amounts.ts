@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
+import { HUNDRED } from '@kavru/domain/percent';
 
 /** Money as text, or as a decimal that already has the tenant's money scale. */
 export type Amount = string | Fixed;
@@ -9,8 +10,6 @@ export const QUANTITY_SCALE = 3;
 export const RATE_SCALE = 4;
 /** Decimals of every unit cost. */
 export const COST_SCALE = 4;
-
-export const HUNDRED = Fixed.fromUnits(100n, 0);
 
 export function amountOf(value: Amount, scale: number): Fixed {
   return typeof value === 'string' ? Fixed.fromString(value, scale) : value;
@@ -63,6 +62,12 @@ export function atLeastZero(amount: Fixed): Fixed {
 
 export function smallerOf(a: Fixed, b: Fixed): Fixed {
   return a.cmp(b) <= 0 ? a : b;
+}
+
+export const NO_QUANTITY = Fixed.zero(QUANTITY_SCALE);
+
+export function quantityOf(text: string): Fixed {
+  return Fixed.fromString(text, QUANTITY_SCALE);
 }
 
 /** Sums made by the database are whole thousandths. */

@@ -1,5 +1,6 @@
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, expect, it } from 'vitest';
+import { insertAuditEvent } from './audit-log.ts';
 import type { AuditEntry } from './context-types.ts';
 import { withTransaction } from './store/transaction.ts';
 
@@ -18,7 +19,7 @@ beforeEach(() => {
   };
 });
 
-const insert = (more: Partial<AuditEntry> = {}) => shop.engine.insertAuditEvent({ ...entry, ...more });
+const insert = (more: Partial<AuditEntry> = {}) => insertAuditEvent(shop.engine.db, { ...entry, ...more });
 const stored = (auditId: string) =>
   shop.db.get<{ seq: number; detail: string | null }>(
     'SELECT seq, detail FROM audit_event WHERE audit_id = ?',

@@ -1,6 +1,7 @@
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, expect, it } from 'vitest';
 import type { OutboxEntry } from './context-types.ts';
+import { enqueueSale } from './outbox.ts';
 import { withTransaction } from './store/transaction.ts';
 
 let shop: TestShop;
@@ -66,8 +67,8 @@ it('queues the new sale of an exchange with the exchange', () => {
   const request = { scope: { tenantId: shop.tenantId }, deviceId: shop.device.deviceId };
   const sale = { saleId: 's', postedAt: '2026-03-07T10:00:00.000Z' };
   withTransaction(shop.db, () => {
-    shop.engine.enqueueOutbox(request, sale);
-    shop.engine.enqueueOutbox(request, sale, { exchangeId: 'e' });
+    enqueueSale(shop.engine.db, request, sale);
+    enqueueSale(shop.engine.db, request, sale, { exchangeId: 'e' });
   });
   const pending = shop.engine.listPendingOutbox();
   expect(pending.map((row) => row.payload)).toEqual([{ sale }, { sale, exchangeId: 'e' }]);

@@ -66,8 +66,16 @@ export interface PendingEvent {
   createdAt: string;
 }
 
-const CAFE_FACTS = "'cafe_kitchen.ticket', 'cafe_sale.costed', 'cafe_return.costed'";
-const STATION_LABELS = "'cafe_station.defined'";
+/** What a café tells the cloud beside its sales: kitchen times and recipe costs, and the names of its stations. */
+export const CAFE_FACT_EVENTS = {
+  ticket: 'cafe_kitchen.ticket',
+  sale: 'cafe_sale.costed',
+  return: 'cafe_return.costed',
+} as const;
+export const STATION_EVENT = 'cafe_station.defined';
+
+const CAFE_FACTS = `'${Object.values(CAFE_FACT_EVENTS).join("', '")}'`;
+const STATION_LABELS = `'${STATION_EVENT}'`;
 
 /**
  * Sales and everything else that money depends on go first, café facts after them, station labels last,
@@ -114,4 +122,11 @@ const COUNT_PENDING = "SELECT COUNT(*) AS pending FROM outbox WHERE status = 'pe
 
 export function countPendingOutbox(db: Db): number {
   return db.get<{ pending: number }>(COUNT_PENDING)!.pending;
+}
+
+const LAST_EVENT = 'SELECT coalesce(max(rowid), 0) AS last FROM outbox';
+
+/** Rises with every event that is queued. Unlike a count, it costs no more after weeks without the cloud. */
+export function outboxEnd(db: Db): number {
+  return db.get<{ last: number }>(LAST_EVENT)!.last;
 }

@@ -40,15 +40,19 @@ export function* partsOf<Row>(rows: readonly Row[], size = ROWS_PER_SLICE): Gene
 }
 
 /** The same for a long file. Nothing is copied. */
-export function* bytePartsOf(bytes: Uint8Array): Generator<Uint8Array> {
+function* bytePartsOf(bytes: Uint8Array): Generator<Uint8Array> {
   for (let start = 0; start < bytes.length; start += BYTES_PER_SLICE) {
     yield bytes.subarray(start, start + BYTES_PER_SLICE);
   }
 }
 
+export function sizeOf(pieces: readonly Uint8Array[]): number {
+  return pieces.reduce((size, piece) => size + piece.length, 0);
+}
+
 /** Joins the pieces of a file. Only copying a year of sales takes too long for one slice. */
 export function* concatSliced(pieces: readonly Uint8Array[]): Sliced<Buffer> {
-  const joined = Buffer.allocUnsafe(pieces.reduce((size, piece) => size + piece.length, 0));
+  const joined = Buffer.allocUnsafe(sizeOf(pieces));
   let at = 0;
   for (const piece of pieces) {
     for (const part of bytePartsOf(piece)) {

@@ -25,7 +25,7 @@ export interface StoredAuditChainRow extends AuditChainRow {
   hash: string;
 }
 
-export type AuditChainBreak =
+type AuditChainBreak =
   | { seq: number; kind: 'gap'; missingFrom: number; missingTo: number }
   | { seq: number; kind: 'link_mismatch' | 'hash_mismatch' };
 

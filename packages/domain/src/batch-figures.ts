@@ -1,11 +1,11 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from './money.ts';
+import { partInPercent } from './percent.ts';
 
 // What a production takes, gives and costs. The till books by these rules, and its dialog shows the outcome by them.
 
 const QUANTITY_SCALE = 3;
 const COST_SCALE = 4;
-const HUNDRED = Fixed.fromUnits(100n, 0);
 const HALF_BATCH = 500n;
 const BATCHES_MAX = 20_000n;
 
@@ -29,7 +29,7 @@ export function yieldGap(produced: Fixed, expected: Fixed): { ecart: string; eca
   const ecart = expected.sub(produced);
   return {
     ecart: ecart.toString(),
-    ecartPercent: expected.isZero() ? null : ecart.mulExact(HUNDRED).div(expected, 1).toString(),
+    ecartPercent: partInPercent(ecart, expected),
   };
 }
 

@@ -39,6 +39,8 @@ function recordText(record: Record<string, unknown>): string {
 
 function sortedNames(record: Record<string, unknown>): string[] {
   const names = Object.keys(record);
+  // A record lists such names first, and hardly any has them.
+  if (!isArrayIndex(names[0] ?? '')) return names.sort();
   const indices = names.filter(isArrayIndex).sort((a, b) => Number(a) - Number(b));
   const others = names.filter((name) => !isArrayIndex(name)).sort();
   return [...indices, ...others];

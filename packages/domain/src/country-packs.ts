@@ -44,7 +44,7 @@ export class UnknownCountryError extends Error {
 export const DEFAULT_COUNTRY = 'MA';
 export const DEFAULT_CURRENCY = 'MAD';
 
-const ICE: IdentitySpec = {
+export const ICE: IdentitySpec = {
   key: 'ice',
   label: { fr: 'ICE', en: 'ICE', ar: 'ICE' },
   pattern: /^[0-9]{15}$/,

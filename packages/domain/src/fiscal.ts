@@ -1,8 +1,8 @@
 import { messageOf } from './error-text.ts';
 import { isRecord } from './json-values.ts';
 
-export const FISCAL_STATES = ['not_required', 'issued', 'pending', 'rejected'] as const;
-export type FiscalState = (typeof FISCAL_STATES)[number];
+const FISCAL_STATES = ['not_required', 'issued', 'pending', 'rejected'] as const;
+type FiscalState = (typeof FISCAL_STATES)[number];
 
 const REFERENCE_MAX = 200;
 const MESSAGE_MAX = 1000;

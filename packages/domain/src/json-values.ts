@@ -6,6 +6,20 @@ export function isRecord(value: unknown): value is JsonRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** The members of a value that should be an object; none when it is anything else. */
+export function membersOf(value: unknown): JsonRecord {
+  return isRecord(value) ? value : {};
+}
+
+/** What a JSON text holds; null when there is no text, or one that cannot be read. */
+export function jsonOrNull(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
 /** The objects among the entries of a value that should be a list. */
 export function recordsIn(value: unknown): JsonRecord[] {
   return Array.isArray(value) ? value.filter(isRecord) : [];
@@ -25,12 +39,8 @@ export function isWholeNumber(value: unknown, min: number, max: number): value i
 
 /** The texts of a list that is stored as JSON; null when what is stored cannot be read as a list. */
 export function storedTexts(json: string): string[] | null {
-  try {
-    const value: unknown = JSON.parse(json);
-    return Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : null;
-  } catch {
-    return null;
-  }
+  const value = jsonOrNull(json);
+  return Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : null;
 }
 
 /** Any value as its text. An object would be asked for it by a member that came with the value too. */

@@ -14,7 +14,7 @@ const RESERVED_STATION_IDS: ReadonlySet<string> = new Set([
   'non_attribue',
 ]);
 
-const STATION_ID_RE = /^[a-z][a-z_]{0,31}$/;
+export const STATION_ID_RE = /^[a-z][a-z_]{0,31}$/;
 
 export function isStationIdShape(value: unknown): value is string {
   return typeof value === 'string' && STATION_ID_RE.test(value) && !RESERVED_STATION_IDS.has(value);

@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { detectCsvDelimiter, parseCsv } from './csv.ts';
 import { isMobileMoneyProvider, type MobileMoneyProvider } from './payment-methods.ts';
+import { foldHeader } from './text-folds.ts';
 
 export const MOBILE_MONEY_REFERENCE_MAX = 40;
 
@@ -57,7 +58,7 @@ const STATEMENT_FIELDS = {
     'reference de la transaction',
   ],
 } as const;
-export type StatementField = keyof typeof STATEMENT_FIELDS;
+type StatementField = keyof typeof STATEMENT_FIELDS;
 
 export interface StatementRow {
   /** The row's place in the file, where the header is line 1. */
@@ -120,15 +121,6 @@ function findColumn(header: readonly string[], field: StatementField): number {
   const accepted = STATEMENT_FIELDS[field].map(foldHeader).sort((a, b) => b.length - a.length);
   const name = accepted.find((candidate) => folded.includes(candidate));
   return name === undefined ? -1 : folded.indexOf(name);
-}
-
-/** Makes headers comparable whatever their capitals, accents and signs. */
-function foldHeader(name: string): string {
-  const letters = name
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '');
-  return collapseSpaces(letters.replace(/[^a-z0-9' ]/g, ' '));
 }
 
 /** Reads "1 500 F CFA", "1.234,56" or "-250" as an amount; `null` when the cell is none. */

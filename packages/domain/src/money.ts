@@ -99,3 +99,8 @@ export function formatMoney(amount: string, { currency, lang, symbol = true }: M
 export function groupThousands(digits: string, separator: string): string {
   return digits.replace(/\B(?=(?:[0-9]{3})+$)/g, separator);
 }
+
+/** Whether a decimal text says nothing but zero, at whatever scale. */
+export function isZeroAmount(value: string): boolean {
+  return /^-?0+(?:\.0+)?$/.test(value);
+}

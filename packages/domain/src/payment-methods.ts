@@ -50,3 +50,8 @@ export function assertMobileMoneyProvider(
  * The payment dialog promises what the engine accepts.
  */
 export const TIP_FLOOR = 2000n;
+
+/** The largest tip that a sale takes, both in minor units. */
+export function tipCap(total: bigint): bigint {
+  return total > TIP_FLOOR ? total : TIP_FLOOR;
+}

@@ -2,9 +2,9 @@ import { PERMISSION_AREAS, PERMISSION_LABELS } from './permission-catalogue.ts';
 import { BUILT_IN_HOLDERS } from './permission-keys.ts';
 
 export type PermissionKey = keyof typeof BUILT_IN_HOLDERS;
-export type PermissionAreaKey = (typeof PERMISSION_AREAS)[number]['key'];
+type PermissionAreaKey = (typeof PERMISSION_AREAS)[number]['key'];
 
-export interface PermissionArea {
+interface PermissionArea {
   key: PermissionAreaKey;
   fr: string;
   ar: string;

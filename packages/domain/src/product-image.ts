@@ -39,7 +39,7 @@ function hasBytes(bytes: Uint8Array, offset: number, signature: readonly number[
   return signature.every((byte, index) => bytes[offset + index] === byte);
 }
 
-export function productImageHash(bytes: Uint8Array): string {
+function productImageHash(bytes: Uint8Array): string {
   return sha256Hex(bytes);
 }
 

@@ -11,7 +11,7 @@ const PROMOTION_KINDS = [
   'buy_get',
   'basket_threshold',
 ] as const;
-export type PromotionKind = (typeof PROMOTION_KINDS)[number];
+type PromotionKind = (typeof PROMOTION_KINDS)[number];
 
 /** An automatic price rule. Which fields count depends on its kind; the others are null. */
 export interface PromotionDefinition {

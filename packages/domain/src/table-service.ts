@@ -76,7 +76,7 @@ export interface VoidReason {
   text?: string;
 }
 
-export const VOID_REASON_LABEL: Readonly<Record<VoidReasonCode, string>> = {
+const VOID_REASON_LABEL: Readonly<Record<VoidReasonCode, string>> = {
   erreur: 'Erreur de saisie',
   change: "Client a changé d'avis",
   refuse: 'Plat refusé',

@@ -1,5 +1,10 @@
 import { markTranslatable } from '../language/translate.ts';
 
+const OUTDATED_IMPORT = markTranslatable({
+  outdated:
+    "Rien n'a été importé : les données de la caisse ont changé depuis l'analyse. Analysez le fichier à nouveau.",
+});
+
 /**
  * Refusals that say in a field of their answer which of several reasons it was. A reason that is not listed here
  * leaves the general text of the code.
@@ -16,6 +21,13 @@ export const ERROR_REASONS: ReadonlyMap<
         'Le retour a été modifié après la validation du gérant. Demandez une nouvelle validation.',
       expired: 'La validation du gérant a expiré (5 minutes). Demandez-la à nouveau.',
       used: 'Cette validation a déjà servi. Demandez une nouvelle validation.',
+    }),
+  ),
+  reasons(
+    'credit_allowance_insufficient',
+    'reason',
+    markTranslatable({
+      credit_ceiling_exhausted: "Le plafond de crédit de ce client est atteint sur l'ensemble des caisses.",
     }),
   ),
   reasons(
@@ -159,6 +171,8 @@ export const ERROR_REASONS: ReadonlyMap<
       produced: 'La quantité obtenue doit être supérieure à 0.',
     }),
   ),
+  reasons('migration_batch_closed', 'reason', OUTDATED_IMPORT),
+  reasons('sales_import_closed', 'reason', OUTDATED_IMPORT),
   reasons(
     'tip_invalid',
     'reason',

@@ -19,3 +19,19 @@ it('shows the stock after a sale without reading all products again, and new pri
   expect((await readCatalogue(true)).products).toEqual([egg, tea]);
   expect(asked).toHaveLength(4);
 });
+
+it('puts edited products in their place, and takes an archived one off the shelf', async () => {
+  const [tea, egg, salt] = ['Thé', 'Œuf', 'Sel'].map((nameFr) => ({
+    productId: nameFr,
+    nameFr,
+    active: true,
+  }));
+  const edited = { products: [{ ...tea, active: false }, salt!], categories: [{ productCount: 2 }] };
+  scriptedTill({
+    'GET /api/catalogue?since=b-2': { version: 'c-1', products: [tea!, egg!] },
+    'GET /api/catalogue': { version: 'c-1', products: [tea!, egg!] },
+    'GET /api/catalogue?since=c-1': { version: 'c-2', stock: [], edited },
+  });
+  await readCatalogue(false);
+  expect(await readCatalogue(false)).toMatchObject({ products: [egg, salt], categories: edited.categories });
+});

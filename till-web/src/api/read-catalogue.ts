@@ -1,5 +1,5 @@
-import { compareFrench } from '../language/translate.ts';
-import type { Catalogue, CatalogueAnswer, StockChange } from './records/catalogue.ts';
+import { compareFrench } from '@kavru/domain/text-order';
+import type { Catalogue, CatalogueAnswer, CatalogueChange } from './records/catalogue.ts';
 import { call } from './request.ts';
 
 /** What was read last, by whether archived products are in it. */
@@ -7,8 +7,8 @@ const lastRead = new Map<boolean, CatalogueAnswer>();
 
 /**
  * The catalogue as it is now, with the products in French order, where the engine compares letter codes. The till sends
- * all of it only when more than the stock has changed since it was read last: thousands of products take it a while,
- * and this is asked after every sale.
+ * all of it only when more than stock and a few products have changed since it was read last: thousands of products
+ * take it a while, and this is asked after every sale.
  */
 export async function readCatalogue(includeArchived: boolean): Promise<Catalogue> {
   const last = lastRead.get(includeArchived);
@@ -16,18 +16,33 @@ export async function readCatalogue(includeArchived: boolean): Promise<Catalogue
     all: includeArchived ? '1' : undefined,
     since: last?.version,
   });
-  const catalogue = 'stock' in answer ? withStock(last!, answer) : inFrenchOrder(answer);
+  const catalogue =
+    'stock' in answer ? withEdits(withStock(last!, answer), answer, includeArchived) : inFrenchOrder(answer);
   lastRead.set(includeArchived, catalogue);
   return catalogue;
 }
 
-function withStock(catalogue: CatalogueAnswer, { version, stock }: StockChange): CatalogueAnswer {
+function withStock(catalogue: CatalogueAnswer, { version, stock }: CatalogueChange): CatalogueAnswer {
   const onHand = new Map(stock.map((product) => [product.productId, product.onHand]));
   const products = catalogue.products.map((product) => {
     const now = onHand.get(product.productId);
     return now === undefined ? product : { ...product, onHand: now };
   });
   return { ...catalogue, version, products };
+}
+
+function withEdits(
+  catalogue: CatalogueAnswer,
+  { edited }: CatalogueChange,
+  includeArchived: boolean,
+): CatalogueAnswer {
+  if (!edited) return catalogue;
+  const ids = new Set(edited.products.map((product) => product.productId));
+  const products = [
+    ...catalogue.products.filter((product) => !ids.has(product.productId)),
+    ...edited.products.filter((product) => product.active || includeArchived),
+  ];
+  return inFrenchOrder({ ...catalogue, categories: edited.categories, products });
 }
 
 function inFrenchOrder(catalogue: CatalogueAnswer): CatalogueAnswer {

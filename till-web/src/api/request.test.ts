@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { onAnnounced } from '../shell/window-events.ts';
+import { tillApi } from './calls/till-api.ts';
 import { ApiError, call, queryString, sessionEvents } from './request.ts';
-import { tillApi } from './till-api.ts';
 
 /** What goes over the wire, and what comes back. */
 function answers(...responses: (Response | Error)[]) {

@@ -1,3 +1,4 @@
+import { membersOf } from '@kavru/domain/json-values';
 import { announce } from '../shell/window-events.ts';
 import type { Answer, Fields, Query, Route } from './routes.ts';
 
@@ -37,11 +38,13 @@ export interface RequestSwitches {
   announcing: boolean;
 }
 
-export interface RequestOptions<R extends Route> {
+interface RequestOptions<R extends Route> {
   /** For a call that stores nothing another screen shows. */
   silent?: boolean;
   /** For the rare route that reads a query beside its body. */
   query?: Query<R>;
+  /** For the last word of a window that is closing. Browsers allow it only with a small body. */
+  keepalive?: boolean;
 }
 
 /** The compiler lets a surplus field pass when it comes in a variable or a spread. Here it does not. */
@@ -66,7 +69,8 @@ export function tillRequests({ sessionAware, announcing }: RequestSwitches): Cal
   async function ask(route: Route, fields: object = {}, options: RequestOptions<Route> = {}) {
     const { method, path, others } = filledIn(route, fields);
     if (method === 'GET') return tillRequest(method, path + queryString(others), sessionAware);
-    const answer = await tillRequest(method, path + queryString(options.query ?? {}), sessionAware, others);
+    const address = path + queryString(options.query ?? {});
+    const answer = await tillRequest(method, address, sessionAware, others, options.keepalive);
     if (announcing && !options.silent) announce('kavru:changed');
     return answer;
   }
@@ -103,16 +107,17 @@ async function tillRequest(
   path: string,
   sessionAware: boolean,
   body?: object,
+  keepalive?: boolean,
 ): Promise<unknown> {
-  const { response, text } = await send(method, path, body);
+  const { response, text } = await send(method, path, body, keepalive);
   const answer = readJson(text);
   if (response.ok) return answer;
 
-  const data = isRecord(answer) ? answer : {};
+  const data = membersOf(answer);
   if (sessionAware && response.status === 401 && data.error === 'session_invalid') {
     sessionEvents.dispatchEvent(new Event('expired'));
   }
-  if (sessionAware && DRAWER_REFUSALS.has(data.error)) sessionEvents.dispatchEvent(new Event('outdated'));
+  if (DRAWER_REFUSALS.has(data.error)) sessionEvents.dispatchEvent(new Event('outdated'));
   throw new ApiError(
     response.status,
     typeof data.error === 'string' ? data.error : 'internal',
@@ -126,11 +131,13 @@ async function send(
   method: string,
   path: string,
   body?: object,
+  keepalive = false,
 ): Promise<{ response: Response; text: string }> {
   try {
     const response = await fetch(path, {
       method,
       credentials: 'same-origin',
+      keepalive,
       ...(body && { headers: { 'content-type': 'application/json' }, body: JSON.stringify(body) }),
     });
     return { response, text: await response.text() };
@@ -145,10 +152,6 @@ function readJson(text: string): unknown {
   } catch {
     return {};
   }
-}
-
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** "?a=1&b=2" of the entries that have a value; the empty text when none has. */

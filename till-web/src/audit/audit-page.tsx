@@ -1,18 +1,18 @@
 import { IconList } from '@tabler/icons-react';
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { AuditEvent } from '../api/records/device.ts';
-import { tillApi } from '../api/till-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Select } from '../ui/fields.tsx';
+import { RefreshButton } from '../ui/buttons/refresh-button.tsx';
+import { Select } from '../ui/forms/fields.tsx';
+import { SearchField } from '../ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { EmptyState } from '../ui/notices.tsx';
-import { RefreshButton } from '../ui/refresh-button.tsx';
-import { SearchField } from '../ui/search-field.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { AUDIT_ACTION_LABELS, AUDIT_SUBJECT_LABELS } from './audit-labels.ts';
 
 const LIMITS = [100, 200, 500];

@@ -1,6 +1,5 @@
-import { Button, type ButtonProps } from '../ui/button.tsx';
-import { isSecondTap } from '../ui/double-tap.ts';
-import type { Actions } from '../ui/use-actions.ts';
+import { Button, type ButtonProps } from '../ui/buttons/button.tsx';
+import type { Actions } from '../ui/sending/use-actions.ts';
 
 export type Runner = Pick<Actions<string>, 'running' | 'run'>;
 
@@ -16,7 +15,8 @@ export function ActionButton({
       disabled={running !== null}
       loading={running === name}
       // The till answers between the two taps of a double tap, and the kitchen would get its paper twice.
-      onClick={(click) => isSecondTap(click) || run(name, work)}
+      data-sends
+      onClick={() => run(name, work)}
       {...button}
     />
   );

@@ -28,7 +28,7 @@ export interface PickupPayment {
   payment: Extract<CafePayment, { kind: 'pickup' }>;
 }
 
-export interface CafeMenu extends OptionMenu {
+interface CafeMenu extends OptionMenu {
   /** Products that are only cooked with: the till does not sell them. */
   ingredientIds?: readonly string[];
 }

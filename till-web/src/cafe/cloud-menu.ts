@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { cloudMenuApi } from '../api/cloud-menu-api.ts';
+import { cloudMenuApi } from '../api/calls/cloud-menu-api.ts';
 import type { Answer } from '../api/routes.ts';
 import { markTranslatable } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';

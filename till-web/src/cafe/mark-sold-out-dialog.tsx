@@ -1,15 +1,15 @@
 import { useId, useState } from 'react';
-import { cafeApi } from '../api/cafe-api.ts';
-import { recipesApi } from '../api/recipes-api.ts';
+import { cafeApi } from '../api/calls/cafe-api.ts';
+import { recipesApi } from '../api/calls/recipes-api.ts';
 import type { Depletion } from '../api/records/cafe.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { uniqueById } from '../rules/ingredients.ts';
 import { announce } from '../shell/window-events.ts';
-import { Modal } from '../ui/dialogs.tsx';
-import { CheckField } from '../ui/fields.tsx';
-import { FormFooter } from '../ui/form-footer.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { CheckField } from '../ui/forms/fields.tsx';
+import { FormFooter } from '../ui/forms/form-footer.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 
 /** Takes off today's menu what is made of ingredients that have run out, but for what somebody unticks. */
 export function MarkSoldOutDialog({

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { cafeApi } from '../api/cafe-api.ts';
+import { cafeApi } from '../api/calls/cafe-api.ts';
 import type { Answer, Item } from '../api/routes.ts';
 import { currentLanguage, markTranslatable, translate } from '../language/translate.ts';
 import { STATION_TICKET_NAMES } from '../rules/kitchen-labels.ts';
@@ -48,7 +48,7 @@ export function activeStations(list: StationsView | null): Station[] {
 }
 
 /** The shop's own name for a station; the two usual ones are translated for as long as they keep theirs. */
-export function stationDisplayLabel(
+function stationDisplayLabel(
   station: Pick<Station, 'labelFr' | 'labelAr'> | undefined,
   stationId: string,
 ): string {

@@ -1,4 +1,4 @@
-import { cafeApi } from '../api/cafe-api.ts';
+import { cafeApi } from '../api/calls/cafe-api.ts';
 import type { CafeMenuAnswer } from '../api/records/cafe.ts';
 import { type ApiData, useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';

@@ -1,6 +1,6 @@
 import { errorMessage } from '../api/error-text.ts';
+import { type Actions, useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { type Actions, useActions } from '../ui/use-actions.ts';
 
 /** For buttons that have no place beside them to show a refusal. */
 export function useToastedActions(): Pick<Actions<string>, 'running' | 'run'> {

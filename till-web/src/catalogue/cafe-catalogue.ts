@@ -1,4 +1,4 @@
-import { recipesApi } from '../api/recipes-api.ts';
+import { recipesApi } from '../api/calls/recipes-api.ts';
 import { useCafeMenu } from '../cafe/use-cafe-menu.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';

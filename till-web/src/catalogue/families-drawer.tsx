@@ -1,20 +1,20 @@
 import { IconPlus } from '@tabler/icons-react';
 import { useId, useState } from 'react';
-import { createOnce } from '../api/create-once.ts';
-import { lotsApi } from '../api/lots-api.ts';
+import { lotsApi } from '../api/calls/lots-api.ts';
 import type { ProductFamily } from '../api/records/catalogue.ts';
 import { formatDecimal } from '../format/money.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
-import { Drawer, Modal } from '../ui/dialogs.tsx';
-import { Field, FormGrid, Input } from '../ui/fields.tsx';
-import { FormFooter } from '../ui/form-footer.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Drawer, Modal } from '../ui/dialogs/dialogs.tsx';
+import { Field, FormGrid, Input } from '../ui/forms/fields.tsx';
+import { FormFooter } from '../ui/forms/form-footer.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
+import { useLongList } from '../ui/lists/long-list.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { useLongList } from '../ui/long-list.tsx';
-import { useDraft } from '../ui/use-draft.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { NameFields } from './name-fields.tsx';
 
 export function FamiliesDrawer({ onSaved, onClose }: { onSaved: () => void; onClose: () => void }) {
@@ -88,7 +88,7 @@ function Family({ family, onEdit }: { family: ProductFamily; onEdit: () => void 
 }
 
 const listFamilies = async () =>
-  (await lotsApi.families()).families.map(({ familyId, nameFr }) => ({ id: familyId, name: nameFr }));
+  (await lotsApi.families()).families.map(({ familyId, nameFr }) => ({ id: familyId, mark: nameFr }));
 
 function FamilyDialog({
   family,
@@ -100,13 +100,13 @@ function FamilyDialog({
   onClose: () => void;
 }) {
   const formId = useId();
-  const [create] = useState(() => createOnce(listFamilies));
+  const request = useRequestWithoutId();
   const { values, text } = useDraft({
     nameFr: family?.nameFr ?? '',
     nameAr: family?.nameAr ?? '',
     attributes: family?.attributeNames.join(', ') ?? '',
   });
-  const save = (familyId: string | undefined) =>
+  const save = (familyId?: string) =>
     lotsApi.saveFamily({
       familyId: familyId ?? null,
       nameFr: values.nameFr,
@@ -116,10 +116,21 @@ function FamilyDialog({
         .map((name) => name.trim())
         .filter(Boolean),
     });
-  const form = useSubmit(() => (family ? save(family.familyId) : create(values.nameFr.trim(), save)), {
-    success: translate('Famille enregistrée.'),
-    onDone: onSaved,
-  });
+  const form = useSubmit(
+    () =>
+      family
+        ? save(family.familyId)
+        : request.send({
+            list: listFamilies,
+            mark: values.nameFr.trim(),
+            post: save,
+            onFound: ({ id }) => save(id),
+          }),
+    {
+      success: translate('Famille enregistrée.'),
+      onDone: onSaved,
+    },
+  );
   return (
     <Modal
       title={family ? <bdi>{localizedName(family)}</bdi> : translate('Nouvelle famille')}

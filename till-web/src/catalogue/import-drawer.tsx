@@ -1,8 +1,8 @@
 import { IconFileUpload } from '@tabler/icons-react';
 import { useMemo, useRef, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import { errorMessage } from '../api/error-text.ts';
 import type { ImportPreview, ImportRow } from '../api/records/catalogue.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import {
   readSpreadsheetFileAsCsv,
@@ -10,15 +10,15 @@ import {
   xlsxErrorMessage,
 } from '../spreadsheets/spreadsheet-file.ts';
 import { bringIntoView } from '../ui/bring-into-view.ts';
-import { Button } from '../ui/button.tsx';
-import { Drawer } from '../ui/dialogs.tsx';
-import { Field, FileButton, TextArea } from '../ui/fields.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { LIST_PAGE, useLongList } from '../ui/long-list.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
+import { Field, FileButton, TextArea } from '../ui/forms/fields.tsx';
+import { LIST_PAGE, useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useActions } from '../ui/use-actions.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
 const CATALOGUE_CSV_HEADER =
   'sku,nameFr,nameAr,unit,unitPrice,taxCategory,cartonSize,reorderThreshold,barcode,active,category,barcodes,scaleCode,brand,unitLabel';

@@ -1,5 +1,5 @@
 import { translate } from '../language/translate.ts';
-import { Field, Input, type InputProps } from '../ui/fields.tsx';
+import { Field, Input, type InputProps } from '../ui/forms/fields.tsx';
 
 /** Two fields of a `FormGrid`: a name in both scripts, each written in its own direction. */
 export function NameFields({ french, arabic }: { french: InputProps; arabic: InputProps }) {

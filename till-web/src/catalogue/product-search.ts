@@ -1,6 +1,6 @@
+import { compareFrench } from '@kavru/domain/text-order';
 import { useDeferredValue, useMemo, useState } from 'react';
 import type { Product } from '../api/records/catalogue.ts';
-import { compareFrench } from '../language/translate.ts';
 
 /** The texts of a product in which a list looks for what is typed. */
 type Searched = (product: Product) => readonly (string | null | undefined)[];

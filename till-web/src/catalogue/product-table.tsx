@@ -5,10 +5,10 @@ import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { Quantity } from '../stock/stock-cells.tsx';
 import { stockLevelTone } from '../stock/stock-level.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { Money } from '../ui/money.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { Badge } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 import type { CafeCatalogue } from './cafe-catalogue.ts';
 import { percentText } from './vat/rate-text.ts';
 

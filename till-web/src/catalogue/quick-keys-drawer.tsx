@@ -1,19 +1,19 @@
+import { QUICK_KEYS_MAX } from '@kavru/domain/input-limits';
 import { IconPlus } from '@tabler/icons-react';
 import { useId, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { Product } from '../api/records/catalogue.ts';
-import { tillApi } from '../api/till-api.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
-import { Drawer } from '../ui/dialogs.tsx';
-import { Field } from '../ui/fields.tsx';
-import { FormFooter } from '../ui/form-footer.tsx';
-import { MoveButtons, RemoveButton } from '../ui/icon-button.tsx';
-import { Money } from '../ui/money.tsx';
-import { SearchField } from '../ui/search-field.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { Button } from '../ui/buttons/button.tsx';
+import { MoveButtons, RemoveButton } from '../ui/buttons/icon-button.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
+import { Field } from '../ui/forms/fields.tsx';
+import { FormFooter } from '../ui/forms/form-footer.tsx';
+import { SearchField } from '../ui/forms/search-field.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+import { Money } from '../ui/values/money.tsx';
 import { byNameOrSku, useProductSearch } from './product-search.ts';
 
-const KEYS_MAX = 48;
 const CANDIDATES_MAX = 8;
 
 /** Chooses and orders the products that stand at the top of the selling screen. */
@@ -62,7 +62,7 @@ export function QuickKeysEditor({
             key={product.productId}
             size="touch"
             className="min-w-0 justify-start! px-2 text-sm"
-            disabled={keys.length >= KEYS_MAX}
+            disabled={keys.length >= QUICK_KEYS_MAX}
             onClick={() => setKeys([...keys, product])}
           >
             <IconPlus aria-hidden size={16} className="shrink-0" />

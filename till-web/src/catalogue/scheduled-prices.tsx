@@ -1,15 +1,15 @@
-import { scheduledPricesApi } from '../api/promotions-api.ts';
+import { scheduledPricesApi } from '../api/calls/promotions-api.ts';
 import type { Product } from '../api/records/catalogue.ts';
 import type { ScheduledPrice } from '../api/records/promotions.ts';
 import { translate } from '../language/translate.ts';
 import { localizedNameOr } from '../rules/ingredients.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { useLongList } from '../ui/long-list.tsx';
-import { Money } from '../ui/money.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { Badge } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 
 /** The changes of price that the owner has set for later. Not there when there are none. */
 export function ScheduledPricesCard({ products }: { products: readonly Product[] }) {

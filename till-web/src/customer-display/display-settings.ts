@@ -12,7 +12,7 @@ export interface DisplaySettings {
   message: string | null;
 }
 
-export const DEFAULT_DISPLAY_SETTINGS: DisplaySettings = { accepts: ['cash', 'card'], message: null };
+const DEFAULT_DISPLAY_SETTINGS: DisplaySettings = { accepts: ['cash', 'card'], message: null };
 
 export function loadCustomerDisplaySettings(): DisplaySettings {
   const stored = localStore.readJson(STORAGE_KEY);

@@ -1,19 +1,17 @@
+import { ANONYMISE_WORD } from '@kavru/domain/input-limits';
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { CustomerWithBalance } from '../api/records/customers.ts';
-import { tillApi } from '../api/till-api.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Field, Input } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
 import { balanceSide } from './balance.ts';
-
-/** The same in every language: the till compares it too. */
-const CONFIRMATION_WORD = 'ANONYMISER';
 
 export function AnonymizeDialog({
   customer,
@@ -30,7 +28,7 @@ export function AnonymizeDialog({
   const [reason, setReason] = useState('');
   const even = balanceSide(customer.balance) === 'zero';
   const blocked = !even && !sessionHas(me, 'customer.anonymize_balance');
-  const ready = !blocked && word.trim() === CONFIRMATION_WORD && (even || reason.trim() !== '');
+  const ready = !blocked && word.trim() === ANONYMISE_WORD && (even || reason.trim() !== '');
   const sending = useSubmit(
     async () => {
       const { pseudonym } = await tillApi.anonymizeCustomer(customer.customerId, word.trim(), reason.trim());
@@ -72,7 +70,7 @@ export function AnonymizeDialog({
           />
         </Field>
       )}
-      <Field label={translate('Tapez {word} pour confirmer', { word: CONFIRMATION_WORD })}>
+      <Field label={translate('Tapez {word} pour confirmer', { word: ANONYMISE_WORD })}>
         <Input
           mono
           dir="ltr"

@@ -1,6 +1,6 @@
 import { translate } from '../language/translate.ts';
-import { CheckField, Field, Input } from '../ui/fields.tsx';
-import type { Draft } from '../ui/use-draft.ts';
+import { CheckField, Field, Input } from '../ui/forms/fields.tsx';
+import type { Draft } from '../ui/forms/use-draft.ts';
 
 export interface Contact {
   name: string;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { CustomerWithBalance } from '../api/records/customers.ts';
-import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
 import {
   decimalForField,
@@ -10,14 +10,14 @@ import {
   positiveMinorUnits,
 } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { AmountField } from '../ui/amount-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { ChoiceButtons } from '../ui/choice-buttons.tsx';
-import { Field, Input } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
+import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
-import { useDraft } from '../ui/use-draft.ts';
-import { useSubmit } from '../ui/use-submit.ts';
-import { DrawerSection } from './drawer-section.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useLedgerBooking } from './use-ledger-booking.ts';
 
 /** A ceiling is never taken away again: one of zero forbids credit. */

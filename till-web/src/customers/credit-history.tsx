@@ -4,10 +4,10 @@ import { currencyUnit } from '../format/locale.ts';
 import { formatSignedMoney } from '../format/money.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { paymentReferenceText } from '../rules/mobile-money.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { DrawerSection } from './drawer-section.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { REPAYMENT_METHOD_LABELS } from './repayment-form.tsx';
 
 const LEDGER_KIND_LABELS = translatedTable<LedgerEntry['kind']>(

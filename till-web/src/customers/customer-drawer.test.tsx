@@ -3,9 +3,9 @@ import type { CustomerWithBalance } from '../api/records/customers.ts';
 import type { Role, SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
 import { type Answers, scriptedTill, testScreen } from '../testing/screen.ts';
+import { UNANSWERED_KEPT_MS } from '../ui/sending/request-without-id.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { CustomerDrawer } from './customer-drawer.tsx';
-import { UNANSWERED_KEPT_MS } from './unanswered-entries.ts';
 
 const screen = testScreen();
 const customer = {
@@ -48,7 +48,7 @@ it('takes a repayment above zero, without the number of the cheque that was give
 });
 
 it.each([
-  ['arrived', 1, 'Déjà enregistré au carnet : 100,00'],
+  ['arrived', 1, 'déjà enregistrée (100,00'],
   ['never arrived', 2, 'ne répond pas'],
 ])('a repayment without an answer that %s is sent %i time(s) in all', async (fate, times, words) => {
   const entries: object[] = [];

@@ -9,11 +9,11 @@ it.each([
   ['Ali', 1],
   ['Aly', 0],
 ])('a customer whose answer got lost is not made again as %s', async (retyped, closed) => {
-  const customers = [{ displayName: 'Ali' }];
+  const customers = [{ customerId: 'c0', displayName: 'Ali' }];
   scriptedTill({
     'GET /api/customers': () => customers,
     'POST /api/customers': () => {
-      customers.push({ displayName: 'Ali' });
+      customers.push({ customerId: `c${customers.length}`, displayName: 'Ali' });
       throw new TypeError('no answer');
     },
   });

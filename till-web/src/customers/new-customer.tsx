@@ -1,14 +1,17 @@
-import { tillApi } from '../api/till-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { translate } from '../language/translate.ts';
-import { FormDialog } from '../ui/form-dialog.tsx';
-import { useAddOnce } from '../ui/use-add-once.ts';
-import { useDraft } from '../ui/use-draft.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
+import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { type Contact, ContactFields, contactFault } from './contact-fields.tsx';
+
+const listCustomers = async () =>
+  (await tillApi.customers()).map(({ customerId, displayName }) => ({ id: customerId, mark: displayName }));
 
 export function NewCustomerDrawer({ onClose, onChanged }: { onClose: () => void; onChanged: () => void }) {
   const draft = useDraft<Contact>({ name: '', phone: '', consent: false });
-  const addOnce = useAddOnce(async () => (await tillApi.customers()).map(({ displayName }) => displayName));
+  const request = useRequestWithoutId();
   const sending = useSubmit(
     async (): Promise<unknown> => {
       const fault = contactFault(draft.values);
@@ -16,7 +19,9 @@ export function NewCustomerDrawer({ onClose, onChanged }: { onClose: () => void;
       if (fault) return false;
       const { name, phone, consent } = draft.values;
       const create = () => tillApi.createCustomer(name.trim(), phone.trim() || undefined, consent);
-      return addOnce(name.trim(), phone.trim(), create).finally(onChanged);
+      return request
+        .send({ list: listCustomers, mark: name.trim(), typed: phone.trim(), post: create })
+        .finally(onChanged);
     },
     { success: translate('Client créé.'), onDone: onClose },
   );

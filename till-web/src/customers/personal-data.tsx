@@ -1,19 +1,19 @@
 import { IconUserOff } from '@tabler/icons-react';
 import { type FormEvent, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { CustomerWithBalance } from '../api/records/customers.ts';
-import { tillApi } from '../api/till-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
-import { DownloadLink } from '../ui/download-link.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { DownloadLink } from '../ui/buttons/download-link.tsx';
+import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
+import { useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useActions } from '../ui/use-actions.ts';
-import { useDraft } from '../ui/use-draft.ts';
 import { AnonymizeDialog } from './anonymise-dialog.tsx';
 import { type Contact, ContactFields, contactFault } from './contact-fields.tsx';
-import { DrawerSection } from './drawer-section.tsx';
 
 /** What a customer may ask about their own data: to correct it, to be given it, to be forgotten. */
 export function PrivacySection({
@@ -32,7 +32,7 @@ export function PrivacySection({
 
   return (
     <DrawerSection title={translate('Données personnelles')}>
-      <p className="mb-3 min-h-lh text-ink-soft text-sm">
+      <p className="min-h-lh text-ink-soft text-sm">
         {anonymizedAt
           ? translate(
               "Client anonymisé le {date}. Son identité a été effacée ; les montants et l'historique sont conservés.",

@@ -1,15 +1,15 @@
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { CustomerGroup, CustomerWithBalance } from '../api/records/customers.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { priceListSummary } from '../selling/ticket/price-groups.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
-import { Field, Select } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';
+import { Field, Select } from '../ui/forms/fields.tsx';
 import { HelpLink } from '../ui/headers.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
-import { DrawerSection } from './drawer-section.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 
 interface GroupProps {
   customer: CustomerWithBalance;
@@ -24,8 +24,8 @@ export function CustomerGroupSection({ customer, groups, onChanged }: GroupProps
   if (!manager && !current) return null;
 
   return (
-    <DrawerSection title={translate('Groupe de clients')} action={<HelpLink topic="tarifs-clients" />}>
-      <p className="mb-3 text-ink-soft text-sm">
+    <DrawerSection title={translate('Groupe de clients')} aside={<HelpLink topic="tarifs-clients" />}>
+      <p className="text-ink-soft text-sm">
         {translate(
           "Le client paie les prix de son groupe dès qu'il est choisi au ticket. Les groupes et leurs prix se gèrent dans l'espace propriétaire (« Groupes de clients »).",
         )}

@@ -1,10 +1,10 @@
+import { TENDER_REFERENCE_MAX } from '@kavru/domain/input-limits';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { RepaymentMethod } from '../api/records/customers.ts';
-import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
 import { decimalToSend, formatDecimal, positiveMinorUnits } from '../format/money.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { MobileMoneyFields } from '../payment/tender-fields.tsx';
-import { TRANSFER_REFERENCE_MAX } from '../payment/tender-labels.ts';
 import {
   EMPTY_MOBILE_MONEY_ENTRY,
   hasMobileMoney,
@@ -14,14 +14,14 @@ import {
   normalizeMobileMoneyEntry,
 } from '../rules/mobile-money.ts';
 import { useSession } from '../shell/session.ts';
-import { AmountField } from '../ui/amount-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { ChoiceButtons } from '../ui/choice-buttons.tsx';
-import { Field, Input } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
+import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
+import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
-import { type Draft, useDraft } from '../ui/use-draft.ts';
-import { useSubmit } from '../ui/use-submit.ts';
-import { DrawerSection } from './drawer-section.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useLedgerBooking } from './use-ledger-booking.ts';
 
 /** In the order in which they are offered. */
@@ -99,7 +99,7 @@ export function RepaymentForm({ customerId, onBooked }: { customerId: string; on
 function MethodFields({ draft }: { draft: Draft<Repayment> }) {
   const { me } = useSession();
   const reference = (
-    <Input mono autoComplete="off" maxLength={TRANSFER_REFERENCE_MAX} {...draft.text('reference')} />
+    <Input mono autoComplete="off" maxLength={TENDER_REFERENCE_MAX} {...draft.text('reference')} />
   );
   switch (draft.values.method) {
     case 'cash':

@@ -1,19 +1,19 @@
 import { IconPrinter, IconReceipt } from '@tabler/icons-react';
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import { errorMessage } from '../api/error-text.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
 import { announce } from '../shell/window-events.ts';
-import { Button } from '../ui/button.tsx';
-import { ChoiceButtons } from '../ui/choice-buttons.tsx';
-import { DateField } from '../ui/date-field.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
+import { DateField } from '../ui/forms/date-field.tsx';
+import { Field } from '../ui/forms/fields.tsx';
 import { LoadState } from '../ui/load-state.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
 import { type StatementPaper, StatementSheet } from './statement-sheet.tsx';
 
 /** A customer's account over a period, to be handed over on paper. */

@@ -6,9 +6,9 @@ import { formatSignedMoney } from '../format/money.ts';
 import { currentLanguage, markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { Amount, AmountRow, Rule } from '../receipts/paper.tsx';
 import { storeIdLines } from '../rules/identity-numbers.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { Money } from '../ui/money.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 
 export type StatementPaper = 'a4' | '80';
 

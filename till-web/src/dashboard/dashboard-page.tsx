@@ -1,5 +1,5 @@
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { tillApi } from '../api/till-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { formatLongDate, formatTime } from '../format/dates.ts';
 import { formatQuantity } from '../format/money.ts';
 import { capitalizeFirst, translate } from '../language/translate.ts';
@@ -7,15 +7,15 @@ import { netOf } from '../reports/daily-figures.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { navigate } from '../shell/hash-route.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
-import { FigureTile, FigureTiles } from '../ui/figures.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { PageHeader } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { Money } from '../ui/money.tsx';
 import { Badge, EmptyState, Loading } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
+import { FigureTile, FigureTiles } from '../ui/values/figures.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { FirstDayProgressCard } from './first-day-card.tsx';
 import { OnlineDashboardCard } from './online-access.tsx';
 

@@ -3,9 +3,9 @@ import { FIRST_DAY_STEP_LABELS } from '../setup/first-day-steps.ts';
 import { StepStateIcon } from '../setup/step-state-icon.tsx';
 import { isFirstDayActive, useFirstDay } from '../shell/first-day.tsx';
 import { navigate } from '../shell/hash-route.ts';
-import { ProgressBar } from '../ui/bars.tsx';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
+import { ProgressBar } from '../ui/values/bars.tsx';
 
 export function FirstDayProgressCard() {
   const { state } = useFirstDay();

@@ -1,15 +1,15 @@
 import { type ReactNode, useState } from 'react';
-import { tillApi } from '../api/till-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { brandPlaceholders } from '../format/brand.ts';
 import { translate } from '../language/translate.ts';
 import { AUTHENTICATOR_DIGITS, AuthenticatorInput } from '../staff/authenticator-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { Input } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Input } from '../ui/forms/fields.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useEverySecond } from '../ui/use-every-second.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { ownerCodeErrorMessage } from './online-access-errors.ts';
 
 interface OneTimeCode {

@@ -1,19 +1,19 @@
 import { IconLifebuoy, IconSend } from '@tabler/icons-react';
 import { useState } from 'react';
+import { setupApi } from '../api/calls/setup-api.ts';
 import type { PreparedDiagnostic } from '../api/records/office.ts';
-import { setupApi } from '../api/setup-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { formatBytes } from '../format/units.ts';
 import { leftToRight, translate, translateWithBrand } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
-import { DownloadLink } from '../ui/download-link.tsx';
-import { CheckField, TextArea } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { DownloadLink } from '../ui/buttons/download-link.tsx';
+import { CheckField, TextArea } from '../ui/forms/fields.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { useActions } from '../ui/sending/use-actions.ts';
 import { TitleWithIcon } from '../ui/title-with-icon.tsx';
 import { useToast } from '../ui/toasts.tsx';
-import { useActions } from '../ui/use-actions.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
 /** Nothing leaves the till before somebody has had exactly that text before their eyes, and agreed. */
 export function DiagnosticCard() {

@@ -1,22 +1,20 @@
+import { EVIDENCE_YEARS_MIN, INACTIVE_YEARS_MAX } from '@kavru/domain/input-limits';
 import { IconArchive } from '@tabler/icons-react';
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { RetentionFlag } from '../api/records/office.ts';
-import { tillApi } from '../api/till-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
-import { CheckField, Field, Input } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { CheckField, Field, Input } from '../ui/forms/fields.tsx';
 import { Card, SectionHeader, SubsectionTitle } from '../ui/headers.tsx';
-import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { useActions } from '../ui/sending/use-actions.ts';
 import { TitleWithIcon } from '../ui/title-with-icon.tsx';
 import { useToast } from '../ui/toasts.tsx';
-import { useActions } from '../ui/use-actions.ts';
-
-const EVIDENCE_YEARS = 10;
-const INACTIVE_YEARS_MAX = 30;
+import { Money } from '../ui/values/money.tsx';
 
 const RETENTION_FLAG_LABELS = translatedTable(
   markTranslatable({
@@ -73,7 +71,7 @@ export function RetentionCard() {
         title={<TitleWithIcon icon={IconArchive}>{translate('Conservation des données')}</TitleWithIcon>}
         sub={translate(
           "Rien n'est supprimé automatiquement : les pièces comptables sont conservées au moins {n} ans.",
-          { n: policy.data?.evidenceRetentionYears ?? EVIDENCE_YEARS },
+          { n: policy.data?.evidenceRetentionYears ?? EVIDENCE_YEARS_MIN },
         )}
       />
       <div className="mb-4 grid grid-cols-1 gap-3">

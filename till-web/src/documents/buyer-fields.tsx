@@ -1,13 +1,15 @@
+import { ICE, isValidIdentity } from '@kavru/domain/country-packs';
+import { BUYER_TEXT_MAX } from '@kavru/domain/input-limits';
 import { useRef } from 'react';
-import { documentsApi } from '../api/documents-api.ts';
+import { documentsApi } from '../api/calls/documents-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { SalesDocument } from '../api/records/documents.ts';
-import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
 import { currentLanguage, translate } from '../language/translate.ts';
 import { buyerIdDefs, idDefLabel } from '../rules/identity-numbers.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Field, FormGrid, Input, Select } from '../ui/fields.tsx';
-import type { Draft } from '../ui/use-draft.ts';
+import { Field, FormGrid, Input, Select } from '../ui/forms/fields.tsx';
+import type { Draft } from '../ui/forms/use-draft.ts';
 
 export type Buyer = Required<SalesDocument['buyer']>;
 
@@ -15,7 +17,7 @@ export const EMPTY_BUYER: Buyer = { name: '', ice: '', taxId: '', rc: '', ids: {
 
 /** People copy it in groups of digits. */
 function isIceOrEmpty(ice: string): boolean {
-  return ice === '' || /^[0-9]{15}$/.test(ice.replace(/\s/g, ''));
+  return ice === '' || isValidIdentity(ICE, ice.replace(/\s/g, ''));
 }
 
 export function isBuyerComplete({ name, ice }: Buyer, nameRequired: boolean): boolean {
@@ -38,14 +40,14 @@ export function BuyerFields({ buyer, nameRequired, ...choice }: BuyerFieldsProps
         label={nameRequired ? translate('Raison sociale ou nom') : translate('Nom (facultatif)')}
         className="col-span-full"
       >
-        <Input autoFocus dir="auto" maxLength={120} {...buyer.text('name')} />
+        <Input autoFocus dir="auto" maxLength={BUYER_TEXT_MAX.name} {...buyer.text('name')} />
       </Field>
       <BuyerNumbers buyer={buyer} />
       <Field label={translate('Téléphone')}>
-        <Input mono dir="ltr" type="tel" maxLength={30} {...buyer.text('phone')} />
+        <Input mono dir="ltr" type="tel" maxLength={BUYER_TEXT_MAX.phone} {...buyer.text('phone')} />
       </Field>
       <Field label={translate('Adresse')} className="col-span-full">
-        <Input dir="auto" maxLength={200} {...buyer.text('address')} />
+        <Input dir="auto" maxLength={BUYER_TEXT_MAX.address} {...buyer.text('address')} />
       </Field>
     </FormGrid>
   );
@@ -128,10 +130,10 @@ function BuyerNumbers({ buyer }: { buyer: Draft<Buyer> }) {
         />
       </Field>
       <Field label={translate('IF')}>
-        <Input mono dir="ltr" maxLength={20} {...buyer.text('taxId')} />
+        <Input mono dir="ltr" maxLength={BUYER_TEXT_MAX.taxId} {...buyer.text('taxId')} />
       </Field>
       <Field label={translate('RC')}>
-        <Input mono dir="auto" maxLength={40} {...buyer.text('rc')} />
+        <Input mono dir="auto" maxLength={BUYER_TEXT_MAX.rc} {...buyer.text('rc')} />
       </Field>
     </>
   );

@@ -1,19 +1,20 @@
+import { DOCUMENT_VOID_REASON_MAX } from '@kavru/domain/input-limits';
 import { IconPrinter } from '@tabler/icons-react';
 import { type FormEvent, useLayoutEffect, useRef, useState } from 'react';
-import { documentsApi } from '../api/documents-api.ts';
+import { documentsApi } from '../api/calls/documents-api.ts';
 import type { DocumentAnswer } from '../api/records/documents.ts';
 import { ApiError } from '../api/request.ts';
 import { translate } from '../language/translate.ts';
 import { WhatsAppShareButton } from '../receipts/whatsapp-dialog.tsx';
 import { navigate } from '../shell/hash-route.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { Money } from '../ui/money.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useActions } from '../ui/use-actions.ts';
+import { Money } from '../ui/values/money.tsx';
 import { documentShareText, kindText } from './document-texts.ts';
 import { SalesDocumentView } from './document-view.tsx';
 
@@ -151,7 +152,7 @@ function VoidPanel({ busy, onConfirm }: { busy: boolean; onConfirm: (reason: str
         <Input
           autoFocus
           dir="auto"
-          maxLength={300}
+          maxLength={DOCUMENT_VOID_REASON_MAX}
           value={reason}
           onChange={(event) => setReason(event.target.value)}
         />

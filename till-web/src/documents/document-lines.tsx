@@ -5,8 +5,8 @@ import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, formatQuantity } from '../format/money.ts';
 import { UNIT_LABELS } from '../format/units.ts';
 import { leftToRight, localizedName, translate } from '../language/translate.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { Money } from '../ui/money.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { showsPrices, unitPriceExclTax } from './document-texts.ts';
 
 /** The first column holds words, the others figures. */

@@ -1,4 +1,5 @@
-import { documentsApi } from '../api/documents-api.ts';
+import { SELLER_TEXT_MAX } from '@kavru/domain/input-limits';
+import { documentsApi } from '../api/calls/documents-api.ts';
 import type { DocumentSettings, Seller } from '../api/records/documents.ts';
 import { useLocale } from '../format/locale.ts';
 import { currentLanguage, leftToRight, ownDirection, translate } from '../language/translate.ts';
@@ -9,12 +10,12 @@ import {
   storeIdValues,
 } from '../rules/identity-numbers.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Field, FormGrid, Input, TextArea } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { Field, FormGrid, Input, TextArea } from '../ui/forms/fields.tsx';
+import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { type Draft, useDraft } from '../ui/use-draft.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 
 type Typed = Record<keyof DocumentSettings, string>;
 
@@ -85,9 +86,9 @@ function Numbering({ draft }: { draft: Draft<Typed> }) {
 
 function LegalMentions({ draft, seller }: { draft: Draft<Typed>; seller: Seller }) {
   const { pack, unitMark } = useLocale();
-  const short = (name: keyof Typed, label: string, placeholder?: string) => (
+  const short = (name: keyof typeof SELLER_TEXT_MAX, label: string, placeholder?: string) => (
     <Field label={label}>
-      <Input dir="auto" maxLength={40} placeholder={placeholder} {...draft.text(name)} />
+      <Input dir="auto" maxLength={SELLER_TEXT_MAX[name]} placeholder={placeholder} {...draft.text(name)} />
     </Field>
   );
   return (
@@ -100,7 +101,7 @@ function LegalMentions({ draft, seller }: { draft: Draft<Typed>; seller: Seller 
           hint={translate('Ex. Épicerie Atlas SARL. Vide = nom du magasin.')}
           className="col-span-full"
         >
-          <Input dir="auto" maxLength={120} {...draft.text('legalName')} />
+          <Input dir="auto" maxLength={SELLER_TEXT_MAX.legalName} {...draft.text('legalName')} />
         </Field>
         {hasTradeRegisterId(pack) && short('rc', translate('Registre de commerce (RC)'))}
         {short('patente', translate('Patente (taxe professionnelle)'))}
@@ -111,14 +112,14 @@ function LegalMentions({ draft, seller }: { draft: Draft<Typed>; seller: Seller 
           hint={translate('Imprimées sur les factures et devis, pour les paiements par virement.')}
           className="col-span-full"
         >
-          <Input mono dir="auto" maxLength={120} {...draft.text('bankDetails')} />
+          <Input mono dir="auto" maxLength={SELLER_TEXT_MAX.bankDetails} {...draft.text('bankDetails')} />
         </Field>
         <Field
           label={translate('Pied de page')}
           hint={translate('Ex. conditions de paiement, pénalités de retard.')}
           className="col-span-full"
         >
-          <TextArea dir="auto" rows={3} maxLength={500} {...draft.text('footer')} />
+          <TextArea dir="auto" rows={3} maxLength={SELLER_TEXT_MAX.footer} {...draft.text('footer')} />
         </Field>
       </FormGrid>
     </section>

@@ -2,7 +2,7 @@ import type { DocumentAnswer, DocumentLine, SalesDocument } from '../api/records
 import type { Item } from '../api/routes.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { divideHalfUp, formatScaled, parseScaled } from '../format/exact-numbers.ts';
-import { currencyCode, currencyUnit, currentLocale } from '../format/locale.ts';
+import { amountWithUnit, currencyCode, currentLocale } from '../format/locale.ts';
 import { formatDecimal, formatQuantity } from '../format/money.ts';
 import { capitalizeFirst, localizedName, markTranslatable, translate } from '../language/translate.ts';
 import { METHOD_LABELS } from '../payment/tender-labels.ts';
@@ -73,7 +73,7 @@ export function totalInWords(total: string): string | null {
 export function documentShareText({ document, seller }: DocumentAnswer): string {
   const { kind, buyer, validUntil, payments } = document;
   const priced = showsPrices(document);
-  const total = (label: string, amount: string) => `${label} : ${formatDecimal(amount)} ${currencyUnit()}`;
+  const total = (label: string, amount: string) => `${label} : ${amountWithUnit(amount)}`;
   const paragraphs = [
     [`*${seller.legalName ?? seller.name}*`, seller.ice && `ICE ${seller.ice}`],
     [

@@ -12,8 +12,8 @@ import {
   translate,
 } from '../language/translate.ts';
 import { buyerIdLines, storeIdLinesAll } from '../rules/identity-numbers.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { DocumentLines, DocumentTotals } from './document-lines.tsx';
 import {
   buyerHeading,

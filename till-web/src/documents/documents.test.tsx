@@ -68,7 +68,7 @@ describe('issuing an invoice', () => {
     await screen.press(ISSUE);
     const ids = asked.flatMap(({ body }) => (body as { documentId: string } | undefined)?.documentId ?? []);
     expect(ids).toEqual([ids[0], ids[0]]);
-    expect(screen.text()).toContain('F-000001 était déjà établi avant vos modifications');
+    expect(screen.text()).toContain('déjà enregistrée (F-000001)');
   });
 
   it("sends the numbers of the shop's country", async () => {

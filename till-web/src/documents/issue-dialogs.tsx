@@ -1,18 +1,20 @@
+import { DOCUMENT_NOTE_MAX } from '@kavru/domain/input-limits';
 import { type ReactNode, useState } from 'react';
-import { documentsApi } from '../api/documents-api.ts';
+import { documentsApi } from '../api/calls/documents-api.ts';
 import type { DocumentAnswer } from '../api/records/documents.ts';
 import type { Discount, SaleLineRequest } from '../api/records/sales.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { leftToRight, translate } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
-import { DateField } from '../ui/date-field.tsx';
-import { CheckField, Field, TextArea } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
-import { useRepeatedRequest } from '../ui/repeated-request.ts';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { DateField } from '../ui/forms/date-field.tsx';
+import { CheckField, Field, TextArea } from '../ui/forms/fields.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
+import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
+import { useRequestWithId } from '../ui/sending/request-with-id.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useDraft } from '../ui/use-draft.ts';
-import { useSubmit } from '../ui/use-submit.ts';
 import { type Buyer, BuyerFields, EMPTY_BUYER, isBuyerComplete } from './buyer-fields.tsx';
 
 interface IssueProps {
@@ -133,7 +135,7 @@ function IssueDialog<Request>({
   ...kind
 }: IssueDialogProps<Request>) {
   const toast = useToast();
-  const repeated = useRepeatedRequest(['documentId']);
+  const repeated = useRequestWithId(['documentId']);
   const buyer = useDraft({ ...EMPTY_BUYER, name: buyerName });
   const [customerId, setCustomerId] = useState(kind.customerId);
   const [note, setNote] = useState('');
@@ -148,15 +150,7 @@ function IssueDialog<Request>({
       recordedAt: ({ document }) => document.issuedAt,
       onRecorded(answer, beforeChanges) {
         kind.onIssued(answer);
-        if (!beforeChanges) return;
-        const { number } = answer.document;
-        toast(
-          translate(
-            '{number} était déjà établi avant vos modifications : elles ne figurent pas sur le document.',
-            { number },
-          ),
-          'bad',
-        );
+        if (beforeChanges) toast(recordedEarlier(answer.document.number), 'bad');
       },
     }),
   );
@@ -183,7 +177,7 @@ function IssueDialog<Request>({
           dir="auto"
           rows={2}
           className="block min-h-0!"
-          maxLength={500}
+          maxLength={DOCUMENT_NOTE_MAX}
           value={note}
           onChange={(event) => setNote(event.target.value)}
         />

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
-import { documentsApi } from '../api/documents-api.ts';
+import { documentsApi } from '../api/calls/documents-api.ts';
 import type { DocumentAnswer } from '../api/records/documents.ts';
-import { useActions } from '../ui/use-actions.ts';
+import { useActions } from '../ui/sending/use-actions.ts';
 import { DocumentDialog } from './document-dialog.tsx';
 
 export interface OpenedDocument {

@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { ExchangeQuote, ExchangeRequest } from '../api/records/returns.ts';
 import type { SaleDetail } from '../api/records/sales.ts';
-import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
@@ -9,13 +9,13 @@ import { ChangeBox } from '../payment/cash-fields.tsx';
 import { useChangedTotal } from '../payment/changed-total.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { useRefund } from '../staff/use-refund.ts';
-import { AmountInput } from '../ui/amount-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { ChoiceButtons } from '../ui/choice-buttons.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { AmountInput } from '../ui/forms/amount-input.tsx';
+import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
+import { Field } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { useRepeatedRequest } from '../ui/repeated-request.ts';
+import { useRequestWithId } from '../ui/sending/request-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { ExchangeAmountRows, ExchangeDone, type RecordedExchange } from './exchange-done.tsx';
 import {
@@ -168,7 +168,7 @@ function usePostExchange(
   onRefused: (error: unknown) => void,
 ) {
   const toast = useToast();
-  const repeated = useRepeatedRequest(EXCHANGE_IDS, subject);
+  const repeated = useRequestWithId(EXCHANGE_IDS, subject);
   const refund = useRefund(
     (request: ExchangeRequest) =>
       repeated.send({

@@ -1,19 +1,20 @@
 import { IconPrinter } from '@tabler/icons-react';
 import { useRef } from 'react';
 import type { ExchangeAmounts, ExchangeAnswer } from '../api/records/returns.ts';
-import { currencyUnit, currencyUnitMark, useLocale } from '../format/locale.ts';
-import { formatDecimal, isZeroDecimal, toMinorUnits } from '../format/money.ts';
+import { amountWithUnit, currencyUnitMark, useLocale } from '../format/locale.ts';
+import { isZeroDecimal, toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { ChangeBox } from '../payment/cash-fields.tsx';
 import { CreditNoteView } from '../receipts/credit-note.tsx';
 import { PaperTray } from '../receipts/paper.tsx';
 import { ReceiptView } from '../receipts/receipt-view.tsx';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { FigureRow } from '../ui/figures.tsx';
-import { Money } from '../ui/money.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
+import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
+import { FigureRow } from '../ui/values/figures.tsx';
+import { Money } from '../ui/values/money.tsx';
 
 export interface RecordedExchange {
   exchange: ExchangeAnswer;
@@ -51,10 +52,7 @@ export function ExchangeDone({
     >
       {beforeChanges && (
         <Alert className="mb-3 text-base">
-          {translate(
-            "Cet échange était déjà enregistré avant vos changements ({amount} {currency}) : ils n'y figurent pas. Réglez la différence à part.",
-            { amount: formatDecimal(result), currency: currencyUnit() },
-          )}
+          {`${recordedEarlier(amountWithUnit(result))} ${translate('Réglez la différence à part.')}`}
         </Alert>
       )}
       <ExchangeAmountRows

@@ -11,7 +11,7 @@ import {
 } from '../format/money.ts';
 import type { LineModifier } from '../selling/ticket/basket.ts';
 import { toRequestLine } from '../selling/ticket/options.ts';
-import { QUANTITY_SCALE } from '../ui/amount-input.tsx';
+import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
 import { unpreparedLineIds } from './return-reasons.tsx';
 
 /** Everything that was typed and chosen for one exchange. Quantities and amounts are texts until they are sent. */

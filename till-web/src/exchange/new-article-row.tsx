@@ -5,13 +5,13 @@ import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { withQuantitySuffix } from '../rules/kitchen-labels.ts';
 import { stepPieceQuantity } from '../rules/quantities.ts';
+import { QuantityStepper, SerialChips } from '../selling/ticket/lines/quantity-controls.tsx';
 import { modifierPriceText } from '../selling/ticket/options.ts';
-import { QuantityStepper, SerialChips } from '../selling/ticket/quantity-controls.tsx';
 import { serialWord } from '../selling/ticket/serials.ts';
-import { AmountInput, QUANTITY_SCALE } from '../ui/amount-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { Money } from '../ui/money.tsx';
-import { LineTag } from '../ui/tags.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { AmountInput, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { Money } from '../ui/values/money.tsx';
+import { LineTag } from '../ui/values/tags.tsx';
 import type { NewArticle } from './exchange-request.ts';
 
 export function NewArticleRow({

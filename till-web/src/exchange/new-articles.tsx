@@ -1,27 +1,27 @@
 import { useRef, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import { errorMessage } from '../api/error-text.ts';
 import type { Product } from '../api/records/catalogue.ts';
 import type { ExchangeQuote } from '../api/records/returns.ts';
-import { tillApi } from '../api/till-api.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { currentLanguage, localizedName, translate } from '../language/translate.ts';
 import { newUuid } from '../rules/new-uuid.ts';
 import { searchKeyOf } from '../selling/grid/catalogue-filters.ts';
 import { isTouchOnlyDevice } from '../selling/selling-keys.ts';
+import { SerialPickerDialog } from '../selling/ticket/lines/serial-picker.tsx';
 import {
   modifiersToSelection,
   needsOptionsPicker,
   optionGroupsOf,
   selectionToModifiers,
 } from '../selling/ticket/options.ts';
-import { SerialPickerDialog } from '../selling/ticket/serial-picker.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { bringIntoView } from '../ui/bring-into-view.ts';
+import { SearchField } from '../ui/forms/search-field.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { searchedText } from '../ui/scanner.ts';
-import { SearchField } from '../ui/search-field.tsx';
+import { searchedText } from '../ui/taps-and-scans/scanner.ts';
+import { Money } from '../ui/values/money.tsx';
 import type { NewArticle } from './exchange-request.ts';
 import { NewArticleRow } from './new-article-row.tsx';
 import { ProductOptionsDialog, useOptionMenu } from './option-menu.ts';

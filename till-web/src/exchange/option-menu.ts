@@ -1,4 +1,4 @@
-import { cafeApi } from '../api/cafe-api.ts';
+import { cafeApi } from '../api/calls/cafe-api.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { lazyPart } from '../shell/lazy-page.tsx';
 import { useSession } from '../shell/session.ts';

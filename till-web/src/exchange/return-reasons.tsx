@@ -1,6 +1,6 @@
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { CheckField, Field, Select } from '../ui/fields.tsx';
+import { CheckField, Field, Select } from '../ui/forms/fields.tsx';
 
 /** Why something came back, as documents and reports say it. */
 export const RETURN_REASON_LABELS: Readonly<Record<ReturnReasonCode, string>> = markTranslatable({

@@ -3,9 +3,9 @@ import { formatQuantity } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { currentLanguage, translate } from '../language/translate.ts';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
-import { AmountInput, QUANTITY_SCALE } from '../ui/amount-input.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { Money } from '../ui/money.tsx';
+import { AmountInput, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
+import { Money } from '../ui/values/money.tsx';
 import type { ExchangeDraft, ReturnedLine } from './exchange-request.ts';
 import { NotPreparedCheckbox, ReturnReasonField } from './return-reasons.tsx';
 

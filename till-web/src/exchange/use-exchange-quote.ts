@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { tillApi } from '../api/till-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { useQuietQuestion } from '../shell/quiet-question.ts';
 import type { ExchangeLines } from './exchange-request.ts';
 

@@ -1,41 +1,35 @@
-import { useState } from 'react';
-import { expensesApi, type MoneyAccount } from '../api/expenses-api.ts';
-import { isRefusal } from '../api/request.ts';
-import { currencyUnit, currentLocale } from '../format/locale.ts';
-import { decimalToSend, formatDecimal, isDecimalInput } from '../format/money.ts';
+import { BOOK_NAME_MAX, BOOK_TEXT_MAX } from '@kavru/domain/input-limits';
+import { type AccountMovement, expensesApi, type MoneyAccount } from '../api/calls/expenses-api.ts';
+import { amountWithUnit, currencyUnit, currentLocale } from '../format/locale.ts';
+import { decimalToSend, formatDecimal, isDecimalInput, toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { AmountField } from '../ui/amount-input.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
-import { SelectField } from '../ui/select-field.tsx';
-import { useDraft } from '../ui/use-draft.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
+import { SelectField } from '../ui/forms/select-field.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
+import { type Trace, useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { isPositiveAmount } from './expense-figures.ts';
 import { MONEY_ACCOUNT_KIND_LABELS } from './expense-texts.ts';
 
-const NOTE_MAX = 120;
-const NAME_MAX = 40;
-
-/** These requests carry no id, so the till would book a repeat again: after a lost answer the form sends no more. */
-function useAccountForm(ready: boolean, send: () => Promise<unknown>, onClose: () => void) {
-  const [unanswered, setUnanswered] = useState(false);
-  const state = useSubmit(send, {
-    onDone: onClose,
-    onRefused(error) {
-      if (isRefusal(error)) return undefined;
-      setUnanswered(true);
-      return translate(
-        "La caisse n'a pas répondu : l'opération est peut-être enregistrée. Fermez et vérifiez le solde avant de recommencer.",
-      );
-    },
-  });
-  return {
-    ...state,
-    onClose,
-    ready: ready && !unanswered,
-    cancel: unanswered ? translate('Fermer') : undefined,
-  };
+/** The movements of these accounts, each known by its kind and amount. */
+async function listMovements(accounts: readonly MoneyAccount[]): Promise<Trace[]> {
+  const answers = await Promise.all(accounts.map(({ accountId }) => expensesApi.movements(accountId)));
+  return answers
+    .flatMap(({ movements }) => movements)
+    .map(({ movementId, kind, amount }) => {
+      const size = amount.replace('-', '');
+      return { id: movementId, mark: markOf(kind, size), shown: amountWithUnit(size) };
+    });
 }
+
+function markOf(kind: AccountMovement['kind'], amount: string): string {
+  return `${kind} ${toMinorUnits(amount, currentLocale().scale)}`;
+}
+
+const listAccounts = async () =>
+  (await expensesApi.accounts()).accounts.map(({ accountId, name }) => ({ id: accountId, mark: name }));
 
 const amountLabel = () => translate('Montant ({currency})', { currency: currencyUnit() });
 
@@ -50,10 +44,17 @@ export function MovementDialog({
 }) {
   const draft = useDraft({ amount: '', note: '' });
   const { amount, note } = draft.values;
-  const form = useAccountForm(
-    isPositiveAmount(amount) && note.trim() !== '',
-    () => expensesApi.move(account.accountId, { kind, amount: decimalToSend(amount), note: note.trim() }),
-    onClose,
+  const request = useRequestWithoutId(`account ${account.accountId}`);
+  const form = useSubmit(
+    () =>
+      request.send({
+        list: () => listMovements([account]),
+        mark: markOf(kind, amount),
+        typed: note.trim(),
+        post: () =>
+          expensesApi.move(account.accountId, { kind, amount: decimalToSend(amount), note: note.trim() }),
+      }),
+    { onDone: onClose },
   );
   const [title, example] =
     kind === 'deposit'
@@ -62,6 +63,8 @@ export function MovementDialog({
   return (
     <FormDialog
       {...form}
+      ready={isPositiveAmount(amount) && note.trim() !== ''}
+      onClose={onClose}
       width={400}
       title={
         <>
@@ -71,7 +74,7 @@ export function MovementDialog({
     >
       <AmountField label={amountLabel()} {...draft.typed('amount')} />
       <Field label={translate('Motif')}>
-        <Input maxLength={NOTE_MAX} placeholder={example} {...draft.text('note')} />
+        <Input maxLength={BOOK_TEXT_MAX} placeholder={example} {...draft.text('note')} />
       </Field>
     </FormDialog>
   );
@@ -93,19 +96,31 @@ export function AccountTransferDialog({
     note: '',
   });
   const { fromAccountId, toAccountId, amount, note } = draft.values;
-  const form = useAccountForm(
-    isPositiveAmount(amount) && fromAccountId !== toAccountId,
+  const transfer = {
+    fromAccountId,
+    toAccountId,
+    amount: decimalToSend(amount),
+    note: note.trim() || undefined,
+  };
+  const request = useRequestWithoutId('account transfer');
+  const form = useSubmit(
     () =>
-      expensesApi.transfer({
-        fromAccountId,
-        toAccountId,
-        amount: decimalToSend(amount),
-        note: note.trim() || undefined,
+      request.send({
+        list: () => listMovements(accounts),
+        mark: markOf('transfer_out', amount),
+        typed: transfer,
+        post: () => expensesApi.transfer(transfer),
       }),
-    onClose,
+    { onDone: onClose },
   );
   return (
-    <FormDialog {...form} title={translate('Virement entre comptes')} action={translate('Transférer')}>
+    <FormDialog
+      {...form}
+      title={translate('Virement entre comptes')}
+      action={translate('Transférer')}
+      ready={isPositiveAmount(amount) && fromAccountId !== toAccountId}
+      onClose={onClose}
+    >
       <SelectField
         label={translate('De')}
         options={accounts.map(
@@ -120,7 +135,7 @@ export function AccountTransferDialog({
       />
       <AmountField label={amountLabel()} {...draft.typed('amount')} />
       <Field label={translate('Note')} hint={translate('Facultatif — ex. « Versement à la banque »')}>
-        <Input maxLength={NOTE_MAX} {...draft.text('note')} />
+        <Input maxLength={BOOK_TEXT_MAX} {...draft.text('note')} />
       </Field>
     </FormDialog>
   );
@@ -129,19 +144,23 @@ export function AccountTransferDialog({
 export function NewAccountDialog({ onClose }: { onClose: () => void }) {
   const draft = useDraft({ kind: 'bank' as MoneyAccount['kind'], name: '', opening: '' });
   const { kind, name, opening } = draft.values;
-  const form = useAccountForm(
-    name.trim() !== '' && (opening === '' || isDecimalInput(opening, currentLocale().scale)),
+  const account = { kind, name: name.trim(), openingBalance: decimalToSend(opening) || undefined };
+  const request = useRequestWithoutId();
+  const form = useSubmit(
     () =>
-      expensesApi.setAccount({
-        kind,
-        name: name.trim(),
-        openingBalance: decimalToSend(opening) || undefined,
+      request.send({
+        list: listAccounts,
+        mark: account.name,
+        typed: account,
+        post: () => expensesApi.setAccount(account),
       }),
-    onClose,
+    { onDone: onClose },
   );
   return (
     <FormDialog
       {...form}
+      ready={account.name !== '' && (opening === '' || isDecimalInput(opening, currentLocale().scale))}
+      onClose={onClose}
       width={420}
       title={translate('Nouveau compte')}
       action={translate('Créer le compte')}
@@ -155,7 +174,7 @@ export function NewAccountDialog({ onClose }: { onClose: () => void }) {
       <Field label={translate('Nom')}>
         <Input
           autoFocus
-          maxLength={NAME_MAX}
+          maxLength={BOOK_NAME_MAX}
           placeholder={translate('Banque du Centre, caisse du dépôt…')}
           {...draft.text('name')}
         />

@@ -1,9 +1,9 @@
 import { IconArrowsExchange, IconBuildingBank, IconLock, IconPlus, IconWallet } from '@tabler/icons-react';
 import { useState } from 'react';
-import { expensesApi, type MoneyAccount } from '../api/expenses-api.ts';
+import { expensesApi, type MoneyAccount } from '../api/calls/expenses-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { Card } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { AccountTransferDialog, MovementDialog, NewAccountDialog } from './account-dialogs.tsx';

@@ -1,16 +1,14 @@
+import { BOOK_NAME_MAX } from '@kavru/domain/input-limits';
 import { type FormEvent, useState } from 'react';
-import { type ExpenseCategory, expensesApi } from '../api/expenses-api.ts';
+import { type ExpenseCategory, expensesApi } from '../api/calls/expenses-api.ts';
 import { translate } from '../language/translate.ts';
 import type { ApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
-import { Drawer } from '../ui/dialogs.tsx';
-import { isSecondTap } from '../ui/double-tap.ts';
-import { Input } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
+import { Input } from '../ui/forms/fields.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { useActions } from '../ui/use-actions.ts';
-
-const NAME_MAX = 40;
+import { useActions } from '../ui/sending/use-actions.ts';
 
 export function ExpenseCategoriesDrawer({
   categories,
@@ -44,7 +42,7 @@ export function ExpenseCategoriesDrawer({
           {refusal && <Alert className="w-full">{refusal}</Alert>}
           <Input
             className="h-11 w-0 grow"
-            maxLength={NAME_MAX}
+            maxLength={BOOK_NAME_MAX}
             aria-label={translate('Nouvelle catégorie')}
             placeholder={translate('Nouvelle catégorie')}
             value={typed}
@@ -76,7 +74,7 @@ export function ExpenseCategoriesDrawer({
                 </bdi>
               )}
             </span>
-            <Button size="sm" onClick={(click) => isSecondTap(click) || toggle(category)}>
+            <Button size="sm" data-sends onClick={() => toggle(category)}>
               {category.active ? translate('Archiver') : translate('Réactiver')}
             </Button>
           </li>

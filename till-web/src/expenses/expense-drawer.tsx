@@ -1,13 +1,13 @@
 import { useState } from 'react';
-import { type Expense, expensesApi } from '../api/expenses-api.ts';
+import { type Expense, expensesApi } from '../api/calls/expenses-api.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
-import { Drawer } from '../ui/dialogs.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { Figure } from '../ui/figures.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+import { Figure } from '../ui/values/figures.tsx';
 import { amountText } from './expense-texts.ts';
 
 export function ExpenseDrawer({

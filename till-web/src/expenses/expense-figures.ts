@@ -1,4 +1,4 @@
-import type { Expense, MoneyAccount } from '../api/expenses-api.ts';
+import type { Expense, MoneyAccount } from '../api/calls/expenses-api.ts';
 import { currentLocale } from '../format/locale.ts';
 import {
   formatDecimal,

@@ -4,7 +4,7 @@ import { lastDays, lastMonths } from '../format/periods.ts';
 import { translate } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
 import { PageHeader } from '../ui/headers.tsx';
-import { PeriodBar } from '../ui/period-bar.tsx';
+import { PeriodBar } from '../ui/lists/period-bar.tsx';
 import { Tabs } from '../ui/tabs.tsx';
 import { AccountsTab } from './accounts-tab.tsx';
 import { ExpensesTab } from './expenses-tab.tsx';

@@ -1,11 +1,11 @@
-import { expensesApi, type MoneyAccount } from '../api/expenses-api.ts';
+import { expensesApi, type MoneyAccount } from '../api/calls/expenses-api.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { formatSignedMoney } from '../format/money.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Drawer } from '../ui/dialogs.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { amountText } from './expense-texts.ts';
 
 const ACCOUNT_MOVEMENT_LABELS = translatedTable(

@@ -1,20 +1,26 @@
+import { BOOK_TEXT_MAX, EXPENSE_REFERENCE_MAX, PAYEE_MAX } from '@kavru/domain/input-limits';
 import { IconCamera } from '@tabler/icons-react';
 import { useState } from 'react';
-import { type Expense, type ExpenseCategory, expensesApi, type MoneyAccount } from '../api/expenses-api.ts';
-import { currencyUnit } from '../format/locale.ts';
+import {
+  type Expense,
+  type ExpenseCategory,
+  expensesApi,
+  type MoneyAccount,
+} from '../api/calls/expenses-api.ts';
+import { amountWithUnit, currencyUnit } from '../format/locale.ts';
 import { decimalToSend, formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
-import { AmountField } from '../ui/amount-input.tsx';
-import { ChoiceButtons } from '../ui/choice-buttons.tsx';
-import { DateField } from '../ui/date-field.tsx';
-import { Field, FileButton, FormGrid, Input } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
-import { SelectField } from '../ui/select-field.tsx';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
+import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
+import { DateField } from '../ui/forms/date-field.tsx';
+import { Field, FileButton, FormGrid, Input } from '../ui/forms/fields.tsx';
+import { SelectField } from '../ui/forms/select-field.tsx';
+import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
+import { useSubmitWithId } from '../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useBooking } from '../ui/use-booking.ts';
-import { type Draft, useDraft } from '../ui/use-draft.ts';
 import { isPositiveAmount, richestOf } from './expense-figures.ts';
 import { amountText } from './expense-texts.ts';
 import { downscaleReceiptPhoto } from './receipt-photo.ts';
@@ -66,10 +72,11 @@ export function NewExpenseDialog({
     ...draft.values,
     accountId: draft.values.accountId || (richestOf(accounts)?.accountId ?? ''),
   };
-  const booking = useBooking({
+  const booking = useSubmitWithId({
     request: (expenseId) => ({ expenseId, ...expenseToSend(typed) }),
     post: expensesApi.record,
     recordedAt: ({ expense }) => expense.recordedAt,
+    shown: ({ expense }) => amountWithUnit(expense.amount),
     onRecorded() {
       toast(translate('Dépense enregistrée'));
       onClose();
@@ -182,16 +189,16 @@ function PaperFields({ draft }: { draft: Draft<TypedExpense> }) {
     <>
       <Field label={translate('Bénéficiaire')} hint={hint}>
         <Input
-          maxLength={60}
+          maxLength={PAYEE_MAX}
           placeholder={translate('Régie des eaux, propriétaire…')}
           {...draft.text('payee')}
         />
       </Field>
       <Field label={translate('N° de facture ou de pièce')} hint={hint}>
-        <Input maxLength={40} {...draft.text('reference')} />
+        <Input maxLength={EXPENSE_REFERENCE_MAX} {...draft.text('reference')} />
       </Field>
       <Field label={translate('Note')} hint={hint} className="col-span-full">
-        <Input maxLength={120} {...draft.text('note')} />
+        <Input maxLength={BOOK_TEXT_MAX} {...draft.text('note')} />
       </Field>
     </>
   );

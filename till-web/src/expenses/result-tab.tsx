@@ -1,13 +1,13 @@
-import { expensesApi, type ProfitAndLoss } from '../api/expenses-api.ts';
+import { expensesApi, type ProfitAndLoss } from '../api/calls/expenses-api.ts';
 import { formatDecimal } from '../format/money.ts';
 import type { Period } from '../format/periods.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { FigureRow } from '../ui/figures.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { FigureRow } from '../ui/values/figures.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { formatDeduction } from './expense-figures.ts';
 import { amountText, periodDates } from './expense-texts.ts';
 

@@ -3,7 +3,7 @@ import type { LocalePack, SessionSummary } from '../api/records/session.ts';
 import { currentLanguage } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
 import { currencyTexts } from './currency-texts.ts';
-import { currencySymbolIn, defaultMoneyScale, formatAmount, setMoneyScale } from './money.ts';
+import { currencySymbolIn, defaultMoneyScale, formatAmount, formatDecimal, setMoneyScale } from './money.ts';
 
 /** The shop's money and country, with the currency's names in the current language. */
 export interface ShopLocale {
@@ -23,7 +23,7 @@ export interface ShopLocale {
   fmt: (amount: string) => string;
 }
 
-export function localeOf(me: Pick<SessionSummary, 'locale'> | undefined): ShopLocale {
+function localeOf(me: Pick<SessionSummary, 'locale'> | undefined): ShopLocale {
   const locale = me?.locale;
   const currency = locale?.currency ?? DEFAULT_CURRENCY;
   const language = currentLanguage();
@@ -68,6 +68,9 @@ export const currencySignMark = (): string => currentLocale().signMark;
 export const currencyCode = (): string => currentLocale().currency;
 export const currencyName = (plural = false): string =>
   plural ? currentLocale().names : currentLocale().name;
+
+/** "1 250,00 MAD", for a sentence. */
+export const amountWithUnit = (amount: string): string => `${formatDecimal(amount)} ${currencyUnit()}`;
 
 /** Sessions of the default country carry no pack: its rates are known here. */
 export function vatRatesOf(pack: LocalePack | undefined): { rates: readonly string[]; defaultRate: string } {

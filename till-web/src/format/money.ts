@@ -1,5 +1,12 @@
 import type { Language } from '@kavru/domain/country-packs';
-import { currencySymbol, groupThousands, MINUS_SIGN, moneyScale, NARROW_NBSP } from '@kavru/domain/money';
+import {
+  currencySymbol,
+  groupThousands,
+  isZeroAmount,
+  MINUS_SIGN,
+  moneyScale,
+  NARROW_NBSP,
+} from '@kavru/domain/money';
 import { formatScaled, parseScaled, trimDecimal } from './exact-numbers.ts';
 
 /** What stands where there is no amount. */
@@ -32,9 +39,18 @@ export function formatSignedMoney(text: string): string {
   return text.trim().startsWith('-') ? formatDecimal(text) : `+${formatDecimal(text)}`;
 }
 
+/** A number with the decimals that it came with: "2.50" as "2,50". */
+export function withComma(decimal: string): string {
+  return decimal.replace('.', ',');
+}
+
+export function formatPercent(percent: string | null): string {
+  return percent === null ? NO_AMOUNT : `${withComma(percent)} %`;
+}
+
 /** "1.500" as "1,5". */
 export function formatQuantity(text: string): string {
-  return trimDecimal(text).replace('.', ',').replace(/^-/, MINUS_SIGN);
+  return withComma(trimDecimal(text)).replace(/^-/, MINUS_SIGN);
 }
 
 /** An amount in the conventions of a language, with its currency unless told otherwise. Zero has no sign. */
@@ -60,7 +76,7 @@ export function currencySymbolIn(currency: string, language: Language): string {
 }
 
 export function isZeroDecimal(value: unknown): boolean {
-  return typeof value === 'string' && /^-?0+(?:\.0+)?$/.test(value.trim());
+  return typeof value === 'string' && isZeroAmount(value.trim());
 }
 
 /** A decimal text as whole minor units, surplus decimals cut. Typed text is checked with `isDecimalInput` first. */
@@ -79,7 +95,7 @@ export function isDecimalInput(text: string, decimals = 2): boolean {
   return parts !== null && (parts[1] ?? '').length <= decimals;
 }
 
-export function normalizeDecimalInput(text: string): string {
+function normalizeDecimalInput(text: string): string {
   return text.trim().replace(',', '.');
 }
 
@@ -93,7 +109,7 @@ export function decimalToSend(text: string): string {
  * currency without decimals.
  */
 export function decimalForField(text: string | null | undefined): string {
-  return trimDecimal(text ?? '').replace('.', ',');
+  return withComma(trimDecimal(text ?? ''));
 }
 
 /** A typed amount above zero in minor units, or `null` for anything else. */

@@ -13,7 +13,7 @@ import { formatDateTime, timeAgo } from '../format/dates.ts';
 import { formatBytes } from '../format/units.ts';
 import { leftToRight, markTranslatable, translate, translatedTable } from '../language/translate.ts';
 
-export type HealthLevel = 'ok' | 'warn' | 'bad' | 'unknown';
+type HealthLevel = 'ok' | 'warn' | 'bad' | 'unknown';
 
 /** One subject of the till's health, in words. */
 export interface HealthCheck {

@@ -1,19 +1,19 @@
 import { IconRocket } from '@tabler/icons-react';
-import { setupApi } from '../api/setup-api.ts';
+import { setupApi } from '../api/calls/setup-api.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { useLocale } from '../format/locale.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { navigate } from '../shell/hash-route.ts';
-import { Button } from '../ui/button.tsx';
-import { FigureRow } from '../ui/figures.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { RefreshButton } from '../ui/buttons/refresh-button.tsx';
 import { Card, PageHeader, SectionHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Badge } from '../ui/notices.tsx';
-import { RefreshButton } from '../ui/refresh-button.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { TitleWithIcon } from '../ui/title-with-icon.tsx';
 import { useToast } from '../ui/toasts.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { FigureRow } from '../ui/values/figures.tsx';
 import { type HealthCheck, healthChecks } from './health-checks.ts';
 
 const HEALTH_LEVEL_LABELS = translatedTable(

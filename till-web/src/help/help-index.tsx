@@ -1,8 +1,8 @@
 import { IconChevronRight } from '@tabler/icons-react';
 import { useState } from 'react';
 import { currentLanguage, translate } from '../language/translate.ts';
+import { SearchField } from '../ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
-import { SearchField } from '../ui/search-field.tsx';
 import type { AssembledHelpPage } from './help-pages.ts';
 import { findEntries, findPages, searchWords } from './help-search.ts';
 import { assembleTroubleshooting } from './troubleshooting.ts';

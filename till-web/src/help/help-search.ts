@@ -29,10 +29,7 @@ export function findEntries(
 }
 
 /** With the messages of its codes, so that a cashier can type what the till said. */
-export function troubleshootingSearchText(
-  { title, fix, codes }: TroubleshootingEntry,
-  language: Language,
-): string {
+function troubleshootingSearchText({ title, fix, codes }: TroubleshootingEntry, language: Language): string {
   return [title[language], fix[language], ...codes, ...codes.map((code) => messageOfCode(code) ?? '')].join(
     ' ',
   );

@@ -1,8 +1,8 @@
-import { isTextList } from '@kavru/domain/json-values';
+import { isTextList, membersOf } from '@kavru/domain/json-values';
 import { isPrivateIPv4, lanLocalName } from '@kavru/domain/shop-network/addresses';
 import { decodeBase64Url } from '@kavru/domain/shop-network/base64url';
 import { KEY_BYTES } from '@kavru/domain/shop-network/channel-labels';
-import { accepted, fieldsOf, get, plainRequests, post } from './hub/hub-request.ts';
+import { accepted, get, plainRequests, post } from './hub/hub-request.ts';
 import { HubSession } from './hub/hub-session.ts';
 import type { ChannelCredential } from './hub/screen-record.ts';
 import { moveLink } from './screen-links.ts';
@@ -64,12 +64,12 @@ async function probeHub(host: string, search: Search): Promise<Found> {
     fetch: (path, init) =>
       (search.fetch ?? fetch)(`http://${host}:${port}${path}`, { ...init, mode: 'cors' }),
   });
-  const hello = fieldsOf(accepted(await send(get('hello'))));
+  const hello = membersOf(accepted(await send(get('hello'))));
   if (hello.hub !== search.hub) return null;
 
   const session = new HubSession(send, () => performance.now());
   const ask = async (body: object) =>
-    fieldsOf(accepted(await session.request(search, post('move-ticket', body))));
+    membersOf(accepted(await session.request(search, post('move-ticket', body))));
   const { addrs } = await ask({});
   const listed = isTextList(addrs) ? addrs.filter((address) => ADDRESS.test(address)) : [];
   const destination =

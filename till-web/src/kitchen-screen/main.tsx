@@ -1,7 +1,7 @@
 import './screen.css';
 import { createRoot } from 'react-dom/client';
 import { localStore } from '../shell/storage.ts';
-import { dropStrayTaps } from '../ui/double-tap.ts';
+import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
 import { showLanguageOnDocument } from './language/screen-language.ts';
 import { KdsApp } from './screen-app.tsx';
 import { showScreenBrand } from './screen-brand.ts';

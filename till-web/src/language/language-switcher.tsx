@@ -1,5 +1,5 @@
 import type { Language } from '@kavru/domain/country-packs';
-import { type Choice, ChoiceButtons } from '../ui/choice-buttons.tsx';
+import { type Choice, ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
 import { useLanguage } from './language-provider.tsx';
 
 /** Each language names itself, so that whoever cannot read the current one finds their own. */

@@ -87,9 +87,6 @@ export function localizedName(record: { nameFr?: string | null; nameAr?: string 
   return (current === 'ar' && record.nameAr) || record.nameFr || '';
 }
 
-/** For lists in the order of their French names: by letter codes "Éponges" would stand after "Yaourt". */
-export const compareFrench = new Intl.Collator('fr').compare;
-
 export function helpPagesForLanguage(): ReadonlyMap<string, HelpPage> | undefined {
   return catalogueOf(current)?.helpPages;
 }

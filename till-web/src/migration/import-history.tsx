@@ -1,14 +1,14 @@
 import { useState } from 'react';
-import { salesImportsApi } from '../api/migration-api.ts';
+import { salesImportsApi } from '../api/calls/migration-api.ts';
 import type { ImportRecord, ImportReport } from '../api/records/office.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { markTranslatable, ownDirection, translate, translatedTable } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
-import { ConfirmDialog } from '../ui/confirm-dialog.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { ConfirmDialog } from '../ui/dialogs/confirm-dialog.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { Badge } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { KIND_LABELS, salesPeriodText } from './import-kinds.ts';
 
 const BATCH_STATUS_LABELS = translatedTable(

@@ -1,17 +1,17 @@
 import { IconArrowRight } from '@tabler/icons-react';
 import { useMemo } from 'react';
-import { importsApiOf } from '../api/migration-api.ts';
+import { importsApiOf } from '../api/calls/migration-api.ts';
 import type { ImportReport } from '../api/records/office.ts';
 import type { Item } from '../api/routes.ts';
 import { leftToRight, ownDirection, translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
-import { ColumnTable } from '../ui/column-table.tsx';
-import { DownloadLink } from '../ui/download-link.tsx';
-import { Figure, Figures } from '../ui/figures.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { DownloadLink } from '../ui/buttons/download-link.tsx';
+import { ColumnTable } from '../ui/lists/column-table.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
+import { Figure, Figures } from '../ui/values/figures.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { importFieldLabel } from './import-kinds.ts';
 import { reportFigures } from './report-figures.ts';
 

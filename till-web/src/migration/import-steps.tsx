@@ -3,12 +3,12 @@ import type { ImportKind } from '../api/records/office.ts';
 import { leftToRight, translate, translateWithBrand } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
 import { SPREADSHEET_ACCEPT } from '../spreadsheets/spreadsheet-file.ts';
-import { Button } from '../ui/button.tsx';
-import { DateField } from '../ui/date-field.tsx';
-import { CheckField, Field, FileButton } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { DateField } from '../ui/forms/date-field.tsx';
+import { CheckField, Field, FileButton } from '../ui/forms/fields.tsx';
+import { SelectField } from '../ui/forms/select-field.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { SelectField } from '../ui/select-field.tsx';
 import { importFieldLabel, KIND_EXAMPLES, KIND_LABELS } from './import-kinds.ts';
 import type { ImportDraft } from './use-import-draft.ts';
 

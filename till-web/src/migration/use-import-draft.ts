@@ -1,10 +1,10 @@
 import { useRef } from 'react';
+import { importsApiOf, migrationsApi, salesImportsApi } from '../api/calls/migration-api.ts';
 import { errorMessage } from '../api/error-text.ts';
-import { importsApiOf, migrationsApi, salesImportsApi } from '../api/migration-api.ts';
 import type { ImportKind, ImportReport } from '../api/records/office.ts';
 import { ApiError } from '../api/request.ts';
 import { readSpreadsheetFileAsCsv, xlsxErrorMessage } from '../spreadsheets/spreadsheet-file.ts';
-import { useDraft } from '../ui/use-draft.ts';
+import { useDraft } from '../ui/forms/use-draft.ts';
 import { importFieldLabel } from './import-kinds.ts';
 
 interface ImportForm {

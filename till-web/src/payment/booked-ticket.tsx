@@ -1,14 +1,14 @@
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { CheckoutAnswer } from '../api/records/sales.ts';
-import { tillApi } from '../api/till-api.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { useQuietQuestion } from '../shell/quiet-question.ts';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { markAnswered, unansweredIds } from '../ui/repeated-request.ts';
+import { markAnswered, unansweredIds } from '../ui/sending/request-with-id.ts';
 
 /**
  * A ticket whose payment was sent and never answered looks unpaid. Drawn anew after a reload and after each payment

@@ -51,7 +51,7 @@ export function checkoutRequest(payment: {
 }
 
 /** The fields that tell the checkout which café order is paid. */
-export function cafeCheckoutFields(payment: CafePayment, requestId: string): Partial<CheckoutRequest> {
+function cafeCheckoutFields(payment: CafePayment, requestId: string): Partial<CheckoutRequest> {
   switch (payment.kind) {
     case 'now':
       return { cafeOrder: { mode: payment.mode, label: payment.label, requestId } };

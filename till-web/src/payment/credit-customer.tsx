@@ -4,8 +4,8 @@ import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
-import { Field, Select } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Field, Select } from '../ui/forms/fields.tsx';
 import { Alert, Loading } from '../ui/notices.tsx';
 import type { Payment } from './use-payment.ts';
 
@@ -45,7 +45,7 @@ export function CreditCustomer({
 }
 
 /** Who pays on credit. The balance stays hidden until asked for: other customers may see the screen. */
-export function CreditCustomerSelect({
+function CreditCustomerSelect({
   customers,
   value,
   onChange,

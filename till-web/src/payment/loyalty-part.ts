@@ -1,4 +1,5 @@
-import { loyaltyPointsFor } from '../api/promotions-api.ts';
+import { Fixed } from '@kavru/decimal/fixed';
+import { pointsForAmount } from '@kavru/domain/loyalty-points';
 import type { CustomerLoyalty, RedemptionSettings } from '../api/records/promotions.ts';
 import { toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
@@ -22,7 +23,8 @@ export function pointsPart(
   scale: number,
 ): PointsPart {
   if (amount === null || !settings) return { points: 0n, issue: null };
-  const points = loyaltyPointsFor(amount, settings.pointsPerMad, scale);
+  const points =
+    amount > 0n ? BigInt(pointsForAmount(Fixed.fromUnits(amount, scale), settings.pointsPerMad)) : 0n;
   if (answer?.maxAmount !== undefined && amount > toMinorUnits(answer.maxAmount, scale)) {
     return { points, issue: 'max' };
   }

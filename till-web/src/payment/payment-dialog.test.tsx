@@ -6,7 +6,8 @@ import type { PaymentDialogProps } from '../selling/neighbours.ts';
 import { SessionContext } from '../shell/session.ts';
 import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import type { Reply } from '../testing/scripted-answers.ts';
-import { dropStrayTaps } from '../ui/double-tap.ts';
+import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
+import { watchScanner } from '../ui/taps-and-scans/scanner.ts';
 import { PaymentDialog } from './payment-dialog.tsx';
 
 const screen = testScreen();
@@ -91,7 +92,7 @@ describe('a sale is booked once', () => {
     await screen.press(CONFIRM);
     await screen.press('Carte (TPE)');
     await screen.press(CONFIRM);
-    expect(screen.text()).toContain('déjà enregistrée avant vos changements (48,50 MAD)');
+    expect(screen.text()).toContain('déjà enregistrée (48,50 MAD)');
     expect(paid).not.toHaveBeenCalled();
     await screen.press(CONFIRM);
     expect(paid).toHaveBeenCalledOnce();
@@ -145,6 +146,7 @@ describe('a large payment with points', () => {
     );
     await screen.press('Points fidélité');
     await screen.press(CONFIRM);
+    await act(() => vi.dynamicImportSettled());
     await screen.press('SalmaPropriétaire');
     await screen.write('Code PIN du gérant', '1111');
     await screen.press('Valider');
@@ -176,6 +178,7 @@ it.each([
   ['takes Enter from fingers after a long reference', 90, true],
   ['pays nothing when one more article is scanned', 10, false],
 ])('%s', async (_case, pause, accepted) => {
+  onTestFinished(watchScanner());
   await openPayment({});
   await screen.press('Carte (TPE)');
   await screen.write('Référence du ticket TPE', '504112345678');

@@ -1,15 +1,13 @@
-import { type KeyboardEvent, useId, useRef } from 'react';
+import { useId } from 'react';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import type { PaymentDialogProps } from '../selling/neighbours.ts';
 import { lazyPart } from '../shell/lazy-page.tsx';
-import { ApprovalDialog } from '../staff/approval-dialog.tsx';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { SCANNER_PAUSE_MS } from '../ui/key-runs.ts';
-import { Money } from '../ui/money.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { SinglePayment } from './single-payment.tsx';
 import { SplitPayment } from './split-payment.tsx';
 import { TipQuestion, TipSection } from './tip-section.tsx';
@@ -20,6 +18,8 @@ const SplitBillPanel = lazyPart(
   async () => (await import('../restaurant/bill/split-bill-panel.tsx')).SplitBillPanel,
 );
 
+const ApprovalDialog = lazyPart(async () => (await import('../staff/approval-dialog.tsx')).ApprovalDialog);
+
 /** High enough for cash with a tip. Whatever is chosen, the button to confirm stays in its place. */
 const HEIGHT = 768;
 
@@ -28,7 +28,6 @@ export function PaymentDialog(props: PaymentDialogProps) {
   const payment = usePayment(props);
   const { busy, refusal, division, approvalSubject } = payment;
   const formId = useId();
-  const ignoreScan = useScanGuard();
   return (
     <>
       <Modal
@@ -56,14 +55,13 @@ export function PaymentDialog(props: PaymentDialogProps) {
         }
       >
         {/* A bill that is divided has fields of its own, where Enter pays one share and not the whole. */}
-        <form id={formId} onSubmit={payment.submit} onKeyDown={ignoreScan} className="space-y-2.5">
+        <form id={formId} onSubmit={payment.submit} className="space-y-2.5">
           {!division && <Tenders payment={payment} divide={props.divide} />}
         </form>
         {division && (
           <SplitBillPanel
             total={payment.terms.total}
             covers={props.divide?.covers ?? null}
-            onKeyDown={ignoreScan}
             onTenders={payment.setShares}
             onCancel={() => payment.divide(false)}
           />
@@ -79,20 +77,6 @@ export function PaymentDialog(props: PaymentDialogProps) {
       )}
     </>
   );
-}
-
-const BARCODE = /[0-9]{8}/;
-
-/** One more scanned article confirms no payment. The typed reference of a card or a telephone may be as long. */
-function useScanGuard() {
-  const latestKeyAt = useRef(0);
-  return (event: KeyboardEvent) => {
-    const pause = event.timeStamp - latestKeyAt.current;
-    latestKeyAt.current = event.timeStamp;
-    const { target } = event;
-    const isCode = target instanceof HTMLInputElement && BARCODE.test(target.value);
-    if (event.key === 'Enter' && isCode && pause < SCANNER_PAUSE_MS) event.preventDefault();
-  };
 }
 
 function AmountToPay({ total, payment }: { total: string; payment: Payment }) {

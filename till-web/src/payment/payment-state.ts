@@ -1,5 +1,11 @@
 import type { TenderRequest, Tip } from '../api/records/sales.ts';
-import { fromMinorUnits, isDecimalInput, positiveMinorUnits, toMinorUnits } from '../format/money.ts';
+import {
+  fromMinorUnits,
+  isDecimalInput,
+  positiveMinorUnits,
+  toMinorUnits,
+  withComma,
+} from '../format/money.ts';
 import { newUuid } from '../rules/new-uuid.ts';
 import {
   amountToCollect,
@@ -55,7 +61,7 @@ export function newEntry(creditCustomerId: string | null): PaymentEntry {
 
 /** An amount as a field shows it, decimals and all. */
 export function fieldAmount(units: bigint, scale: number): string {
-  return fromMinorUnits(units, scale).replace('.', ',');
+  return withComma(fromMinorUnits(units, scale));
 }
 
 /** Begins a split payment, or adds to it. The cash that was counted before no longer fits. */
@@ -86,7 +92,7 @@ export interface PaymentTerms {
   points: PointsTerms;
 }
 
-export interface TipState {
+interface TipState {
   method: TipTenderKind;
   /** What is really taken: nothing while there is an issue. */
   amount: bigint;

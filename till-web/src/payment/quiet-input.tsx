@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { isTouchOnlyDevice } from '../selling/selling-keys.ts';
-import { Input, type InputProps } from '../ui/fields.tsx';
+import { Input, type InputProps } from '../ui/forms/fields.tsx';
 
 /**
  * For a field that has the focus, though often nothing needs to be typed. On a tablet its keyboard would cover the

@@ -1,15 +1,16 @@
+import { TENDER_REFERENCE_MAX } from '@kavru/domain/input-limits';
 import { IconCash, IconCreditCard, IconNotebook } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { markTranslatable, translate } from '../language/translate.ts';
 import { hasMobileMoney, mobileMoneyProviders, otherTenderMethods } from '../rules/mobile-money.ts';
-import { Button } from '../ui/button.tsx';
-import { Field } from '../ui/fields.tsx';
-import { ToggleButton } from '../ui/toggle-button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { ToggleButton } from '../ui/buttons/toggle-button.tsx';
+import { Field } from '../ui/forms/fields.tsx';
 import { CashFields } from './cash-fields.tsx';
 import { CreditCustomer } from './credit-customer.tsx';
 import { QuietInput } from './quiet-input.tsx';
 import { ChequeFields, MobileMoneyFields } from './tender-fields.tsx';
-import { METHOD_LABELS, TRANSFER_REFERENCE_MAX } from './tender-labels.ts';
+import { METHOD_LABELS } from './tender-labels.ts';
 import type { SingleMethod } from './tenders.ts';
 import type { Payment } from './use-payment.ts';
 
@@ -119,7 +120,7 @@ function MethodPanel({ payment }: { payment: Payment }): ReactNode {
         <ReferenceField
           payment={payment}
           label={translate('Référence du virement')}
-          maxLength={TRANSFER_REFERENCE_MAX}
+          maxLength={TENDER_REFERENCE_MAX}
         />
       );
     case 'external_terminal':

@@ -1,17 +1,18 @@
+import { TENDER_REFERENCE_MAX } from '@kavru/domain/input-limits';
 import { IconX } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { hasMobileMoney, mobileMoneyProviders } from '../rules/mobile-money.ts';
-import { AmountInput } from '../ui/amount-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { Input, type InputProps, Select } from '../ui/fields.tsx';
-import { Money } from '../ui/money.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { AmountInput } from '../ui/forms/amount-input.tsx';
+import { Input, type InputProps, Select } from '../ui/forms/fields.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { CashFields } from './cash-fields.tsx';
 import { CreditCustomer } from './credit-customer.tsx';
 import { ChequeFields, MobileMoneyFields } from './tender-fields.tsx';
-import { METHOD_LABELS, TRANSFER_REFERENCE_MAX } from './tender-labels.ts';
+import { METHOD_LABELS } from './tender-labels.ts';
 import type { PartMethod, PaymentPart } from './tenders.ts';
 import type { Payment } from './use-payment.ts';
 
@@ -158,7 +159,7 @@ function PartDetails({ payment, part, place }: PartProps): ReactNode {
     case 'bank_transfer':
       return (
         <ReferenceInput
-          maxLength={TRANSFER_REFERENCE_MAX}
+          maxLength={TENDER_REFERENCE_MAX}
           aria-label={translate('Référence du virement {n}', { n })}
           placeholder={translate('Référence du virement (facultatif)')}
           {...reference}

@@ -1,18 +1,16 @@
-import { MOBILE_MONEY_REFERENCE_MAX } from '@kavru/domain/mobile-money-statement';
+import { BANK_NAME_MAX, TENDER_REFERENCE_MAX } from '@kavru/domain/input-limits';
+import { MOBILE_MONEY_LABEL, MOBILE_MONEY_REFERENCE_MAX } from '@kavru/domain/mobile-money-statement';
 import type { MobileMoneyProvider } from '@kavru/domain/payment-methods';
 import { useId } from 'react';
 import { translate } from '../language/translate.ts';
-import { MOBILE_MONEY_PROVIDER_LABELS, type MobileMoneyEntry } from '../rules/mobile-money.ts';
-import { DateField } from '../ui/date-field.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { ToggleButton } from '../ui/toggle-button.tsx';
+import type { MobileMoneyEntry } from '../rules/mobile-money.ts';
+import { ToggleButton } from '../ui/buttons/toggle-button.tsx';
+import { DateField } from '../ui/forms/date-field.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
 import type { ChequeEntry } from './tenders.ts';
 
-const CHEQUE_NUMBER_MAX = 40;
-const BANK_MAX = 60;
-
 /** Suggestions only: any bank can be typed. */
-export const BANK_NAMES = [
+const BANK_NAMES = [
   'Attijariwafa bank',
   'Banque Populaire',
   'Bank of Africa (BMCE)',
@@ -59,7 +57,7 @@ export function ChequeFields({
           autoFocus={autoFocus}
           inputMode="numeric"
           autoComplete="off"
-          maxLength={CHEQUE_NUMBER_MAX}
+          maxLength={TENDER_REFERENCE_MAX}
           className="h-11"
           value={value.reference}
           onChange={(event) => onChange({ ...value, reference: event.target.value })}
@@ -70,7 +68,7 @@ export function ChequeFields({
           dir="auto"
           list={banks}
           autoComplete="off"
-          maxLength={BANK_MAX}
+          maxLength={BANK_NAME_MAX}
           className="h-11"
           value={value.bank}
           onChange={(event) => onChange({ ...value, bank: event.target.value })}
@@ -112,7 +110,7 @@ export function MobileMoneyFields({
               pressed={provider === value.provider}
               onClick={() => onChange({ ...value, provider })}
             >
-              {MOBILE_MONEY_PROVIDER_LABELS[provider]}
+              {MOBILE_MONEY_LABEL[provider]}
             </ToggleButton>
           ))}
         </div>

@@ -11,5 +11,3 @@ export const METHOD_LABELS: Record<TenderMethod, string> = markTranslatable({
   mobile_money: 'Mobile money',
   loyalty: 'Points fidélité',
 });
-
-export const TRANSFER_REFERENCE_MAX = 40;

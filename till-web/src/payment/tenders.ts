@@ -71,9 +71,7 @@ export function requestTender(method: TenderMethod, amount: string, details: Ten
   }
 }
 
-export function chequeTenderFields(
-  cheque: ChequeEntry,
-): Pick<TenderRequest, 'reference' | 'bank' | 'dueDate'> {
+function chequeTenderFields(cheque: ChequeEntry): Pick<TenderRequest, 'reference' | 'bank' | 'dueDate'> {
   const bank = cheque.bank.trim();
   return {
     reference: cheque.reference.trim() || null,

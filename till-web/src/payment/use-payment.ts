@@ -1,20 +1,12 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { cafeApi } from '../api/cafe-api.ts';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import { errorMessage } from '../api/error-text.ts';
-import type { Sale, TenderRequest } from '../api/records/sales.ts';
-import { ApiError } from '../api/request.ts';
-import { tillApi } from '../api/till-api.ts';
-import { currencyUnit, useLocale } from '../format/locale.ts';
-import { formatDecimal, toMinorUnits } from '../format/money.ts';
-import { translate } from '../language/translate.ts';
+import type { TenderRequest } from '../api/records/sales.ts';
+import { useLocale } from '../format/locale.ts';
+import { toMinorUnits } from '../format/money.ts';
 import type { PaymentDialogProps, ShownMethod } from '../selling/neighbours.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
-import { announce } from '../shell/window-events.ts';
-import { useRepeatedRequest } from '../ui/repeated-request.ts';
-import { useSubmit } from '../ui/use-submit.ts';
-import { useChangedTotal } from './changed-total.ts';
-import { checkoutRequest } from './checkout-request.ts';
 import {
   newEntry,
   type PaymentEntry,
@@ -26,6 +18,7 @@ import {
   withPart,
 } from './payment-state.ts';
 import type { PartMethod, PaymentPart, SingleMethod } from './tenders.ts';
+import { useCheckout } from './use-checkout.ts';
 import { usePoints } from './use-points.ts';
 
 const SHOWN_METHODS: Record<SingleMethod, ShownMethod> = {
@@ -47,19 +40,12 @@ export type Payment = ReturnType<typeof usePayment>;
 
 /** One payment from the opened dialog to the booked sale; the components beside this file only draw it. */
 export function usePayment(props: PaymentDialogProps) {
-  const { ticketKey, priceCustomerId, loyaltyCustomerId, cafe, onPaid, onMethodChange } = props;
+  const { priceCustomerId, loyaltyCustomerId, onMethodChange } = props;
   const { me } = useSession();
   const { scale } = useLocale();
-  // The same ids on every attempt: a sale whose answer got lost is not booked again.
-  const repeated = useRepeatedRequest(['checkoutId', 'requestId'], ticketKey);
-  const ids = repeated.ids();
-  const changedTotal = useChangedTotal(props.total, props.onTotalOutdated);
   // What was refused is no longer what is on the screen.
   const { entry, ...changes } = useEntry(priceCustomerId, scale, () => checkout.refuse(null));
   const [division, setDivision] = useState<Division | null>(null);
-  /** The amount in points that waits for a manager. */
-  const [awaiting, setAwaiting] = useState<string | null>(null);
-  const toldOfEarlierSale = useRef(false);
 
   const points = usePoints(loyaltyCustomerId, scale);
   const terms: PaymentTerms = {
@@ -71,63 +57,12 @@ export function usePayment(props: PaymentDialogProps) {
   const state = paymentState(entry, terms);
   const customers = useCreditCustomers(state.usesCredit, priceCustomerId);
   const tenders = division ? division.tenders : state.complete ? tendersOf(entry, state, terms) : null;
-  const pointsAmount = tenders?.find((tender) => tender.method === 'loyalty')?.amount;
-
-  const checkout = useSubmit(
-    async () => {
-      if (!tenders) return false;
-      const request = checkoutRequest({
-        ids,
-        ticket: props,
-        tenders,
-        creditCustomerId: entry.creditCustomerId,
-        tip: division ? undefined : tipOf(state, scale),
-        approval: points.approval,
-      });
-      await repeated.send({
-        request,
-        post: (cafe ? cafeApi : tillApi).checkout,
-        recordedAt: ({ sale }) => sale.postedAt,
-        onRecorded(answer, beforeChanges) {
-          if (!beforeChanges || toldOfEarlierSale.current) return onPaid(answer);
-          toldOfEarlierSale.current = true;
-          checkout.refuse(earlierSaleText(answer.sale));
-          return false;
-        },
-      });
-    },
-    { onRefused },
-  );
-
-  function onRefused(error: unknown): string | null | undefined {
-    if (!(error instanceof ApiError)) return undefined;
-    changedTotal.onRefused(error);
-    switch (error.code) {
-      case 'approval_required':
-        if (!loyaltyCustomerId || pointsAmount === undefined) return undefined;
-        setAwaiting(pointsAmount);
-        return null;
-      case 'approval_invalid':
-        // Perhaps it has expired: the next attempt asks for a new one.
-        points.setApproval(null);
-        return undefined;
-      case 'cafe_order_revision_conflict':
-        if (cafe?.kind === 'addition') announce('kavru:cafe-addition-stale');
-        return undefined;
-      case 'server_unreachable':
-        return `${errorMessage(error)} ${translate(
-          "La vente n'est pas perdue : réessayez, elle ne sera enregistrée qu'une fois.",
-        )}`;
-      default:
-        return undefined;
-    }
-  }
-
-  // A manager's word is used at once.
-  const sendApproved = useEffectEvent(checkout.submit);
-  useEffect(() => {
-    if (points.approval) sendApproved();
-  }, [points.approval]);
+  const checkout = useCheckout(props, {
+    tenders,
+    creditCustomerId: entry.creditCustomerId,
+    tip: division ? undefined : tipOf(state, scale),
+    points,
+  });
 
   const shownMethod = entry.parts ? null : SHOWN_METHODS[entry.method];
   const reportMethod = useEffectEvent((method: ShownMethod | null) => onMethodChange?.(method));
@@ -157,33 +92,14 @@ export function usePayment(props: PaymentDialogProps) {
 
     points,
     addLoyaltyPart,
-    /** What a manager is asked to approve, while they are. */
-    approvalSubject:
-      awaiting !== null && loyaltyCustomerId !== null
-        ? { checkoutId: ids.checkoutId, customerId: loyaltyCustomerId, amount: awaiting }
-        : null,
-    approve(approvalId: string, approverName: string) {
-      if (awaiting !== null) points.setApproval({ approvalId, approverName, amount: awaiting });
-      setAwaiting(null);
-    },
-    cancelApproval: () => setAwaiting(null),
+    ...checkout.approval,
 
     customers,
     ready: tenders !== null,
     busy: checkout.busy,
-    refusal:
-      changedTotal.explain(checkout.refusal) ??
-      (customers.error === undefined ? null : errorMessage(customers.error)),
+    refusal: checkout.refusal ?? (customers.error === undefined ? null : errorMessage(customers.error)),
     submit: checkout.submit,
   };
-}
-
-/** The first attempt had reached the engine after all; what the cashier changed afterwards is not in it. */
-function earlierSaleText({ total }: Sale): string {
-  return translate(
-    'Cette vente était déjà enregistrée avant vos changements ({amount} {currency}). Validez pour voir son reçu, et réglez la différence à part.',
-    { amount: formatDecimal(total), currency: currencyUnit() },
-  );
 }
 
 /** What the cashier types and chooses. */

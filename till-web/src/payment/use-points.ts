@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { promotionsApi } from '../api/calls/promotions-api.ts';
 import { errorMessage } from '../api/error-text.ts';
-import { promotionsApi } from '../api/promotions-api.ts';
 import type { CustomerLoyalty } from '../api/records/promotions.ts';
 import { fromMinorUnits, toMinorUnits } from '../format/money.ts';
 import { useApiData } from '../shell/api-data.ts';

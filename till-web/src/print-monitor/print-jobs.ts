@@ -1,6 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { PrintJobsAnswer } from '../api/records/device.ts';
-import { tillApi } from '../api/till-api.ts';
 import { currentLanguage, markTranslatable, translate } from '../language/translate.ts';
 import { onAnnounced } from '../shell/window-events.ts';
 
@@ -18,7 +18,7 @@ let inFlight: Promise<void> | undefined;
 let stopPolling = () => {};
 
 /** Asks the engine, at most once at a time. While it does not answer, the last state stays. */
-export function loadPrintJobs(): Promise<void> {
+function loadPrintJobs(): Promise<void> {
   inFlight ??= tillApi
     .printJobs()
     .then(keep, () => {})

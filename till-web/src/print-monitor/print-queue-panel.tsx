@@ -1,15 +1,16 @@
 import { IconPrinter, IconRefresh, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
-import { cafeApi } from '../api/cafe-api.ts';
+import { cafeApi } from '../api/calls/cafe-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { PrintJob } from '../api/records/device.ts';
-import { tillApi } from '../api/till-api.ts';
 import { formatTime } from '../format/dates.ts';
+import { inOneLine } from '../format/in-one-line.ts';
 import { translate } from '../language/translate.ts';
 import { stationLabelFrom } from '../rules/kitchen-labels.ts';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Alert, Badge, EmptyState } from '../ui/notices.tsx';
-import { useActions } from '../ui/use-actions.ts';
+import { useActions } from '../ui/sending/use-actions.ts';
 import { type PrintJobs, printErrorText, printJobKindText, usePrintJobs } from './print-jobs.ts';
 
 const PENDING: ReadonlySet<PrintJob['status']> = new Set(['queued', 'printing', 'failed']);
@@ -132,7 +133,7 @@ function JobRow({
             <Badge tone="warn">{translate('En attente')}</Badge>
           )}
         </p>
-        <p className="text-ink-soft text-sm">{details.filter(Boolean).join(' · ')}</p>
+        <p className="text-ink-soft text-sm">{inOneLine(details)}</p>
       </div>
       <Button size="touch" className="px-3" loading={busy} onClick={onRetry}>
         {!busy && <IconRefresh aria-hidden size={18} />}

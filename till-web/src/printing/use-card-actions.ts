@@ -1,5 +1,5 @@
+import { type Actions, useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { type Actions, useActions } from '../ui/use-actions.ts';
 
 export interface CardActions extends Omit<Actions<string>, 'run'> {
   /** Whether any action is running: a card does one thing at a time. */

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { translate } from '../language/translate.ts';
-import { Field, Input } from '../ui/fields.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
 
 export interface Bounds {
   min: number;

@@ -1,18 +1,18 @@
 import { IconCheck } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
-import { promotionsApi } from '../api/promotions-api.ts';
+import { promotionsApi } from '../api/calls/promotions-api.ts';
 import { currencyName, currencyUnit } from '../format/locale.ts';
 import { decimalForField, decimalToSend, formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { type ApiData, useApiData } from '../shell/api-data.ts';
-import { AmountField } from '../ui/amount-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { FormGrid } from '../ui/fields.tsx';
-import { Card, SectionHeader } from '../ui/headers.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
+import { FormGrid } from '../ui/forms/fields.tsx';
+import { SettingCard } from '../ui/forms/setting-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
+import { type Actions, useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { type Actions, useActions } from '../ui/use-actions.ts';
 
 const RATE_SCALE = 4;
 
@@ -31,7 +31,7 @@ export function LoyaltyEarningCard() {
   }
 
   return (
-    <SettingCard
+    <SwitchedCard
       title={translate('Points de fidélité')}
       sub={translate(
         'Les clients gagnent des points sur la partie payée en argent : ni sur le crédit, ni sur la partie payée avec des points.',
@@ -49,7 +49,7 @@ export function LoyaltyEarningCard() {
         value={rate}
         onChange={setTyped}
       />
-    </SettingCard>
+    </SwitchedCard>
   );
 }
 
@@ -90,7 +90,7 @@ export function PointsPaymentCard() {
   }
 
   return (
-    <SettingCard
+    <SwitchedCard
       title={translate('Payer avec des points')}
       sub={translate(
         "Le client choisi au ticket paie tout ou partie avec ses points (« Points fidélité » dans le paiement). C'est un moyen de paiement, pas une remise : le total et la TVA du ticket ne changent pas.",
@@ -130,12 +130,12 @@ export function PointsPaymentCard() {
           'Les points payés sont arrondis au point supérieur. Un retour rend les points en proportion, jamais en espèces. Avec plusieurs caisses, chaque caisse obtient du cloud les points du client avant de les utiliser.',
         )}
       </p>
-    </SettingCard>
+    </SwitchedCard>
   );
 }
 
 /** Until the stored setting is read the fields show defaults, which must not be saved over it. */
-function SettingCard({
+function SwitchedCard({
   title,
   sub,
   setting: { data, error },
@@ -158,15 +158,7 @@ function SettingCard({
     <Badge>{translate('Inactif')}</Badge>
   );
   return (
-    <Card>
-      <SectionHeader
-        title={
-          <span className="flex items-center gap-3">
-            {title} {data && badge}
-          </span>
-        }
-        sub={sub}
-      />
+    <SettingCard title={title} badge={data && badge} sub={sub}>
       <form
         className="grid max-w-180 grid-cols-1 gap-4"
         onSubmit={(event) => {
@@ -195,6 +187,6 @@ function SettingCard({
         {refusal && <Alert>{refusal}</Alert>}
         {error !== undefined && <LoadState data={data} error={error} />}
       </form>
-    </Card>
+    </SettingCard>
   );
 }

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { PromotionOutlets } from '../api/records/promotions.ts';
 import { translate } from '../language/translate.ts';
-import { ChoiceButtons } from '../ui/choice-buttons.tsx';
-import { CheckField } from '../ui/fields.tsx';
+import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
+import { CheckField } from '../ui/forms/fields.tsx';
 import { isSameOutlet, outletLabel } from './promotion-texts.ts';
 
 export function OutletChoice({

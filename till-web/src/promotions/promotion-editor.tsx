@@ -1,18 +1,18 @@
 import { useId, useState } from 'react';
-import { createOnce } from '../api/create-once.ts';
-import { promotionsApi } from '../api/promotions-api.ts';
+import { promotionsApi } from '../api/calls/promotions-api.ts';
 import type { Catalogue } from '../api/records/catalogue.ts';
 import type { Promotion, PromotionOutlets } from '../api/records/promotions.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
-import { AmountField } from '../ui/amount-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { Drawer } from '../ui/dialogs.tsx';
-import { CheckField, Field, FormGrid, Input, Select } from '../ui/fields.tsx';
-import { FormFooter } from '../ui/form-footer.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Input, Select } from '../ui/forms/fields.tsx';
+import { FormFooter } from '../ui/forms/form-footer.tsx';
+import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
-import { type Draft, useDraft } from '../ui/use-draft.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { OutletChoice } from './outlet-choice.tsx';
 import { countsUnits, type PromotionDraft, promotionBody, promotionDraft } from './promotion-draft.ts';
 import { PROMOTION_KIND_LABELS, takesPercent } from './promotion-texts.ts';
@@ -21,7 +21,7 @@ import { TargetFields } from './target-fields.tsx';
 const PERCENT_SCALE = 2;
 
 const listPromotions = async () =>
-  (await promotionsApi.list()).promotions.map(({ promotionId, name }) => ({ id: promotionId, name }));
+  (await promotionsApi.list()).promotions.map(({ promotionId, name }) => ({ id: promotionId, mark: name }));
 
 /** A promotion that came from the owner's dashboard is only shown. */
 export function PromotionEditor({
@@ -39,13 +39,24 @@ export function PromotionEditor({
   const central = promotion?.origin === 'central';
   const draft = useDraft(() => promotionDraft(promotion));
   const { values, change, text, typed } = draft;
-  const [create] = useState(() => createOnce(listPromotions));
-  const save = (id: string | undefined) =>
+  const request = useRequestWithoutId();
+  const save = (id?: string) =>
     id ? promotionsApi.update(id, promotionBody(values)) : promotionsApi.create(promotionBody(values));
-  const form = useSubmit(() => (promotion ? save(promotion.promotionId) : create(values.name.trim(), save)), {
-    success: promotion ? translate('Promotion mise à jour.') : translate('Promotion créée.'),
-    onDone: onClose,
-  });
+  const form = useSubmit(
+    () =>
+      promotion
+        ? save(promotion.promotionId)
+        : request.send({
+            list: listPromotions,
+            mark: values.name.trim(),
+            post: save,
+            onFound: ({ id }) => save(id),
+          }),
+    {
+      success: promotion ? translate('Promotion mise à jour.') : translate('Promotion créée.'),
+      onDone: onClose,
+    },
+  );
   const title = promotion ? translate('Modifier la promotion') : translate('Nouvelle promotion');
 
   return (

@@ -1,19 +1,19 @@
 import { IconDiscount, IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
-import { promotionsApi } from '../api/promotions-api.ts';
+import { promotionsApi } from '../api/calls/promotions-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { Catalogue } from '../api/records/catalogue.ts';
 import type { Promotion, PromotionOutlets } from '../api/records/promotions.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { localizedNameOr } from '../rules/ingredients.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { useLongList } from '../ui/long-list.tsx';
 import { Badge, EmptyState } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { LoyaltyEarningCard, PointsPaymentCard } from './loyalty-cards.tsx';
 import { PromotionEditor } from './promotion-editor.tsx';
 import {

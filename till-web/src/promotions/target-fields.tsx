@@ -1,9 +1,9 @@
 import type { Catalogue, Product } from '../api/records/catalogue.ts';
 import { byNameOrCode, useProductSearch } from '../catalogue/product-search.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { Field, Select } from '../ui/fields.tsx';
-import { SearchField } from '../ui/search-field.tsx';
-import type { Draft } from '../ui/use-draft.ts';
+import { Field, Select } from '../ui/forms/fields.tsx';
+import { SearchField } from '../ui/forms/search-field.tsx';
+import type { Draft } from '../ui/forms/use-draft.ts';
 import type { PromotionDraft } from './promotion-draft.ts';
 
 /** Nobody finds a product in a longer list: a search narrows it. */

@@ -1,9 +1,9 @@
-import type { PurchaseOrder, PurchaseOrderLine, ReceiptRequest } from '../api/purchasing-api.ts';
+import type { PurchaseOrder, PurchaseOrderLine, ReceiptRequest } from '../api/calls/purchasing-api.ts';
 import { parseScaled, trimDecimal } from '../format/exact-numbers.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { QUANTITY_SCALE } from '../ui/amount-input.tsx';
-import { InputProblem } from '../ui/input-problem.ts';
+import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { InputProblem } from '../ui/sending/input-problem.ts';
 import { countingOf, goodsOf, type LineRules, NO_PRODUCT, type TypedGoods } from './purchase-lines.ts';
 
 /** What is typed about one line of an order when its goods arrive. */

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import type { StockedProduct } from '../api/records/catalogue.ts';
 import { formatQuantity } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { Field, Input, type InputProps, Select } from '../ui/fields.tsx';
+import { Field, Input, type InputProps, Select } from '../ui/forms/fields.tsx';
 
 // Fields of every document that moves goods, to and from a supplier or between outlets.
 

@@ -1,15 +1,15 @@
-import { purchasingApi, type SupplierBalance } from '../api/purchasing-api.ts';
+import { purchasingApi, type SupplierBalance } from '../api/calls/purchasing-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
 import { translate } from '../language/translate.ts';
-import { useIngredientPacks } from '../stock/pack-fields.tsx';
-import { DateField } from '../ui/date-field.tsx';
-import { Field, FormGrid } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
-import { InputProblem } from '../ui/input-problem.ts';
-import { SelectField } from '../ui/select-field.tsx';
+import { useIngredientPacks } from '../stock/entries/pack-fields.tsx';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { DateField } from '../ui/forms/date-field.tsx';
+import { Field, FormGrid } from '../ui/forms/fields.tsx';
+import { SelectField } from '../ui/forms/select-field.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
+import { InputProblem } from '../ui/sending/input-problem.ts';
+import { useSubmitWithId } from '../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useBooking } from '../ui/use-booking.ts';
-import { useDraft } from '../ui/use-draft.ts';
 import { NoteField } from './goods-fields.tsx';
 import { emptyPurchaseLine, goodsOfLines, type PurchaseLine } from './purchase-lines.ts';
 import { PurchaseLinesEditor } from './purchase-lines-editor.tsx';
@@ -38,7 +38,7 @@ export function NewOrderDrawer({
   const draft = useDraft(() => ({ ...emptyDocument(suppliers), expectedDate: '' }));
   const { supplierId, expectedDate, note, lines } = draft.values;
   const rules = { products, packs: useIngredientPacks() };
-  const booking = useBooking({
+  const booking = useSubmitWithId({
     request: (poId) => ({
       poId,
       supplierId: supplierToSend(supplierId),
@@ -52,6 +52,7 @@ export function NewOrderDrawer({
     }),
     post: purchasingApi.createPurchaseOrder,
     recordedAt: (order) => order.createdAt,
+    shown: ({ number }) => number,
     onRecorded({ poId, number }) {
       toast(translate('Bon de commande {n} créé (brouillon).', { n: number }));
       onCreated(poId);

@@ -1,20 +1,20 @@
 import { useState } from 'react';
-import { type PurchaseOrder, purchasingApi } from '../api/purchasing-api.ts';
-import { NO_AMOUNT } from '../format/money.ts';
+import { type PurchaseOrder, purchasingApi } from '../api/calls/purchasing-api.ts';
+import { NO_AMOUNT, withComma } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
 import { NameAndSku, Quantity } from '../stock/stock-cells.tsx';
-import { Button } from '../ui/button.tsx';
-import { Drawer } from '../ui/dialogs.tsx';
-import { FigureRow } from '../ui/figures.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
+import { ReasonDialog } from '../ui/dialogs/reason-dialog.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { Money } from '../ui/money.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { ReasonDialog } from '../ui/reason-dialog.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+import { FigureRow } from '../ui/values/figures.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { PURCHASE_ORDER_STATUS_LABELS } from './order-status.ts';
 import { ReceiptList } from './receipt-list.tsx';
 import { ReceiveOrderDialog } from './receive-order.tsx';
@@ -163,7 +163,7 @@ function OrderLines({ order }: { order: PurchaseOrder }) {
                 <Quantity value={line.quantityRemaining} className="font-semibold" />
               </TableCell>
               <TableCell right mono secondary>
-                {line.unitCostExpected ?? NO_AMOUNT}
+                {line.unitCostExpected ? withComma(line.unitCostExpected) : NO_AMOUNT}
               </TableCell>
             </TableRow>
           ))}

@@ -1,4 +1,4 @@
-import type { PurchaseOrder } from '../api/purchasing-api.ts';
+import type { PurchaseOrder } from '../api/calls/purchasing-api.ts';
 import { markTranslatable, translatedTable } from '../language/translate.ts';
 import type { Tone } from '../ui/notices.tsx';
 

@@ -2,9 +2,9 @@ import type { StockedProduct } from '../api/records/catalogue.ts';
 import { translate } from '../language/translate.ts';
 import { SerialListField } from '../serials/serial-list-field.tsx';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
-import { PackEquivalentLine, PackSelect, packFieldLabels } from '../stock/pack-fields.tsx';
-import { AmountField, QUANTITY_SCALE } from '../ui/amount-input.tsx';
-import { LineList } from '../ui/line-list.tsx';
+import { PackEquivalentLine, PackSelect, packFieldLabels } from '../stock/entries/pack-fields.tsx';
+import { AmountField, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { LineList } from '../ui/forms/line-list.tsx';
 import { ProductField } from './goods-fields.tsx';
 import {
   countingOf,

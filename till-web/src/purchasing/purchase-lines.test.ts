@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { PurchaseOrderLine } from '../api/purchasing-api.ts';
-import type { PacksByProduct } from '../stock/pack-fields.tsx';
+import type { PurchaseOrderLine } from '../api/calls/purchasing-api.ts';
+import type { PacksByProduct } from '../stock/entries/pack-fields.tsx';
 import { deliveredToSend, expectedLines, isOverReceived } from './delivered-lines.ts';
 import { emptyPurchaseLine, goodsOfLines, type LineRules, type TypedGoods } from './purchase-lines.ts';
 

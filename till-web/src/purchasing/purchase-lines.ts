@@ -7,8 +7,8 @@ import {
   type PurchasePack,
   packEntryToReceipt,
   packsForProduct,
-} from '../stock/pack-fields.tsx';
-import { InputProblem } from '../ui/input-problem.ts';
+} from '../stock/entries/pack-fields.tsx';
+import { InputProblem } from '../ui/sending/input-problem.ts';
 import { costToSend, invalidCost, productToSend, quantityToSend } from './typed-goods.ts';
 
 /** What is typed about one product. With a pack, quantity and cost are the count of packs and the price of one. */
@@ -59,7 +59,7 @@ export function countingOf(line: TypedGoods, { products, packs, serialMode }: Li
 }
 
 /** The numbers of a line that is counted by them. */
-export function serialsOf(line: TypedGoods, rules: LineRules): readonly string[] | undefined {
+function serialsOf(line: TypedGoods, rules: LineRules): readonly string[] | undefined {
   const { serialKind } = countingOf(line, rules);
   if (!serialKind) return undefined;
   const entry =

@@ -1,24 +1,26 @@
 import { IconPlus, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
-import { purchasingApi } from '../api/purchasing-api.ts';
-import { tillApi } from '../api/till-api.ts';
+import { purchasingApi } from '../api/calls/purchasing-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { PageHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { DirectReceiptDrawer, NewOrderDrawer } from './new-documents.tsx';
 import { OrderDrawer } from './order-drawer.tsx';
-import { BalancesCard, OrdersCard } from './purchasing-tables.tsx';
-import { SupplierAccountDrawer } from './supplier-account.tsx';
+import { BalancesCard, ORDERS_PAGE, OrdersCard } from './purchasing-tables.tsx';
+import { SupplierAccountDrawer } from './supplier-account/supplier-account.tsx';
 
 type Open = { kind: 'new order' | 'receipt' } | { kind: 'order' | 'account'; id: string };
 
 /** What the shop has ordered from its suppliers, and what it owes them. */
 export default function PurchasingPage() {
   const { me } = useSession();
-  const { data, error, reload } = useApiData(purchasingApi.overview);
+  // Years of orders are read only for whoever asks for more than the newest.
+  const [limit, setLimit] = useState<number | undefined>(ORDERS_PAGE);
+  const { data, error, reload } = useApiData(() => purchasingApi.overview(limit), [limit]);
   const products = useApiData(() => tillApi.catalogue(true)).data?.products ?? [];
   const [open, setOpen] = useState<Open>();
   const suppliers = data?.suppliers ?? [];
@@ -67,7 +69,11 @@ export default function PurchasingPage() {
         <LoadState data={data} error={error} />
       ) : (
         <div className="grid grid-cols-1 items-start gap-4 min-[1200px]:grid-cols-[minmax(0,1fr)_18rem]">
-          <OrdersCard overview={data} onOpen={(id) => setOpen({ kind: 'order', id })} />
+          <OrdersCard
+            overview={data}
+            onMore={() => setLimit(undefined)}
+            onOpen={(id) => setOpen({ kind: 'order', id })}
+          />
           <BalancesCard suppliers={suppliers} onOpen={(id) => setOpen({ kind: 'account', id })} />
         </div>
       )}

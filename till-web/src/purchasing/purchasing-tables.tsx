@@ -1,27 +1,37 @@
 import { IconClipboardList } from '@tabler/icons-react';
-import type { ListedPurchaseOrder, PurchasingOverview, SupplierBalance } from '../api/purchasing-api.ts';
+import type {
+  ListedPurchaseOrder,
+  PurchasingOverview,
+  SupplierBalance,
+} from '../api/calls/purchasing-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { useLongList } from '../ui/long-list.tsx';
-import { Money } from '../ui/money.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { Badge, EmptyState } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { PURCHASE_ORDER_STATUS_LABELS, PURCHASE_ORDER_STATUS_TONES } from './order-status.ts';
 
 /** On a telephone the balances stand below the orders. */
-const ORDERS_PAGE = 25;
+export const ORDERS_PAGE = 25;
 
 export function OrdersCard({
   overview,
+  onMore,
   onOpen,
 }: {
   overview: PurchasingOverview;
+  onMore: () => void;
   onOpen: (poId: string) => void;
 }) {
-  const { shown, more } = useLongList(overview.purchaseOrders, { page: ORDERS_PAGE });
+  const { shown, more } = useLongList(overview.purchaseOrders, {
+    page: ORDERS_PAGE,
+    total: overview.orderCount,
+    onMore,
+  });
   return (
     <TableCard title={translate('Bons de commande')}>
       {shown.length === 0 ? (

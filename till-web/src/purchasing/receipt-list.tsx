@@ -1,9 +1,9 @@
-import type { ReceiptSummary } from '../api/purchasing-api.ts';
+import type { ReceiptSummary } from '../api/calls/purchasing-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { SubsectionTitle } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { useLongList } from '../ui/long-list.tsx';
-import { Money } from '../ui/money.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 
 /** Deliveries under a heading; nothing when there is none. */
 export function ReceiptList({ title, receipts }: { title: string; receipts: readonly ReceiptSummary[] }) {

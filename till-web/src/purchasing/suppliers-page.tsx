@@ -1,23 +1,23 @@
 import { IconPlus, IconTruck } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { Supplier } from '../api/records/customers.ts';
-import { tillApi } from '../api/till-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
 import { Card, PageHeader } from '../ui/headers.tsx';
-import { InputProblem } from '../ui/input-problem.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { useLongList } from '../ui/long-list.tsx';
 import { Badge, EmptyState } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { recordedBeforeChanges } from '../ui/use-booking.ts';
-import { useDraft } from '../ui/use-draft.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { InputProblem } from '../ui/sending/input-problem.ts';
+import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
 export default function SuppliersPage() {
   const { data, error, reload } = useApiData(tillApi.suppliers);
@@ -104,28 +104,24 @@ function Suppliers({ suppliers }: { suppliers: readonly Supplier[] }) {
   );
 }
 
+const listSuppliers = async () =>
+  (await tillApi.suppliers()).map(({ supplierId, displayName }) => ({ id: supplierId, mark: displayName }));
+
 function NewSupplierDrawer({ listed, onClose }: { listed: readonly Supplier[]; onClose: () => void }) {
   const draft = useDraft({ name: '', phone: '' });
-  const sentNames = useRef(new Set<string>());
-
-  /** The request carries no id and a supplier cannot be removed: a repeat first looks whether its answer only got lost. */
-  async function addedEarlier(): Promise<Supplier | undefined> {
-    if (sentNames.current.size === 0) return undefined;
-    const known = new Set(listed.map(({ supplierId }) => supplierId));
-    return (await tillApi.suppliers()).find(
-      ({ supplierId, displayName }) => !known.has(supplierId) && sentNames.current.has(displayName),
-    );
-  }
-
+  const request = useRequestWithoutId();
   const state = useSubmit(
     async () => {
       const name = draft.values.name.trim();
       if (name === '') throw new InputProblem(translate('Le nom est obligatoire.'));
       const phone = draft.values.phone.trim();
-      const earlier = await addedEarlier();
-      sentNames.current.add(name);
-      if (!earlier) await tillApi.createSupplier(name, phone || undefined);
-      else if (earlier.displayName !== name || (earlier.phone ?? '') !== phone) throw recordedBeforeChanges();
+      await request.send({
+        list: listSuppliers,
+        shownIds: listed.map(({ supplierId }) => supplierId),
+        mark: name,
+        typed: phone,
+        post: () => tillApi.createSupplier(name, phone || undefined),
+      });
     },
     { success: translate('Fournisseur ajouté.'), onDone: onClose },
   );

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import type { SupplierStatement } from '../api/purchasing-api.ts';
+import type { SupplierStatement } from '../api/calls/purchasing-api.ts';
 import { scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
-import { StatementEntries } from './statement-tables.tsx';
+import { StatementEntries } from './supplier-account/statement-tables.tsx';
 import SuppliersPage from './suppliers-page.tsx';
 
 const screen = testScreen();

@@ -1,7 +1,7 @@
 import { decimalToSend, isDecimalInput, positiveMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { QUANTITY_SCALE } from '../ui/amount-input.tsx';
-import { InputProblem } from '../ui/input-problem.ts';
+import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { InputProblem } from '../ui/sending/input-problem.ts';
 
 // Each of these gives what is sent for a typed text, or throws an `InputProblem`.
 

@@ -1,14 +1,14 @@
 import { IconPrinter } from '@tabler/icons-react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { CreditNote } from '../api/records/documents.ts';
-import { tillApi } from '../api/till-api.ts';
 import { RETURN_REASON_LABELS } from '../exchange/return-reasons.tsx';
 import { bilingualLabel, localizedName, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import {
   AmountRow,
   BigTotal,

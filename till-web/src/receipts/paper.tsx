@@ -5,9 +5,9 @@ import { currencyCode, currencyName, currentLocale } from '../format/locale.ts';
 import { formatQuantity } from '../format/money.ts';
 import { bilingualLabel, currentLanguage, translate } from '../language/translate.ts';
 import { storeIdLines } from '../rules/identity-numbers.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { Money } from '../ui/money.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 
 /**
  * A document as it comes out of the receipt printer: as wide on screen as on paper. The browser prints it too, without

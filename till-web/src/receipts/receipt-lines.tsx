@@ -10,7 +10,7 @@ import { localizedName, translate } from '../language/translate.ts';
 import { withQuantitySuffix } from '../rules/kitchen-labels.ts';
 import { modifierPriceText } from '../selling/ticket/options.ts';
 import { serialWord } from '../selling/ticket/serials.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { Amount, AmountRow } from './paper.tsx';
 
 const CENTS = 2;
@@ -39,7 +39,7 @@ export function ReceiptLines({
   );
 }
 
-export function ReceiptLineRow({ line, priceGroup }: { line: ReceiptLine; priceGroup?: string | undefined }) {
+function ReceiptLineRow({ line, priceGroup }: { line: ReceiptLine; priceGroup?: string | undefined }) {
   return (
     <>
       <p>
@@ -112,7 +112,7 @@ export function SerialRow({ serial, kind }: { serial: string; kind: SerialKind |
 }
 
 /** What was chosen for a café article, and what the kitchen was told. */
-export function ReceiptLineOptions({ line }: { line: Pick<ReceiptLine, 'modifiers' | 'kitchenNote'> }) {
+function ReceiptLineOptions({ line }: { line: Pick<ReceiptLine, 'modifiers' | 'kitchenNote'> }) {
   return (
     <>
       {line.modifiers?.map((modifier, place) => (

@@ -1,8 +1,8 @@
 import { IconPrinter } from '@tabler/icons-react';
-import { tillApi } from '../api/till-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { PaperTray } from './paper.tsx';
 import { ReceiptView } from './receipt-view.tsx';

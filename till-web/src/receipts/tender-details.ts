@@ -1,6 +1,7 @@
 import { isMobileMoneyProvider } from '@kavru/domain/payment-methods';
 import type { Tender, Tip } from '../api/records/sales.ts';
 import { formatReceiptDate } from '../format/dates.ts';
+import { inOneLine } from '../format/in-one-line.ts';
 import { translate } from '../language/translate.ts';
 import { mobileMoneyLabel } from '../rules/mobile-money.ts';
 
@@ -24,7 +25,7 @@ export function tenderDetailText(tender: Tender): string | null {
 
 function bankDetail({ bank, dueDate }: Tender, reference: string | null): string | null {
   const due = dueDate && translate('à encaisser le {date}', { date: formatReceiptDate(dueDate) });
-  return [reference, bank, due].filter(Boolean).join(' · ') || null;
+  return inOneLine([reference, bank, due]) || null;
 }
 
 /** What a sale's tip is called on the screen; the receipt has shorter words. */

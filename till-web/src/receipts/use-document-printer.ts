@@ -1,11 +1,11 @@
+import { tillApi } from '../api/calls/till-api.ts';
 import { errorMessage } from '../api/error-text.ts';
 import type { PrintAnswer } from '../api/records/device.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { announce } from '../shell/window-events.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
 
 /** Prints a posted document: on the receipt printer where there is one, else from the browser. */
 export function useDocumentPrinter({
@@ -23,6 +23,8 @@ export function useDocumentPrinter({
   const { data: printer } = useApiData(() => tillApi.printer());
   const { busy, submit } = useSubmit(
     async () => {
+      // Pressed before the till has said whether it has a printer.
+      if (!printer && !(await hasPrinter())) return window.print();
       const answer = await send();
       if (answer.printed) toast(printed);
       else toast(waiting, 'bad');
@@ -38,6 +40,14 @@ export function useDocumentPrinter({
   return {
     paperWidth: printer?.paperWidth,
     busy,
-    print: () => (printer?.configured ? submit() : window.print()),
+    print: () => (printer && !printer.configured ? window.print() : submit()),
   };
+}
+
+/** The browser can still print while the till does not answer. */
+function hasPrinter(): Promise<boolean> {
+  return tillApi.printer().then(
+    ({ configured }) => configured,
+    () => false,
+  );
 }

@@ -1,14 +1,14 @@
 import { IconMessageCircle } from '@tabler/icons-react';
 import { useId, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { Receipt } from '../api/records/documents.ts';
-import { tillApi } from '../api/till-api.ts';
 import { useLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
-import { Button, type ButtonSize } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field, Input } from '../ui/fields.tsx';
+import { Button, type ButtonSize } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { receiptShareText, whatsAppLink, whatsAppNumber } from './whatsapp.ts';
 
 interface Message {
@@ -56,7 +56,7 @@ export function WhatsAppShareButton({ size = 'md', ...message }: Message & { siz
 }
 
 /** Asks for the number. The cashier sends the message in WhatsApp itself; the till keeps nothing. */
-export function WhatsAppPhoneDialog({
+function WhatsAppPhoneDialog({
   title,
   hint,
   initialPhone = '',

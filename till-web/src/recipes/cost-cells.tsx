@@ -1,15 +1,14 @@
 import type { Ingredient, MarginRow, Pack } from '../api/records/recipes.ts';
 import { roundToCents } from '../format/exact-numbers.ts';
 import { currencyUnit } from '../format/locale.ts';
-import { formatDecimal, formatQuantity, isZeroDecimal } from '../format/money.ts';
+import { formatDecimal, formatQuantity, isZeroDecimal, withComma } from '../format/money.ts';
 import { type IngredientUnit, UNIT_LABELS } from '../format/units.ts';
 import { translate } from '../language/translate.ts';
 import { localizedLabel, localizedNameOr } from '../rules/ingredients.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
 import { Badge } from '../ui/notices.tsx';
-import { BaseUnitQuantity } from '../ui/tags.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { BaseUnitQuantity } from '../ui/values/tags.tsx';
 import { activeUnitPacks, splitIntoPacks } from './purchase-packs.ts';
-import { withComma } from './quantities.ts';
 
 /** A stock as it stands on the shelf: "2 × Sac 1 kg + 600 g". */
 export function PackQuantity({

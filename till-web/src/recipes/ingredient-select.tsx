@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import type { Ingredient } from '../api/records/recipes.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { Select } from '../ui/fields.tsx';
+import { Select } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
 
 export function IngredientSelect({

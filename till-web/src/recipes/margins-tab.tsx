@@ -1,21 +1,20 @@
 import { IconChefHat } from '@tabler/icons-react';
 import { useState } from 'react';
-import { recipesApi } from '../api/recipes-api.ts';
+import { recipesApi } from '../api/calls/recipes-api.ts';
 import type { MarginRow } from '../api/records/recipes.ts';
-import { NO_AMOUNT } from '../format/money.ts';
+import { formatPercent, NO_AMOUNT } from '../format/money.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { NameAndSku } from '../stock/stock-cells.tsx';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { Card } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { useLongList } from '../ui/long-list.tsx';
-import { Money } from '../ui/money.tsx';
 import { Badge, EmptyState } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { type NameOf, namesIn, RecipeCost } from './cost-cells.tsx';
-import { formatPercent } from './quantities.ts';
 import { RecipeDrawer } from './recipe/recipe-drawer.tsx';
 
 export function MarginsTab({ onGoIngredients }: { onGoIngredients: () => void }) {

@@ -1,3 +1,4 @@
+import { PACK_LABEL_MAX } from '@kavru/domain/input-limits';
 import type { Pack } from '../api/records/recipes.ts';
 import { formatScaled } from '../format/exact-numbers.ts';
 import type { IngredientUnit } from '../format/units.ts';
@@ -5,7 +6,6 @@ import { markTranslatable } from '../language/translate.ts';
 import { packsToQuantity } from '../rules/packs.ts';
 import { type Checked, parseIngredientQuantity, refused, thousandths } from './quantities.ts';
 
-export const PACK_LABEL_MAX = 40;
 /** The factor of what is bought without a pack. */
 export const ONE_STOCK_UNIT = '1.000';
 /** In thousandths of a stock unit. */

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
 import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
-import { NO_AMOUNT } from '../format/money.ts';
 import { BASE_UNITS, type IngredientUnit } from '../format/units.ts';
 import { markTranslatable } from '../language/translate.ts';
 import type { NetContent } from '../rules/ingredients.ts';
@@ -18,8 +18,6 @@ export function refused(key: string, vars?: Problem['vars']): { problem: Problem
   return { problem: makeProblem(key, vars) };
 }
 
-export const LINES_MAX = 30;
-export const NOTE_MAX = 200;
 /** In thousandths. */
 const LINE_QUANTITY_MAX = 1_000_000n;
 
@@ -97,12 +95,6 @@ export function quantityDelta(a: string, b: string): { delta: string; sign: 'plu
 /** A request has a note only when somebody wrote one. */
 export function parseNote(text: string): Checked<{ note?: string }> {
   const note = text.trim();
-  if (note.length > NOTE_MAX) return refused(PROBLEMS.note);
+  if (note.length > RECIPE_NOTE_MAX) return refused(PROBLEMS.note);
   return note === '' ? {} : { note };
-}
-
-export const withComma = (decimal: string): string => decimal.replace('.', ',');
-
-export function formatPercent(percent: string | null): string {
-  return percent === null ? NO_AMOUNT : `${withComma(percent)} %`;
 }

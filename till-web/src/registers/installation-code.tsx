@@ -1,14 +1,14 @@
 import { useState } from 'react';
-import { multiOutletApi, type Outlet } from '../api/outlet-api.ts';
+import { multiOutletApi, type Outlet } from '../api/calls/outlet-api.ts';
 import type { Answer } from '../api/routes.ts';
 import { formatTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
 import { AUTHENTICATOR_DIGITS, AuthenticatorInput } from '../staff/authenticator-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { Field } from '../ui/forms/fields.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 
 type JoinCode = Answer<'POST /api/multi/join-codes'>;
 

@@ -1,25 +1,30 @@
 import { useState } from 'react';
-import { multiOutletApi } from '../api/outlet-api.ts';
+import { multiOutletApi } from '../api/calls/outlet-api.ts';
 import { translate } from '../language/translate.ts';
-import { ChoiceButtons } from '../ui/choice-buttons.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
-import { useAddOnce } from '../ui/use-add-once.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
+import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+
+const listOutlets = async () =>
+  (await multiOutletApi.status()).outlets.map(({ outletId, name }) => ({ id: outletId, mark: name }));
 
 export function AddOutletDialog({ onClose, onChanged }: { onClose: () => void; onChanged: () => void }) {
   const [kind, setKind] = useState<'store' | 'warehouse'>('store');
   const [typedName, setTypedName] = useState('');
   const name = typedName.trim();
   const store = kind === 'store';
-  const addOnce = useAddOnce(async () =>
-    (await multiOutletApi.status()).outlets.map((outlet) => outlet.name),
-  );
+  const request = useRequestWithoutId();
   const add = () => multiOutletApi.addOutlet(name, kind);
-  const sending = useSubmit(() => addOnce(name, kind, add).finally(() => void onChanged()), {
-    success: translate(store ? 'Magasin « {name} » ajouté.' : 'Entrepôt « {name} » ajouté.', { name }),
-    onDone: onClose,
-  });
+  const sending = useSubmit(
+    () =>
+      request.send({ list: listOutlets, mark: name, typed: kind, post: add }).finally(() => void onChanged()),
+    {
+      success: translate(store ? 'Magasin « {name} » ajouté.' : 'Entrepôt « {name} » ajouté.', { name }),
+      onDone: onClose,
+    },
+  );
 
   return (
     <FormDialog

@@ -1,23 +1,23 @@
 import { IconTag } from '@tabler/icons-react';
 import { useState } from 'react';
-import { multiOutletApi } from '../api/outlet-api.ts';
+import { multiOutletApi } from '../api/calls/outlet-api.ts';
 import type { Answer, Item } from '../api/routes.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { useLocale } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { AmountInput } from '../ui/amount-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { CheckField, Field, FormGrid, Select } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { AmountInput } from '../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Select } from '../ui/forms/fields.tsx';
+import { SearchField } from '../ui/forms/search-field.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { Money } from '../ui/money.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
-import { SearchField } from '../ui/search-field.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { Money } from '../ui/values/money.tsx';
 import {
   isOutletPrice,
   type OutletTerms,

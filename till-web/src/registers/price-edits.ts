@@ -1,4 +1,4 @@
-import type { OutletPriceChange } from '../api/outlet-api.ts';
+import type { OutletPriceChange } from '../api/calls/outlet-api.ts';
 import { decimalToSend } from '../format/money.ts';
 
 /** What one store says about one product. An empty price is the base price. */

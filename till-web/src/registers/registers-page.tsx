@@ -1,17 +1,17 @@
 import { IconBuildingStore, IconBuildingWarehouse, IconDeviceDesktop, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
-import { multiOutletApi, type Outlet } from '../api/outlet-api.ts';
+import { multiOutletApi, type Outlet } from '../api/calls/outlet-api.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { PageHeader } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert, Badge, EmptyState } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { AddTillDialog } from './installation-code.tsx';
 import { AddOutletDialog } from './new-outlet.tsx';
 import { OutletPricesCard } from './outlet-prices.tsx';
@@ -51,7 +51,13 @@ export default function RegistersPage() {
           <EmptyState icon={<IconBuildingStore size={28} />} title={translate('Aucun magasin')} />
         )}
         {status?.outlets.map((outlet) => (
-          <OutletCard key={outlet.outletId} outlet={outlet} here={status} mayAdd={mayAdd} />
+          <OutletCard
+            key={outlet.outletId}
+            outlet={outlet}
+            here={status}
+            mayAdd={mayAdd}
+            onTillAdded={reload}
+          />
         ))}
         {mayAdd && status?.online && <OutletPricesCard outletCount={status.outlets.length} />}
       </div>
@@ -64,10 +70,13 @@ function OutletCard({
   outlet,
   here,
   mayAdd,
+  onTillAdded,
 }: {
   outlet: Outlet;
   here: { outletId: string; deviceId: string };
   mayAdd: boolean;
+  /** Or may have been: a new till joins while its code is on this screen. */
+  onTillAdded: () => void;
 }) {
   const [addingTill, setAddingTill] = useState(false);
   const warehouse = outlet.kind === 'warehouse';
@@ -94,7 +103,15 @@ function OutletCard({
       ) : (
         <RegisterTable registers={outlet.registers} ownDeviceId={here.deviceId} />
       )}
-      {addingTill && <AddTillDialog outlet={outlet} onClose={() => setAddingTill(false)} />}
+      {addingTill && (
+        <AddTillDialog
+          outlet={outlet}
+          onClose={() => {
+            setAddingTill(false);
+            onTillAdded();
+          }}
+        />
+      )}
     </TableCard>
   );
 }

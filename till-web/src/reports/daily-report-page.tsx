@@ -1,11 +1,11 @@
 import { useState } from 'react';
-import { tillApi } from '../api/till-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { formatLongDate } from '../format/dates.ts';
 import { capitalizeFirst, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
 import { FamilySalesPanel } from '../stock/family-sales-card.tsx';
-import { DateField } from '../ui/date-field.tsx';
+import { DateField } from '../ui/forms/date-field.tsx';
 import { PageHeader } from '../ui/headers.tsx';
 import { DailyReportView } from './daily-report.tsx';
 import { PrintButton, PrintedReport, ReportResult } from './report-parts.tsx';

@@ -1,11 +1,12 @@
+import { MOBILE_MONEY_LABEL } from '@kavru/domain/mobile-money-statement';
 import type { TenderMethod } from '@kavru/domain/payment-methods';
 import type { DailyReport } from '../api/records/reports.ts';
+import { inOneLine } from '../format/in-one-line.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
 import { METHOD_LABELS } from '../payment/tender-labels.ts';
-import { MOBILE_MONEY_PROVIDER_LABELS } from '../rules/mobile-money.ts';
-import { FigureTile, FigureTiles } from '../ui/figures.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
-import { Money } from '../ui/money.tsx';
+import { FigureTile, FigureTiles } from '../ui/values/figures.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { cashOfSales, netOf } from './daily-figures.ts';
 import { AmountRow, FigureList, InfoNote, Named, ReportCard, SideBySide } from './report-parts.tsx';
 import { refundReasonLabel } from './report-texts.ts';
@@ -50,7 +51,6 @@ export function DailyReportView({ report }: { report: DailyReport }) {
   );
 }
 
-const joined = (...pieces: (string | false)[]) => pieces.filter(Boolean).join(' · ');
 const payments = (n: number) => translate('{n} paiement(s)', { n });
 const pointsText = (n: number) => translate('{n} points', { n });
 
@@ -65,34 +65,37 @@ function Takings({ report }: { report: DailyReport }) {
         {byMethod.map(({ method, provider, count, points = 0, amount }) => (
           <AmountRow
             key={provider ?? method}
-            label={joined(
-              provider ? MOBILE_MONEY_PROVIDER_LABELS[provider] : translate(REPORT_METHOD_LABELS[method]),
+            label={inOneLine([
+              provider ? MOBILE_MONEY_LABEL[provider] : translate(REPORT_METHOD_LABELS[method]),
               payments(count),
               method === 'loyalty' && pointsText(points),
-            )}
+            ])}
             value={amount}
           />
         ))}
         {mobileMoney && (
           <AmountRow
-            label={joined(translate('Mobile money (total)'), payments(mobileMoney.count))}
+            label={inOneLine([translate('Mobile money (total)'), payments(mobileMoney.count)])}
             value={mobileMoney.amount}
           />
         )}
         {loyaltyByStaff.map(({ staffId, displayName, count, points, amount }) => (
           <AmountRow
             key={staffId}
-            label={joined(
+            label={inOneLine([
               translate('Points fidélité encaissés par {name}', { name: displayName ?? staffId.slice(0, 8) }),
               payments(count),
               pointsText(points),
-            )}
+            ])}
             value={amount}
           />
         ))}
         {loyaltyRefunds && (
           <AmountRow
-            label={joined(translate('Rendu en points fidélité (retours)'), pointsText(loyaltyRefunds.points))}
+            label={inOneLine([
+              translate('Rendu en points fidélité (retours)'),
+              pointsText(loyaltyRefunds.points),
+            ])}
             value={loyaltyRefunds.amount}
           />
         )}

@@ -1,16 +1,17 @@
+import { MOBILE_MONEY_LABEL } from '@kavru/domain/mobile-money-statement';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { MobileMoneyRange, MobileMoneyReport } from '../api/records/reports.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
-import { MOBILE_MONEY_PROVIDER_LABELS, mobileMoneyProviders } from '../rules/mobile-money.ts';
+import { mobileMoneyProviders } from '../rules/mobile-money.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
-import { DateField } from '../ui/date-field.tsx';
-import { DownloadLink } from '../ui/download-link.tsx';
-import { Field, Select } from '../ui/fields.tsx';
+import { DownloadLink } from '../ui/buttons/download-link.tsx';
+import { DateField } from '../ui/forms/date-field.tsx';
+import { Field, Select } from '../ui/forms/fields.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
 import { PageHeader } from '../ui/headers.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { TableCard } from '../ui/table-card.tsx';
-import { useDraft } from '../ui/use-draft.ts';
 import { MobileMoneyPaymentsTable } from './mobile-money-payments.tsx';
 import { ReportCard, ReportResult } from './report-parts.tsx';
 import { StatementCard } from './statement-match.tsx';
@@ -44,7 +45,7 @@ export default function MobileMoneyReportPage() {
               <option value="">{translate('Tous les opérateurs')}</option>
               {mobileMoneyProviders(me).map((key) => (
                 <option key={key} value={key}>
-                  {MOBILE_MONEY_PROVIDER_LABELS[key]}
+                  {MOBILE_MONEY_LABEL[key]}
                 </option>
               ))}
             </Select>
@@ -97,7 +98,7 @@ function Totals({ totals, range }: { totals: MobileMoneyReport['totals']; range:
       empty={translate('Aucun paiement mobile money sur cette période')}
       rows={totals}
       columns={(column) => [
-        column.text(translate('Opérateur'), (row) => MOBILE_MONEY_PROVIDER_LABELS[row.provider]),
+        column.text(translate('Opérateur'), (row) => MOBILE_MONEY_LABEL[row.provider]),
         column.figure(translate('Paiements'), (row) => row.count),
         column.money(translate('Encaissé'), (row) => row.in, { secondary: true }),
         column.money(translate('Remboursé'), (row) => row.out, { secondary: true }),

@@ -1,11 +1,11 @@
+import { MOBILE_MONEY_LABEL } from '@kavru/domain/mobile-money-statement';
 import type { MobileMoneyMovement } from '../api/records/reports.ts';
 import { formatShopDateTime } from '../format/dates.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { MOBILE_MONEY_PROVIDER_LABELS } from '../rules/mobile-money.ts';
 import { useSession } from '../shell/session.ts';
-import { type Column, type Columns, ColumnTable } from '../ui/column-table.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { useLongList } from '../ui/long-list.tsx';
+import { type Column, type Columns, ColumnTable } from '../ui/lists/column-table.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
 const MOBILE_MONEY_KIND_LABELS = markTranslatable({
   sale: 'Vente',
@@ -29,7 +29,7 @@ export function MobileMoneyPaymentsTable({ rows }: { rows: readonly MobileMoneyM
           secondary: true,
         }),
         column.figure(translate('N°'), (row) => row.number, { right: false, secondary: true }),
-        column.text(translate('Opérateur'), (row) => MOBILE_MONEY_PROVIDER_LABELS[row.provider], {
+        column.text(translate('Opérateur'), (row) => MOBILE_MONEY_LABEL[row.provider], {
           secondary: true,
         }),
         referenceColumn((row) => row.reference),

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
+import { minutesAndSeconds } from '../format/duration.ts';
 import { busiestOf, heatLevel, heatmapRows } from './cafe/busy-hours.ts';
-import { formatMinSec, marginGapPoints } from './cafe/cafe-texts.ts';
+import { marginGapPoints } from './cafe/cafe-texts.ts';
 import { cashOfSales, netOf } from './daily-figures.ts';
 import { formatSignedDecimal } from './report-texts.ts';
 
@@ -27,7 +28,7 @@ it('margins differ by points, and kitchens take minutes', () => {
     marginGapPoints('40.0', '40'),
     marginGapPoints('1.0', null),
   ]).toEqual(['−2,5', '0,0', null]);
-  expect([-4, 75, 3605].map(formatMinSec)).toEqual(['0:00', '1:15', '60:05']);
+  expect([-4, 75, 3605].map(minutesAndSeconds)).toEqual(['0:00', '1:15', '60:05']);
 });
 
 it('the busiest hour is the first of its equals, and quiet hours between busy ones keep their row', () => {

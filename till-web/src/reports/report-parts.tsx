@@ -2,13 +2,13 @@ import { IconInfoCircle, IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
 import { ownDirection, translate } from '../language/translate.ts';
 import type { ApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
-import { type Columns, ColumnTable } from '../ui/column-table.tsx';
-import { FigureRow } from '../ui/figures.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { type Columns, ColumnTable } from '../ui/lists/column-table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { Money } from '../ui/money.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
-import { TableCard } from '../ui/table-card.tsx';
+import { FigureRow } from '../ui/values/figures.tsx';
+import { Money } from '../ui/values/money.tsx';
 
 /** A report, or why there is none. While the next one is on its way the last stays in its place, but pale. */
 export function ReportResult<Report>({

@@ -4,10 +4,6 @@ import { RETURN_REASON_OPTIONS } from '../exchange/return-reasons.tsx';
 import { formatDecimal, NO_AMOUNT } from '../format/money.ts';
 import { leftToRight, localizedName, translate } from '../language/translate.ts';
 
-export function formatPercent(percent: string | null): string {
-  return percent === null ? NO_AMOUNT : `${percent.replace('.', ',')} %`;
-}
-
 /** A difference with the decimals that it came with: "+1 234,50", "−2,5". Zero has no sign. */
 export function formatSignedDecimal(text: string | null): string {
   if (text === null) return NO_AMOUNT;

@@ -1,12 +1,12 @@
 import { IconUpload } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { MobileMoneyRange, StatementMatch } from '../api/records/reports.ts';
-import { tillApi } from '../api/till-api.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { FileButton } from '../ui/fields.tsx';
+import { FileButton } from '../ui/forms/fields.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { Alert, Badge, Loading, type Tone } from '../ui/notices.tsx';
-import { TableCard } from '../ui/table-card.tsx';
-import { useActions } from '../ui/use-actions.ts';
+import { useActions } from '../ui/sending/use-actions.ts';
 import { LongTable, MobileMoneyPaymentsTable, referenceColumn } from './mobile-money-payments.tsx';
 
 /** The till closes the connection on a larger request, and nobody would learn why. */

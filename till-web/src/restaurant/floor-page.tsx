@@ -1,15 +1,15 @@
 import { IconArmchair, IconCheck, IconPencil } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
-import { restaurantApi } from '../api/restaurant-api.ts';
+import { restaurantApi } from '../api/calls/restaurant-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
 import { localStore } from '../shell/storage.ts';
-import { usePoll } from '../shell/use-poll.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { EmptyState } from '../ui/notices.tsx';
+import { usePoll } from '../ui/use-poll.ts';
 import { FloorEditor } from './floor/floor-editor.tsx';
 import { FloorView } from './floor/floor-view.tsx';
 import { changedPositions, type PendingMoves } from './floor/placement.ts';

@@ -1,5 +1,6 @@
 import type { Course, TableStatus } from '@kavru/domain/table-service';
 import type { Check } from '../api/records/restaurant.ts';
+import { inOneLine } from '../format/in-one-line.ts';
 import { leftToRight, markTranslatable, translate, translatedTable } from '../language/translate.ts';
 
 // How the floor, the ticket and the dialogs call the same things.
@@ -42,5 +43,5 @@ export function holderText({
 
 /** What is known, in one line. */
 export function dotted(...facts: (string | null | undefined)[]): string {
-  return facts.filter(Boolean).join(' · ');
+  return inOneLine(facts);
 }

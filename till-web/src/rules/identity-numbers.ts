@@ -2,7 +2,7 @@ import { COUNTRY_PACKS, countryPack, DEFAULT_COUNTRY, type Language } from '@kav
 import type { IdentityLabel, LocalePack } from '../api/records/session.ts';
 import { translate } from '../language/translate.ts';
 
-export const ID_MAX_LENGTHS: ReadonlyMap<string, number> = new Map(
+const ID_MAX_LENGTHS: ReadonlyMap<string, number> = new Map(
   [...COUNTRY_PACKS.values()].flatMap((pack) => pack.sellerIds).map(({ key, maxLength }) => [key, maxLength]),
 );
 

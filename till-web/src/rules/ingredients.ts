@@ -38,27 +38,6 @@ export function wasteUnitLabel(target: WasteTarget | null | undefined): string {
   return target?.kind === 'ingredient' ? baseUnitLabel(target.unit) : translate('unités');
 }
 
-/** What the checks and costs of a recipe need to know of an ingredient. */
-export interface IngredientRef {
-  productId: string;
-  nameFr: string;
-  nameAr: string | null;
-  unit: IngredientUnit;
-  content: NetContent | null;
-  cost: { cost: string | null };
-}
-
-export function ingredientRef({
-  productId,
-  nameFr,
-  nameAr,
-  unit,
-  content,
-  cost,
-}: IngredientRef): IngredientRef {
-  return { productId, nameFr, nameAr, unit, content, cost };
-}
-
 /** The record's name, or what stands in its place when the record is gone. */
 export function localizedNameOr(
   record: { nameFr?: string | null; nameAr?: string | null } | null | undefined,

@@ -1,4 +1,5 @@
 import { type FallbackFacts, type ScreenFallback, screenFallbackOf } from '@kavru/domain/kitchen-fallback';
+import { formatOrderNumber } from '@kavru/domain/order-numbers';
 import { markTranslatable } from '../language/source-texts.ts';
 
 /** The till's view of a ticket does not tell of a lost hub, as its paper does. */
@@ -31,10 +32,8 @@ export const ORDER_MODE_LABELS = markTranslatable({
   livraison: 'Livraison',
 });
 
-/** The number that the customer was told: "7", or "T2-007" where several tills share the café. */
 export function orderNumberText(order: { orderNumber: number; orderPrefix?: string | null }): string {
-  const { orderNumber, orderPrefix } = order;
-  return orderPrefix ? `${orderPrefix}-${String(orderNumber).padStart(3, '0')}` : String(orderNumber);
+  return formatOrderNumber(order.orderNumber, order.orderPrefix);
 }
 
 /** Printed in square brackets after a kitchen line that carries only options. */

@@ -1,5 +1,6 @@
 import {
-  MOBILE_MONEY_LABEL as MOBILE_MONEY_PROVIDER_LABELS,
+  collapseSpaces,
+  MOBILE_MONEY_LABEL,
   MOBILE_MONEY_REFERENCE_MAX,
 } from '@kavru/domain/mobile-money-statement';
 import {
@@ -10,14 +11,8 @@ import {
 import type { SessionSummary } from '../api/records/session.ts';
 import { translate } from '../language/translate.ts';
 
-export { MOBILE_MONEY_PROVIDER_LABELS };
-
 /** For a country whose pack names no provider. */
-export const DEFAULT_MOBILE_MONEY_PROVIDERS: readonly MobileMoneyProvider[] = [
-  'wave',
-  'orange_money',
-  'free_money',
-];
+const DEFAULT_MOBILE_MONEY_PROVIDERS: readonly MobileMoneyProvider[] = ['wave', 'orange_money', 'free_money'];
 
 export interface MobileMoneyEntry {
   provider: MobileMoneyProvider | null;
@@ -28,7 +23,7 @@ export const EMPTY_MOBILE_MONEY_ENTRY: MobileMoneyEntry = { provider: null, refe
 
 /** A reference copied from a message may carry line breaks and doubled blanks. */
 export function normalizeMobileMoneyEntry(entry: MobileMoneyEntry): MobileMoneyEntry {
-  return { provider: entry.provider, reference: entry.reference.trim().replace(/\s+/g, ' ') };
+  return { provider: entry.provider, reference: collapseSpaces(entry.reference) };
 }
 
 export function isMobileMoneyEntryComplete(entry: MobileMoneyEntry): boolean {
@@ -55,7 +50,7 @@ export function otherTenderMethods(mobileMoneyOffered: boolean): readonly Tender
 }
 
 export function mobileMoneyLabel(provider: MobileMoneyProvider, reference?: string | null): string {
-  const name = MOBILE_MONEY_PROVIDER_LABELS[provider];
+  const name = MOBILE_MONEY_LABEL[provider];
   return reference ? translate('{provider} — réf. {n}', { provider: name, n: reference }) : name;
 }
 

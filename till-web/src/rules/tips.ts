@@ -1,4 +1,4 @@
-import { TIP_FLOOR } from '@kavru/domain/payment-methods';
+import { TIP_FLOOR, tipCap } from '@kavru/domain/payment-methods';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 
 /** All amounts in minor units of the shop's currency. */
@@ -7,10 +7,6 @@ export type TipTenderKind = 'cash' | 'external_terminal' | 'credit';
 
 /** Why a tip cannot be taken. The screens add "amount" for a text that is no amount. */
 export type TipIssue = 'method' | 'too_large' | 'no_card' | 'amount';
-
-export function tipCap(total: bigint): bigint {
-  return total > TIP_FLOOR ? total : TIP_FLOOR;
-}
 
 /** The floor as the message about too large a tip names it. */
 export function tipFloorText(scale: number): string {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { lazyPart } from '../shell/lazy-page.tsx';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 
 const CafeOrdersDialog = lazyPart(
   async () => (await import('../cafe/orders/cafe-orders-dialog.tsx')).CafeOrdersDialog,

@@ -1,13 +1,12 @@
-import { MOBILE_MONEY_REFERENCE_MAX } from '@kavru/domain/mobile-money-statement';
+import { MOBILE_MONEY_LABEL, MOBILE_MONEY_REFERENCE_MAX } from '@kavru/domain/mobile-money-statement';
 import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
 import { NotPreparedCheckbox, ReturnReasonField } from '../exchange/return-reasons.tsx';
 import { translate } from '../language/translate.ts';
-import { MOBILE_MONEY_PROVIDER_LABELS } from '../rules/mobile-money.ts';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
-import { AmountInput, QUANTITY_SCALE } from '../ui/amount-input.tsx';
 import { bringIntoView } from '../ui/bring-into-view.ts';
-import { Button } from '../ui/button.tsx';
-import { CheckField, Field, Input } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { AmountInput, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { CheckField, Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { telephoneProvider } from './return-request.ts';
 import { SaleLines } from './sale-lines.tsx';
@@ -53,7 +52,7 @@ export function ReturnForm({
             onChange={(event) => change({ byTelephone: event.target.checked })}
           >
             {translate('Rembourser la part {provider} par {provider}', {
-              provider: MOBILE_MONEY_PROVIDER_LABELS[provider],
+              provider: MOBILE_MONEY_LABEL[provider],
             })}
           </CheckField>
           {draft.byTelephone && (

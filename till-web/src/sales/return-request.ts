@@ -1,3 +1,4 @@
+import { MOBILE_MONEY_LABEL } from '@kavru/domain/mobile-money-statement';
 import {
   isMobileMoneyProvider,
   type MobileMoneyProvider,
@@ -7,14 +8,11 @@ import type { PostedReturn, ReturnLineRequest, ReturnRequest } from '../api/reco
 import type { Tender } from '../api/records/sales.ts';
 import { isReturnQuantity } from '../exchange/exchange-request.ts';
 import { unpreparedLineIds } from '../exchange/return-reasons.tsx';
-import { currencyUnit } from '../format/locale.ts';
+import { amountWithUnit, currencyUnit } from '../format/locale.ts';
 import { decimalToSend, formatDecimal, isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import {
-  isMobileMoneyEntryComplete,
-  MOBILE_MONEY_PROVIDER_LABELS,
-  normalizeMobileMoneyEntry,
-} from '../rules/mobile-money.ts';
+import { isMobileMoneyEntryComplete, normalizeMobileMoneyEntry } from '../rules/mobile-money.ts';
+import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
 
 /** A sale as far as taking its goods back needs it. */
 export interface ReturnableSale {
@@ -111,7 +109,7 @@ export function returnToast(posted: PostedReturn): string {
       'Retour enregistré — {mobile} {currency} remboursés par {provider}, {cash} {currency} à rendre en espèces',
       {
         mobile: formatDecimal(refundToMobileMoney),
-        provider: MOBILE_MONEY_PROVIDER_LABELS[mobileMoneyRefund.provider],
+        provider: MOBILE_MONEY_LABEL[mobileMoneyRefund.provider],
         cash,
         currency,
       },
@@ -135,8 +133,5 @@ function isSomething(amount: string | undefined): amount is string {
 
 /** An attempt whose answer got lost was booked; what was changed afterwards is not in it. */
 export function earlierReturnText({ refundTotal }: PostedReturn): string {
-  return translate(
-    "Ce retour était déjà enregistré avant vos changements ({amount} {currency}) : ils n'y figurent pas. Faites un autre retour pour le reste.",
-    { amount: formatDecimal(refundTotal), currency: currencyUnit() },
-  );
+  return `${recordedEarlier(amountWithUnit(refundTotal))} ${translate('Faites un autre retour pour le reste.')}`;
 }

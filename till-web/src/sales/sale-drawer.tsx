@@ -1,17 +1,18 @@
 import { useId, useMemo, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
-import { tillApi } from '../api/till-api.ts';
 import { SaleDocumentsSection } from '../documents/sale-documents.tsx';
 import { ExchangeDialog } from '../exchange/exchange-dialog.tsx';
 import { formatDateTime } from '../format/dates.ts';
-import { localizedName, translate } from '../language/translate.ts';
+import { inOneLine } from '../format/in-one-line.ts';
+import { currentLanguage, localizedName, translate } from '../language/translate.ts';
 import { CreditNoteDialog } from '../receipts/credit-note.tsx';
 import { ReprintButton, SaleReceiptPreview } from '../receipts/receipt-preview.tsx';
 import { WhatsAppReceiptButton } from '../receipts/whatsapp-dialog.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
-import { Button } from '../ui/button.tsx';
-import { Drawer } from '../ui/dialogs.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { CafeRefundButton } from './cafe-refund-button.tsx';
 import { PostReturnButton, ReturnForm } from './return-form.tsx';
@@ -79,7 +80,7 @@ function LoadedSale({
   return (
     <Drawer
       title={translate('Ticket {id}', { id: sale.receiptNumber ?? saleId.slice(0, 8) })}
-      sub={[formatDateTime(sale.postedAt), staffName].filter(Boolean).join(' · ')}
+      sub={inOneLine([formatDateTime(sale.postedAt), staffName])}
       width={WIDTH}
       onClose={() => !form.busy && onClose()}
       footer={
@@ -157,9 +158,10 @@ function LoadedSale({
   );
 }
 
-/** By product. Archived ones count too: they were sold. */
+/** By product. Archived ones count too: they were sold. It takes the whole catalogue, so only a reader of Arabic asks. */
 function useArabicNames(): ReadonlyMap<string, string> {
-  const { data } = useApiData(() => tillApi.catalogue(true));
+  const wanted = currentLanguage() === 'ar';
+  const { data } = useApiData(async () => (wanted ? tillApi.catalogue(true) : undefined), [wanted]);
   return useMemo(
     () => new Map(data?.products.flatMap(({ productId, nameAr }) => (nameAr ? [[productId, nameAr]] : []))),
     [data],

@@ -4,8 +4,8 @@ import { formatDecimal } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { translate } from '../language/translate.ts';
 import { serialWord } from '../selling/ticket/serials.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { Money } from '../ui/money.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { LineRow, SoldQuantity } from './line-row.tsx';
 
 /** The articles of a sale. While some are taken back, fields stand where the totals are. */

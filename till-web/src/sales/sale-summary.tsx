@@ -1,14 +1,15 @@
 import type { SaleDetail } from '../api/records/sales.ts';
 import { formatDateTime } from '../format/dates.ts';
+import { inOneLine } from '../format/in-one-line.ts';
 import { formatDecimal, isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { METHOD_LABELS } from '../payment/tender-labels.ts';
 import { tenderDetailText, tipText } from '../receipts/tender-details.ts';
-import { FigureRow } from '../ui/figures.tsx';
+import { RowButton } from '../ui/buttons/row-button.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { Money } from '../ui/money.tsx';
-import { RowButton } from '../ui/row-button.tsx';
+import { FigureRow } from '../ui/values/figures.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 
 /** What the sale came to and how it was paid. */
 export function SaleSummary({ sale }: { sale: SaleDetail['sale'] }) {
@@ -38,7 +39,7 @@ export function SaleSummary({ sale }: { sale: SaleDetail['sale'] }) {
         // These have rows of their own.
         if (tender.method === 'cash' || tender.method === 'credit') return null;
         const label = translate(METHOD_LABELS[tender.method]);
-        const name = [label, tenderDetailText(tender)].filter(Boolean).join(' · ');
+        const name = inOneLine([label, tenderDetailText(tender)]);
         // biome-ignore lint/suspicious/noArrayIndexKey: a posted payment never changes, and may hold two equal parts.
         return <SummaryRow key={place} label={name} amount={tender.amount} />;
       })}

@@ -52,7 +52,6 @@ async function openPage(role: 'admin' | 'cashier', answers: Answers) {
   const asked = scriptedTill({
     [day]: [listed],
     [`GET /api/sales/${listed.saleId}`]: detail,
-    'GET /api/catalogue?all=1': { products: [] },
     ...answers,
   });
   const me = { staff: { staffId: 'me', role }, businessDate: '2026-03-02', locale: {} } as SessionSummary;

@@ -1,26 +1,25 @@
+import { REMOTE_SEARCH_MIN } from '@kavru/domain/input-limits';
 import { IconReceiptOff } from '@tabler/icons-react';
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { SaleSummary } from '../api/records/sales.ts';
-import { tillApi } from '../api/till-api.ts';
 import { formatTime } from '../format/dates.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
-import { DateField } from '../ui/date-field.tsx';
+import { DateField } from '../ui/forms/date-field.tsx';
+import { SearchField } from '../ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { Money } from '../ui/money.tsx';
 import { Badge, EmptyState } from '../ui/notices.tsx';
-import { SearchField } from '../ui/search-field.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { RemoteSalesSearch } from './other-tills.tsx';
 import { SaleDetailDrawer } from './sale-drawer.tsx';
 
 const FOUND_MAX = 50;
 const DAY_MAX = 300;
-/** The cloud looks for nothing shorter. */
-const REMOTE_SEARCH_MIN = 4;
 
 /** Finds a ticket that was sold: by its number, or among those of a day. */
 export default function SalesPage() {

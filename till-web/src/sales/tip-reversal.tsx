@@ -1,17 +1,17 @@
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { SaleDetail, Tip } from '../api/records/sales.ts';
-import { tillApi } from '../api/till-api.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
 import { ApprovalDialog, isReversedAlready } from '../staff/approval-dialog.tsx';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
 
 /** Cancels the tip of a sale, or says since when it is cancelled. */
 export function TipReversal({

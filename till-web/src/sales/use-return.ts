@@ -1,10 +1,10 @@
 import { type FormEvent, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { CreditNote } from '../api/records/documents.ts';
 import type { ReturnRequest } from '../api/records/returns.ts';
 import { ApiError } from '../api/request.ts';
-import { tillApi } from '../api/till-api.ts';
 import { useRefund } from '../staff/use-refund.ts';
-import { useRepeatedRequest } from '../ui/repeated-request.ts';
+import { useRequestWithId } from '../ui/sending/request-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
 import {
   EMPTY_RETURN,
@@ -37,7 +37,7 @@ export function useReturn({
   boundBy: (request: Omit<ReturnRequest, 'returnId'>) => unknown;
   onPosted: (creditNote: PostedCreditNote) => void;
 }) {
-  const repeated = useRepeatedRequest(['returnId']);
+  const repeated = useRequestWithId(['returnId']);
   const [draft, setDraft] = useState<ReturnDraft>(EMPTY_RETURN);
   const [cafeOrderId, setCafeOrderId] = useState<string | null>(null);
   const toast = useToast();

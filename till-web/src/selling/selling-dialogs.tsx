@@ -6,14 +6,14 @@ import { PaymentDialog } from '../payment/payment-dialog.tsx';
 import { lazyPart } from '../shell/lazy-page.tsx';
 import { useToast } from '../ui/toasts.tsx';
 import { basketToRequestLines } from './ticket/basket.ts';
-import { WeighedQuantityDialog } from './ticket/line-dialogs.tsx';
+import { WeighedQuantityDialog } from './ticket/lines/line-dialogs.tsx';
 import { ParkBasketDialog, ParkedBasketsDialog } from './ticket/parked-baskets.tsx';
 import { serialsOnTicket } from './ticket/serials.ts';
 import { CustomerPickerDialog } from './ticket/ticket-customer.tsx';
 import type { Selling } from './use-selling.ts';
 
 const SerialPickerDialog = lazyPart(
-  async () => (await import('./ticket/serial-picker.tsx')).SerialPickerDialog,
+  async () => (await import('./ticket/lines/serial-picker.tsx')).SerialPickerDialog,
 );
 const IssueQuoteDialog = lazyPart(
   async () => (await import('../documents/issue-dialogs.tsx')).IssueQuoteDialog,

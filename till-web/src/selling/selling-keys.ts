@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { isDialogOpen } from '../ui/dialog-stack.ts';
+import { isDialogOpen } from '../ui/dialogs/dialog-stack.ts';
 
 /** After a dialog or screen has gone, the focus is free a moment later. */
 const FOCUS_DELAY_MS = 50;

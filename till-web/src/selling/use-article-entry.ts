@@ -1,9 +1,9 @@
 import { type RefObject, useCallback, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { tillApi } from '../api/calls/till-api.ts';
 import { errorMessage } from '../api/error-text.ts';
 import type { Catalogue, Product } from '../api/records/catalogue.ts';
 import { ApiError } from '../api/request.ts';
-import { tillApi } from '../api/till-api.ts';
 import type { CafeController } from '../cafe/cafe-controller.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { useToast } from '../ui/toasts.tsx';
@@ -23,7 +23,7 @@ export interface ArticleEntryInputs {
 }
 
 /** What the till must still be told before the article can stand on the ticket. */
-export type OpenQuestion = { ask: 'quantity' | 'serial'; product: Product };
+type OpenQuestion = { ask: 'quantity' | 'serial'; product: Product };
 
 export interface ArticleEntry {
   search: string;

@@ -108,12 +108,7 @@ export function useSelling(useCafe: UseCafe) {
       cafe.reloadOrders();
       announce('kavru:print-jobs');
     }
-    const paid = { amount: formatDecimal(answer.sale.total), currency: currencyUnit() };
-    toast(
-      order
-        ? translate('Commande N° {n} encaissée — {amount} {currency}', { n: order.orderNumber, ...paid })
-        : translate('Vente enregistrée — {amount} {currency}', paid),
-    );
+    toast(paidText(answer, order?.orderNumber));
   }
 
   /** What was scanned over the last sale is the first article of the next one. */
@@ -150,6 +145,16 @@ export function useSelling(useCafe: UseCafe) {
     result,
     nextSale,
   };
+}
+
+function paidText(
+  { sale }: CheckoutAnswer,
+  orderNumber: PickupPayment['payment']['orderNumber'] | undefined,
+): string {
+  const paid = { amount: formatDecimal(sale.total), currency: currencyUnit() };
+  return orderNumber === undefined
+    ? translate('Vente enregistrée — {amount} {currency}', paid)
+    : translate('Commande N° {n} encaissée — {amount} {currency}', { n: orderNumber, ...paid });
 }
 
 /**

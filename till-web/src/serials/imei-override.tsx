@@ -1,17 +1,16 @@
+import { IMEI_REASON_MAX } from '@kavru/domain/input-limits';
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import type { ImeiOverride } from '../api/records/stock.ts';
 import { ApiError } from '../api/request.ts';
 import { translate } from '../language/translate.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { FormFooter } from '../ui/form-footer.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
+import { FormFooter } from '../ui/forms/form-footer.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { useActions } from '../ui/use-actions.ts';
+import { useActions } from '../ui/sending/use-actions.ts';
 import { SerialChips } from './serial-chips.tsx';
-
-const REASON_MAX = 200;
 
 interface FailingImei {
   productId: string;
@@ -113,7 +112,7 @@ function ImeiOverrideDialog({ serials, direct, onAccept, onCancel }: Question & 
         >
           <Input
             dir="auto"
-            maxLength={REASON_MAX}
+            maxLength={IMEI_REASON_MAX}
             value={typed}
             onChange={({ target }) => setTyped(target.value)}
           />

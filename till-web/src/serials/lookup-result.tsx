@@ -1,12 +1,13 @@
-import type { ReactNode } from 'react';
 import type { SerialLookupResult } from '../api/records/stock.ts';
 import { formatDateTime, formatReceiptDate } from '../format/dates.ts';
+import { inOneLine } from '../format/in-one-line.ts';
 import { localizedName, markTranslatable, translate } from '../language/translate.ts';
 import { serialWord } from '../selling/ticket/serials.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { Badge } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
+import { Fact } from '../ui/values/facts.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
 const SERIAL_STATUS = markTranslatable({
   in_stock: 'En stock',
@@ -58,16 +59,6 @@ export function SerialResultCard({ unit }: { unit: SerialLookupResult }) {
   );
 }
 
-function Fact({ label, below, children }: { label: string; below?: ReactNode; children: ReactNode }) {
-  return (
-    <div className="min-w-0 break-words">
-      <dt className="text-ink-soft text-sm">{label}</dt>
-      <dd className="font-semibold">{children}</dd>
-      {below && <dd className="text-sm">{below}</dd>}
-    </div>
-  );
-}
-
 function Purchase({ purchase }: SerialLookupResult) {
   const label = translate('Achat');
   if (!purchase) {
@@ -80,7 +71,7 @@ function Purchase({ purchase }: SerialLookupResult) {
   const { businessDate, occurredAt, documentNumber, supplierName } = purchase;
   const date = businessDate ? formatReceiptDate(businessDate) : formatDateTime(occurredAt);
   return (
-    <Fact label={label} below={<bdi>{joined(date, documentNumber)}</bdi>}>
+    <Fact label={label} below={<bdi>{inOneLine([date, documentNumber])}</bdi>}>
       <bdi>{supplierName ?? translate('Fournisseur non précisé')}</bdi>
     </Fact>
   );
@@ -92,7 +83,7 @@ function Sale({ sale }: SerialLookupResult) {
   return (
     <Fact label={label} below={<bdi>{sale.customerName ?? translate('Client non indiqué')}</bdi>}>
       <LeftToRight>
-        {joined(sale.receiptNumber ?? sale.saleId.slice(0, 8), formatReceiptDate(sale.businessDate))}
+        {inOneLine([sale.receiptNumber ?? sale.saleId.slice(0, 8), formatReceiptDate(sale.businessDate)])}
       </LeftToRight>
     </Fact>
   );
@@ -131,7 +122,7 @@ function History({ history }: SerialLookupResult) {
             <TableCell mono>{formatDateTime(event.occurredAt)}</TableCell>
             <TableCell>{translate(SERIAL_EVENT[event.kind])}</TableCell>
             <TableCell>
-              <bdi>{joined(event.documentNumber, event.supplierName, event.note) || '—'}</bdi>
+              <bdi>{inOneLine([event.documentNumber, event.supplierName, event.note]) || '—'}</bdi>
             </TableCell>
           </TableRow>
         ))}
@@ -139,5 +130,3 @@ function History({ history }: SerialLookupResult) {
     </Table>
   );
 }
-
-const joined = (...texts: (string | null)[]) => texts.filter(Boolean).join(' · ');

@@ -1,5 +1,5 @@
 import { translate } from '../language/translate.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
 export function SerialChips({
   label,

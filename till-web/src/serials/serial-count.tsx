@@ -1,19 +1,20 @@
+import { imeiUnverified } from '@kavru/domain/check-digits';
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { SerialKind } from '../api/records/catalogue.ts';
-import { tillApi } from '../api/till-api.ts';
 import { divideHalfUp, parseScaled } from '../format/exact-numbers.ts';
 import { translate } from '../language/translate.ts';
-import { isUnverifiedImei, serialWord } from '../selling/ticket/serials.ts';
+import { serialWord } from '../selling/ticket/serials.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { ActionForm } from '../ui/action-form.tsx';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { ActionForm } from '../ui/forms/action-form.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { useLongList } from '../ui/long-list.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
 import { useImeiOverride } from './imei-override.tsx';
 import { SerialChips } from './serial-chips.tsx';
 import { parseSerialEntry, SerialListField } from './serial-list-field.tsx';
@@ -80,7 +81,7 @@ export function SerialStockSection({ productId, kind, onChanged }: TrackedProduc
           <SerialChips
             label={title}
             serials={shown}
-            isUnverified={(serial) => isUnverifiedImei(serial, kind)}
+            isUnverified={(serial) => imeiUnverified(serial, kind)}
           />
           {more}
         </>

@@ -6,7 +6,7 @@ import {
   serialProblemText,
   splitSerialList,
 } from '../selling/ticket/serials.ts';
-import { Field, TextArea } from '../ui/fields.tsx';
+import { Field, TextArea } from '../ui/forms/fields.tsx';
 
 export const SAMPLE_IMEI = '490154203237518';
 

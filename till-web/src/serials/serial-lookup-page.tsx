@@ -1,13 +1,13 @@
 import { IconDeviceMobileSearch } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { SerialLookupResult } from '../api/records/stock.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { SearchField } from '../ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
 import { Alert, EmptyState, Loading } from '../ui/notices.tsx';
-import { SearchField } from '../ui/search-field.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { SerialResultCard } from './lookup-result.tsx';
 import { SAMPLE_IMEI } from './serial-list-field.tsx';
 

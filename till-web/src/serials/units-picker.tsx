@@ -1,9 +1,9 @@
 import { useId } from 'react';
-import { tillApi } from '../api/till-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { CheckField } from '../ui/fields.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { CheckField } from '../ui/forms/fields.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
 interface Choice {
   chosen: readonly string[];

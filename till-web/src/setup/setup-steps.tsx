@@ -1,9 +1,10 @@
+import { PIN_FORMAT } from '@kavru/domain/pin-format';
 import { IconRocket } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
-import { backupApi } from '../api/backup-api.ts';
+import { backupApi } from '../api/calls/backup-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { OnboardingView } from '../api/records/device.ts';
 import type { Item } from '../api/routes.ts';
-import { tillApi } from '../api/till-api.ts';
 import { useLocale, vatRatesOf } from '../format/locale.ts';
 import {
   decimalToSend,
@@ -17,17 +18,17 @@ import { ShopIdentityFields } from '../printing/shop-identity-fields.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { navigate } from '../shell/hash-route.ts';
 import { useSession } from '../shell/session.ts';
-import { PIN_PATTERN, PinInput } from '../staff/credential-fields.tsx';
+import { PinInput } from '../staff/credential-fields.tsx';
 import { ROLE_LABELS } from '../staff/person.tsx';
-import { AmountField, AmountInput } from '../ui/amount-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { Field, FormGrid, Input } from '../ui/fields.tsx';
-import { FigureRow } from '../ui/figures.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { AmountField, AmountInput } from '../ui/forms/amount-input.tsx';
+import { Field, FormGrid, Input } from '../ui/forms/fields.tsx';
+import { SelectField } from '../ui/forms/select-field.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
 import { Loading } from '../ui/notices.tsx';
-import { SelectField } from '../ui/select-field.tsx';
-import type { Actions } from '../ui/use-actions.ts';
-import { useDraft } from '../ui/use-draft.ts';
+import type { Actions } from '../ui/sending/use-actions.ts';
+import { FigureRow } from '../ui/values/figures.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
 export type SetupStepId = Item<OnboardingView['steps']>['id'];
 
@@ -133,7 +134,7 @@ function StaffStep(step: StepProps) {
           </FigureRow>
         ))}
       </dl>
-      <AddForm step={step} ready={name.trim() !== '' && PIN_PATTERN.test(pin)} add={add} reload={reload}>
+      <AddForm step={step} ready={name.trim() !== '' && PIN_FORMAT.test(pin)} add={add} reload={reload}>
         <Field label={translate('Nom')}>
           <Input autoComplete="off" {...draft.text('name')} />
         </Field>

@@ -1,18 +1,18 @@
 import { IconCheck, IconChevronRight, IconCircleDashed, IconPlayerSkipForward } from '@tabler/icons-react';
 import { useState } from 'react';
+import { setupApi } from '../api/calls/setup-api.ts';
 import type { OnboardingView } from '../api/records/device.ts';
 import type { Item } from '../api/routes.ts';
-import { setupApi } from '../api/setup-api.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { navigate } from '../shell/hash-route.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { Card, PageHeader, SectionHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
+import { useActions } from '../ui/sending/use-actions.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useActions } from '../ui/use-actions.ts';
-import { useSubmit } from '../ui/use-submit.ts';
 import { type SetupStepId, STEP_BODIES, type StepProps } from './setup-steps.tsx';
 
 const STEP_TITLES = translatedTable(

@@ -1,14 +1,16 @@
+import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { useCallback, useEffect, useMemo, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { sessionEvents } from '../api/request.ts';
-import { tillApi } from '../api/till-api.ts';
 import { discardTableDraft, tableDraftInfo } from '../cafe/table-draft.ts';
 import { applyBrand } from '../format/brand.ts';
 import { setSessionLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
 import { LoginScreen } from '../staff/login-screen.tsx';
-import { AppShell } from './app-frame.tsx';
+import { usePoll } from '../ui/use-poll.ts';
 import { FirstDayProvider } from './first-day.tsx';
+import { AppShell } from './frame/app-frame.tsx';
 import { useHashRoute } from './hash-route.ts';
 import { lazyPart } from './lazy-page.tsx';
 import { resolveRoute } from './routes.ts';
@@ -79,6 +81,12 @@ function useSignedIn() {
       sessionEvents.removeEventListener('outdated', refresh);
     };
   }, [refresh]);
+
+  // A café is open past midnight, and every screen takes "today" from here.
+  usePoll(async () => {
+    const now = me && (await tillApi.me().catch(() => null));
+    if (now && now.businessDate !== me.businessDate) setMe((shown) => (shown === me ? now : shown));
+  }, MINUTE_MS);
 
   return { me, setMe, refresh, logout };
 }

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react';
-import { firstDayApi } from '../api/first-day-api.ts';
+import { firstDayApi } from '../api/calls/first-day-api.ts';
 import type { FirstDayChecklist } from '../api/records/office.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { sessionHas } from './session.ts';

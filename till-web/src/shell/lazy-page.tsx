@@ -1,7 +1,7 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
-import { tillApi } from '../api/till-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { EmptyState, Loading } from '../ui/notices.tsx';
 import { ASK_AGAIN_MS, isUnanswered } from './api-data.ts';
 import { onceThisSession } from './storage.ts';

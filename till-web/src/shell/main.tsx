@@ -1,12 +1,12 @@
 import '../ui/theme.css';
 import { createRoot } from 'react-dom/client';
-import { tillApi } from '../api/till-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { applyBrand, showBrandOnDocument } from '../format/brand.ts';
 import { loadLanguage } from '../language/catalogues.ts';
 import { LanguageProvider } from '../language/language-provider.tsx';
 import { applyDeviceLanguages, currentLanguage, translate } from '../language/translate.ts';
-import { dropStrayTaps } from '../ui/double-tap.ts';
-import { watchScanner } from '../ui/scanner.ts';
+import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
+import { watchScanner } from '../ui/taps-and-scans/scanner.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { App } from './app.tsx';
 import { currentRoute, isCustomerDisplay } from './hash-route.ts';

@@ -3,13 +3,11 @@ import type { ComponentType } from 'react';
 import type { SessionSummary } from '../api/records/session.ts';
 import { hasMobileMoney } from '../rules/mobile-money.ts';
 import { Counter } from '../selling/counter.tsx';
-import { type LazyPage, lazyPage, type PageModule } from './lazy-page.tsx';
+import { type LazyPage, lazyPage } from './lazy-page.tsx';
 import { sessionHasAny } from './session.ts';
 
 export interface RouteEntry {
   page: ComponentType | LazyPage;
-  /** Whether this till has the page. One it lacks is not offered in the menu. */
-  built: boolean;
   /** Opens only for whoever holds one of these permissions. */
   perm?: readonly PermissionKey[];
   /** These open only with the café pack, with table service, or where people pay by telephone. */
@@ -22,58 +20,101 @@ export interface RouteEntry {
   hideWarehouse?: true;
 }
 
-/** A page is the file named here, with the page as its default export. Each is a chunk of its own. */
-const PAGE_FILES = import.meta.glob<PageModule>([
-  '../*/*-page.tsx',
-  '../reports/*/*-page.tsx',
-  '!../shell/*',
-]);
-
-const missingPage = lazyPage(() => import('./missing-page.tsx'));
-
-function page(file: string): Pick<RouteEntry, 'page' | 'built'> {
-  const load = PAGE_FILES[`../${file}-page.tsx`];
-  return load ? { page: lazyPage(load), built: true } : { page: missingPage, built: false };
-}
-
+/** Each page but the first is a chunk of its own, with the page as its default export. */
 export const ROUTES: ReadonlyMap<string, RouteEntry> = new Map<string, RouteEntry>([
   // Selling must start at once and stays in the main code.
-  ['/', { page: Counter, built: true, flush: true, hideWarehouse: true }],
-  ['/salle', { ...page('restaurant/floor'), restaurant: true }],
-  ['/ventes', page('sales/sales')],
-  ['/documents', page('documents/documents')],
-  ['/session', page('shift/shift')],
-  ['/tableau-de-bord', { ...page('dashboard/dashboard'), perm: ['report.daily'] }],
+  ['/', { page: Counter, flush: true, hideWarehouse: true }],
+  ['/salle', { page: lazyPage(() => import('../restaurant/floor-page.tsx')), restaurant: true }],
+  ['/ventes', { page: lazyPage(() => import('../sales/sales-page.tsx')) }],
+  ['/documents', { page: lazyPage(() => import('../documents/documents-page.tsx')) }],
+  ['/session', { page: lazyPage(() => import('../shift/shift-page.tsx')) }],
+  [
+    '/tableau-de-bord',
+    { page: lazyPage(() => import('../dashboard/dashboard-page.tsx')), perm: ['report.daily'] },
+  ],
   [
     '/catalogue',
-    { ...page('catalogue/catalogue'), perm: ['catalogue.edit', 'catalogue.taxes', 'catalogue.import'] },
+    {
+      page: lazyPage(() => import('../catalogue/catalogue-page.tsx')),
+      perm: ['catalogue.edit', 'catalogue.taxes', 'catalogue.import'],
+    },
   ],
-  ['/stock', page('stock/stock')],
-  ['/numeros-serie', page('serials/serial-lookup')],
-  ['/clients', page('customers/customers')],
-  ['/fournisseurs', page('purchasing/suppliers')],
-  ['/achats', page('purchasing/purchasing')],
-  ['/transferts', page('transfers/transfers')],
-  ['/recettes', { ...page('recipes/recipes'), perm: ['cafe.recipes'], cafe: true }],
-  ['/equipe', { ...page('team/team'), perm: ['staff.manage'] }],
-  ['/caisses', { ...page('registers/registers'), perm: ['shop.tills_view'] }],
-  ['/rapports', { ...page('reports/daily-report'), perm: ['report.daily'] }],
-  ['/rapports/mobile-money', { ...page('reports/mobile-money'), perm: ['report.daily'], mobileMoney: true }],
-  ['/rapports-cafe', { ...page('reports/cafe/cafe-reports'), perm: ['report.cafe'], cafe: true }],
-  ['/marges', { ...page('reports/margins/margins'), perm: ['report.margins'] }],
-  ['/depenses', { ...page('expenses/expenses'), perm: ['expense.record', 'money.accounts', 'report.pnl'] }],
-  ['/journal', { ...page('audit/audit'), perm: ['audit.view'] }],
-  ['/promotions', { ...page('promotions/promotions'), perm: ['promotion.manage', 'loyalty.configure'] }],
+  ['/stock', { page: lazyPage(() => import('../stock/stock-page.tsx')) }],
+  ['/numeros-serie', { page: lazyPage(() => import('../serials/serial-lookup-page.tsx')) }],
+  ['/clients', { page: lazyPage(() => import('../customers/customers-page.tsx')) }],
+  ['/fournisseurs', { page: lazyPage(() => import('../purchasing/suppliers-page.tsx')) }],
+  ['/achats', { page: lazyPage(() => import('../purchasing/purchasing-page.tsx')) }],
+  ['/transferts', { page: lazyPage(() => import('../transfers/transfers-page.tsx')) }],
+  [
+    '/recettes',
+    { page: lazyPage(() => import('../recipes/recipes-page.tsx')), perm: ['cafe.recipes'], cafe: true },
+  ],
+  ['/equipe', { page: lazyPage(() => import('../team/team-page.tsx')), perm: ['staff.manage'] }],
+  [
+    '/caisses',
+    { page: lazyPage(() => import('../registers/registers-page.tsx')), perm: ['shop.tills_view'] },
+  ],
+  ['/rapports', { page: lazyPage(() => import('../reports/daily-report-page.tsx')), perm: ['report.daily'] }],
+  [
+    '/rapports/mobile-money',
+    {
+      page: lazyPage(() => import('../reports/mobile-money-page.tsx')),
+      perm: ['report.daily'],
+      mobileMoney: true,
+    },
+  ],
+  [
+    '/rapports-cafe',
+    {
+      page: lazyPage(() => import('../reports/cafe/cafe-reports-page.tsx')),
+      perm: ['report.cafe'],
+      cafe: true,
+    },
+  ],
+  [
+    '/marges',
+    { page: lazyPage(() => import('../reports/margins/margins-page.tsx')), perm: ['report.margins'] },
+  ],
+  [
+    '/depenses',
+    {
+      page: lazyPage(() => import('../expenses/expenses-page.tsx')),
+      perm: ['expense.record', 'money.accounts', 'report.pnl'],
+    },
+  ],
+  ['/journal', { page: lazyPage(() => import('../audit/audit-page.tsx')), perm: ['audit.view'] }],
+  [
+    '/promotions',
+    {
+      page: lazyPage(() => import('../promotions/promotions-page.tsx')),
+      perm: ['promotion.manage', 'loyalty.configure'],
+    },
+  ],
   [
     '/impression',
-    { ...page('printing/printing'), perm: ['settings.printer', 'screens.manage', 'settings.tips'] },
+    {
+      page: lazyPage(() => import('../printing/printing-page.tsx')),
+      perm: ['settings.printer', 'screens.manage', 'settings.tips'],
+    },
   ],
-  ['/donnees', { ...page('data/data'), perm: ['data.export', 'settings.backup'] }],
-  ['/migration', { ...page('migration/migration'), perm: ['data.migration'] }],
-  ['/etat', { ...page('health/health'), perm: ['settings.diagnostics'] }],
-  ['/demarrage', { ...page('setup/setup-wizard'), perm: ['settings.diagnostics'] }],
-  ['/mise-en-route', { ...page('setup/first-day'), perm: ['settings.diagnostics'] }],
-  ['/aide', page('help/help')],
+  [
+    '/donnees',
+    { page: lazyPage(() => import('../data/data-page.tsx')), perm: ['data.export', 'settings.backup'] },
+  ],
+  [
+    '/migration',
+    { page: lazyPage(() => import('../migration/migration-page.tsx')), perm: ['data.migration'] },
+  ],
+  ['/etat', { page: lazyPage(() => import('../health/health-page.tsx')), perm: ['settings.diagnostics'] }],
+  [
+    '/demarrage',
+    { page: lazyPage(() => import('../setup/setup-wizard-page.tsx')), perm: ['settings.diagnostics'] },
+  ],
+  [
+    '/mise-en-route',
+    { page: lazyPage(() => import('../setup/first-day-page.tsx')), perm: ['settings.diagnostics'] },
+  ],
+  ['/aide', { page: lazyPage(() => import('../help/help-page.tsx')) }],
 ]);
 
 export interface ShownRoute {

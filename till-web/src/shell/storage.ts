@@ -13,7 +13,7 @@ export type LocalKey =
   | 'kavru.recettes.tab'
   | 'kavru.recettes.count.draft'
   | 'kavru.salle.zone'
-  | 'kavru.ledger.unanswered'
+  | 'kavru.entries.unanswered'
   | 'kavru.cafeReports.tab';
 
 /** What outlives a page load until the window is closed. */
@@ -24,7 +24,6 @@ export type SessionKey =
   | 'kavru.cart.draft.v1'
   | 'kavru.cart.id.v1'
   | 'kavru.requests.unanswered'
-  | 'kavru.stock.unanswered'
   | 'kavru.cafe.request.v1'
   | 'kavru.cafe.order.v1';
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
+import { setupApi } from '../api/calls/setup-api.ts';
 import type { SessionSummary } from '../api/records/session.ts';
-import { setupApi } from '../api/setup-api.ts';
 import { currentRoute, navigate } from './hash-route.ts';
 import { preloadPages } from './routes.ts';
 import { onceThisSession } from './storage.ts';

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 import { useLocale } from '../format/locale.ts';
-import { AmountField } from '../ui/amount-input.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
 
 /** Counted money, in figures that can be read from where the drawer stands. */
 export function CashField(field: ComponentProps<typeof AmountField>) {

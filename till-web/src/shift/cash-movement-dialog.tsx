@@ -1,20 +1,22 @@
 import { useState } from 'react';
-import { expensesApi } from '../api/expenses-api.ts';
+import { expensesApi } from '../api/calls/expenses-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { CashMovementKind } from '../api/records/shift.ts';
-import { tillApi } from '../api/till-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
-import { currencyUnit, useLocale } from '../format/locale.ts';
-import { formatDecimal, isZeroDecimal } from '../format/money.ts';
+import { inOneLine } from '../format/in-one-line.ts';
+import { amountWithUnit, currencyUnit, useLocale } from '../format/locale.ts';
+import { isZeroDecimal } from '../format/money.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
 import { readPrice } from '../selling/ticket/typed-values.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { ActionForm } from '../ui/action-form.tsx';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field, Input, Select } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { ActionForm } from '../ui/forms/action-form.tsx';
+import { Field, Input, Select } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { useRepeatedRequest } from '../ui/repeated-request.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
+import { useRequestWithId } from '../ui/sending/request-with-id.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { CashField } from './cash-field.tsx';
 
 /** Why money enters or leaves the drawer besides sales, in the order of the buttons. */
@@ -105,7 +107,7 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
                 <option value="">{translate('Aucun compte')}</option>
                 {account.offered.map(({ accountId, name, balance }) => (
                   <option key={accountId} value={accountId}>
-                    {`${name} — ${formatDecimal(balance)} ${currencyUnit()}`}
+                    {`${name} — ${amountWithUnit(balance)}`}
                   </option>
                 ))}
               </Select>
@@ -122,7 +124,7 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
  * be what they meant, `record` answers false and `earlier` says what stands in the books.
  */
 function useRecordedOnce(kind: CashMovementKind) {
-  const repeated = useRepeatedRequest(['movementId'], `cash-movement:${kind}`);
+  const repeated = useRequestWithId(['movementId'], `cash-movement:${kind}`);
   const [openedAt] = useState(() => new Date().toISOString());
   const [earlier, setEarlier] = useState<string | null>(null);
 
@@ -136,16 +138,12 @@ function useRecordedOnce(kind: CashMovementKind) {
       onRecorded({ movement }, beforeChanges) {
         if (!movement || (!beforeChanges && movement.occurredAt >= openedAt)) return;
         asShown = false;
-        setEarlier(
-          translate(
-            "Un premier envoi était déjà enregistré ({when}) : {amount}, « {note} ». Rien n'y a été ajouté.",
-            {
-              when: formatShortDateTime(movement.occurredAt),
-              amount: `${formatDecimal(movement.amount)} ${currencyUnit()}`,
-              note: movement.note ?? '',
-            },
-          ),
-        );
+        const facts = [
+          amountWithUnit(movement.amount),
+          movement.note,
+          formatShortDateTime(movement.occurredAt),
+        ];
+        setEarlier(recordedEarlier(inOneLine(facts)));
       },
     });
     return asShown;

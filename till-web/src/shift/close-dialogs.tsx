@@ -1,19 +1,20 @@
 import { useState } from 'react';
-import { cafeApi } from '../api/cafe-api.ts';
+import { cafeApi } from '../api/calls/cafe-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { ListedOrder } from '../api/records/cafe.ts';
 import type { Shift, ShiftTips } from '../api/records/shift.ts';
 import { ApiError } from '../api/request.ts';
-import { tillApi } from '../api/till-api.ts';
+import { inOneLine } from '../format/in-one-line.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
 import { orderNumberText } from '../rules/kitchen-labels.ts';
 import { readPrice } from '../selling/ticket/typed-values.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { ActionForm } from '../ui/action-form.tsx';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { ActionForm } from '../ui/forms/action-form.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
-import { type SubmitState, useSubmit } from '../ui/use-submit.ts';
+import { type SubmitState, useSubmit } from '../ui/sending/use-submit.ts';
 import { CashField } from './cash-field.tsx';
 
 export interface ClosedShift {
@@ -143,7 +144,7 @@ function UnpaidOrdersDialog({
             </li>
           ))}
         </ul>
-        <ul>
+        <ul aria-label={translate('Additions ouvertes par table')}>
           {own
             .filter((order) => order.tableId)
             .map((order) => (
@@ -179,7 +180,7 @@ function TableCheck({ order }: { order: ListedOrder }) {
   ];
   return (
     <li className="flex justify-between gap-3 border-line border-b py-2 last:border-b-0">
-      <span>{parts.filter(Boolean).join(' · ')}</span>
+      <span>{inOneLine(parts)}</span>
       <bdi className="text-ink-soft">{serverName}</bdi>
     </li>
   );

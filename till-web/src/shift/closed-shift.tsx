@@ -1,15 +1,15 @@
+import { tillApi } from '../api/calls/till-api.ts';
 import type { Shift, ShiftTips } from '../api/records/shift.ts';
-import { tillApi } from '../api/till-api.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, formatSignedMoney, isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Figure, Figures } from '../ui/figures.tsx';
 import { Card, SectionHeader, SubsectionTitle } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { Money } from '../ui/money.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { Figure, Figures } from '../ui/values/figures.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 
 /** What the count came to. Only now may anybody read what was expected. */
 export function ClosedShiftSummary({ shift }: { shift: Shift }) {

@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react';
-import { tillApi } from '../api/till-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
 import { readPrice } from '../selling/ticket/typed-values.ts';
-import { ActionForm } from '../ui/action-form.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { ActionForm } from '../ui/forms/action-form.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { CashField } from './cash-field.tsx';
 
 /** Opens the till with the money that lies in its drawer. An empty field is an empty drawer. */

@@ -31,7 +31,7 @@ export async function readSpreadsheetFileAsCsv(file: Blob): Promise<string> {
   }
 }
 
-export function workbookRowsToCsv(rows: readonly (readonly string[])[]): string {
+function workbookRowsToCsv(rows: readonly (readonly string[])[]): string {
   const width = rows.reduce((widest, row) => Math.max(widest, row.length), 0);
   const quoted = (text: string) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
   return rows

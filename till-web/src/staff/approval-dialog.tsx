@@ -1,7 +1,10 @@
+import { MANAGER_APPROVAL_PERMISSIONS } from '@kavru/domain/approver-permissions';
 import type { PermissionKey } from '@kavru/domain/permissions';
+import { PIN_MIN_DIGITS } from '@kavru/domain/pin-format';
 import { IconShieldCheck } from '@tabler/icons-react';
 import { useId, useRef, useState } from 'react';
-import { cafeApi } from '../api/cafe-api.ts';
+import { cafeApi } from '../api/calls/cafe-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { CafeRefundRequest } from '../api/records/cafe.ts';
 import type {
   Approver,
@@ -11,17 +14,16 @@ import type {
 } from '../api/records/returns.ts';
 import type { StaffTile } from '../api/records/session.ts';
 import { ApiError } from '../api/request.ts';
-import { tillApi } from '../api/till-api.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { roleGrants, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { RowButton } from '../ui/buttons/row-button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { Field } from '../ui/forms/fields.tsx';
 import { Alert, Loading } from '../ui/notices.tsx';
-import { RowButton } from '../ui/row-button.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
-import { CODE_MIN_LENGTH, CodeInput, PIN_MIN_DIGITS, PinInput } from './credential-fields.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+import { CODE_MIN_LENGTH, CodeInput, PinInput } from './credential-fields.tsx';
 import { roleText } from './person.tsx';
 
 /** Room for the PIN and the code from the start: the buttons of the managers must not move when one is touched. */
@@ -41,16 +43,15 @@ export type ApprovalSubject =
   | { kind: 'imei_override'; subject: Subject<'imei_override'> }
   | { kind: 'loyalty_redeem'; subject: Subject<'loyalty_redeem'> };
 
-export type ApprovalKind = ApprovalSubject['kind'];
+type ApprovalKind = ApprovalSubject['kind'];
 
 /** What an approver must hold, all of it. */
-export const APPROVAL_KIND_PERMISSIONS: Record<ApprovalKind, readonly PermissionKey[]> = {
+const APPROVAL_KIND_PERMISSIONS: Record<ApprovalKind, readonly PermissionKey[]> = {
   return: ['return.refund'],
   exchange: ['return.refund'],
   cafe_refund: ['return.refund'],
   tip_reversal: ['tip.cancel'],
-  imei_override: ['serial.imei_override'],
-  loyalty_redeem: ['loyalty.redeem', 'loyalty.redeem_large'],
+  ...MANAGER_APPROVAL_PERMISSIONS,
 };
 
 const RETURN_NOTICE = markTranslatable(

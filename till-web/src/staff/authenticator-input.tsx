@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { Input } from '../ui/fields.tsx';
+import { Input } from '../ui/forms/fields.tsx';
 
 export const AUTHENTICATOR_DIGITS = 6;
 

@@ -1,12 +1,7 @@
+import { PIN_MAX_DIGITS } from '@kavru/domain/pin-format';
 import { type ComponentProps, useRef, useState } from 'react';
 import { translate } from '../language/translate.ts';
-import { Input } from '../ui/fields.tsx';
-
-export const PIN_MIN_DIGITS = 4;
-const PIN_MAX_DIGITS = 8;
-
-/** The engine checks the same; asked here first, a slip of the finger costs no attempt. */
-export const PIN_PATTERN = /^\d{4,8}$/;
+import { Input } from '../ui/forms/fields.tsx';
 
 export const CODE_MIN_LENGTH = 6;
 /** A backup code: five characters, a hyphen, five characters. */

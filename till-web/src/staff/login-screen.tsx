@@ -1,19 +1,21 @@
+import { PIN_MIN_DIGITS } from '@kavru/domain/pin-format';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import { errorMessage } from '../api/error-text.ts';
 import type { SessionSummary, StaffTile } from '../api/records/session.ts';
 import { ApiError } from '../api/request.ts';
-import { tillApi } from '../api/till-api.ts';
 import { applyBrand } from '../format/brand.ts';
 import { formatDayAndMonth, formatTime } from '../format/dates.ts';
 import { LanguageSwitcher } from '../language/language-switcher.tsx';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { BrandWordmark } from '../ui/brand-logo.tsx';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { Alert, Loading } from '../ui/notices.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
-import { CODE_MIN_LENGTH, CodeInput, PIN_MIN_DIGITS } from './credential-fields.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+import { usePoll } from '../ui/use-poll.ts';
+import { CODE_MIN_LENGTH, CodeInput } from './credential-fields.tsx';
 import { InitialsBadge, roleText } from './person.tsx';
 import { PinDots, PinKeypad, usePinKeyboard } from './pin-keypad.tsx';
 
@@ -63,10 +65,7 @@ export function LoginScreen({ onLogin }: { onLogin: OnLogin }) {
 /** What can be read from the other side of the counter. */
 function ClockPanel({ storeName }: { storeName: string | undefined }) {
   const [now, setNow] = useState(() => new Date());
-  useEffect(() => {
-    const timer = setInterval(() => setNow(new Date()), CLOCK_MS);
-    return () => clearInterval(timer);
-  }, []);
+  usePoll(() => setNow(new Date()), CLOCK_MS);
 
   return (
     <aside className="hidden w-2/5 shrink-0 flex-col justify-between bg-night p-10 text-on-night lg:flex">

@@ -1,13 +1,14 @@
+import { PIN_FORMAT } from '@kavru/domain/pin-format';
 import { useId, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { StaffMember } from '../api/records/session.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { Field } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { type SubmitState, useSubmit } from '../ui/use-submit.ts';
-import { CodeInput, PIN_PATTERN, PinInput } from './credential-fields.tsx';
+import { type SubmitState, useSubmit } from '../ui/sending/use-submit.ts';
+import { CodeInput, PinInput } from './credential-fields.tsx';
 
 export interface NewPin {
   pin: string;
@@ -38,7 +39,7 @@ export function NewPinFields({ pin, pin2, setPin, setPin2, labelNew }: NewPin & 
 
 /** What is wrong with a new PIN and its confirmation; `null` when both will do. */
 export function checkNewPin(pin: string, confirmation: string): string | null {
-  if (!PIN_PATTERN.test(pin)) return translate('Le code PIN doit comporter 4 à 8 chiffres.');
+  if (!PIN_FORMAT.test(pin)) return translate('Le code PIN doit comporter 4 à 8 chiffres.');
   return pin === confirmation ? null : translate('Les deux codes PIN ne correspondent pas.');
 }
 

@@ -1,8 +1,9 @@
+import { PIN_MIN_DIGITS } from '@kavru/domain/pin-format';
 import { IconBackspace } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
 import { translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
-import { PIN_MIN_DIGITS, pinDigits } from './credential-fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { pinDigits } from './credential-fields.tsx';
 
 const DIGITS = ['1', '2', '3', '4', '5', '6', '7', '8', '9'] as const;
 

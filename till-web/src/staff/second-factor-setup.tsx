@@ -1,14 +1,14 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { SecondFactorEnrolment, SessionSummary } from '../api/records/session.ts';
-import { tillApi } from '../api/till-api.ts';
 import { LanguageSwitcher } from '../language/language-switcher.tsx';
 import { translate } from '../language/translate.ts';
 import { BrandWordmark } from '../ui/brand-logo.tsx';
-import { Button } from '../ui/button.tsx';
-import { CheckField } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { CheckField } from '../ui/forms/fields.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 
 const QR_CODE = { margin: 1, width: 220, color: { dark: '#0b1220', light: '#ffffff' } };
 

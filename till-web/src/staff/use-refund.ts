@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { isRefusal } from '../api/request.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { type SubmitOptions, useSubmit } from '../ui/use-submit.ts';
+import { type SubmitOptions, useSubmit } from '../ui/sending/use-submit.ts';
 
 /**
  * Posts what gives money back. Whoever may not do that alone asks a manager first: `asked` is then what the

@@ -3,9 +3,9 @@ import { useState } from 'react';
 import type { Depletion } from '../api/records/cafe.ts';
 import { MarkSoldOutDialog } from '../cafe/mark-sold-out-dialog.tsx';
 import { localizedName, translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
-import { TableCard } from '../ui/table-card.tsx';
-import { BaseUnitQuantity } from '../ui/tags.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
+import { BaseUnitQuantity } from '../ui/values/tags.tsx';
 
 export function DepletedIngredientsCard({
   items,

@@ -1,20 +1,20 @@
 import { IconCalendarExclamation } from '@tabler/icons-react';
 import { useState } from 'react';
-import { EXPIRY_DAYS, lotsApi } from '../api/lots-api.ts';
+import { EXPIRY_DAYS, lotsApi } from '../api/calls/lots-api.ts';
 import type { Lot } from '../api/records/stock.ts';
 import { formatLotDate } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
-import { Select } from '../ui/fields.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Select } from '../ui/forms/fields.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { useLongList } from '../ui/long-list.tsx';
 import { EmptyState } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
-import { LotStatusBadge } from './lot-fields.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { LotStatusBadge } from './entries/lot-fields.tsx';
 import { LotTraceDialog } from './lot-trace.tsx';
 import { ALERTS_PAGE, NameAndSku, Quantity } from './stock-cells.tsx';
 

@@ -1,9 +1,9 @@
-import { lotsApi } from '../api/lots-api.ts';
+import { lotsApi } from '../api/calls/lots-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Money } from '../ui/money.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { Quantity } from './stock-cells.tsx';
 
 /** One day's sales with the variants of each family added up. A shop without families sees nothing of it. */

@@ -1,19 +1,19 @@
 import { IconShield } from '@tabler/icons-react';
 import { useState } from 'react';
-import { lotsApi } from '../api/lots-api.ts';
+import { lotsApi } from '../api/calls/lots-api.ts';
 import type { LotTrace } from '../api/records/stock.ts';
 import { formatLotDate, formatShortDateTime } from '../format/dates.ts';
 import { formatQuantity } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { useLongList } from '../ui/long-list.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
-import { LotStatusBadge } from './lot-fields.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { LotStatusBadge } from './entries/lot-fields.tsx';
 import { Quantity } from './stock-cells.tsx';
 
 /** Finds the sales that carried a lot, so that their customers can be warned. */

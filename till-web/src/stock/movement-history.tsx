@@ -1,13 +1,14 @@
 import type { StockMovement } from '../api/records/stock.ts';
 import { formatShortDateTime } from '../format/dates.ts';
+import { inOneLine } from '../format/in-one-line.ts';
 import { formatQuantity } from '../format/money.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
 import { SubsectionTitle } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { Money } from '../ui/money.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import type { SupplierName } from './stock-entries.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
+import type { SupplierName } from './entries/stock-entries.ts';
 
 const STOCK_MOVEMENT_REASON_LABELS: Readonly<Record<string, string>> = markTranslatable({
   sale: 'Vente',
@@ -101,7 +102,7 @@ function Detail({ movement, suppliers }: { movement: StockMovement; suppliers: r
   const supplier =
     supplierId &&
     (suppliers.find((one) => one.supplierId === supplierId)?.displayName ?? translate('Fournisseur'));
-  const words = [supplier, note].filter(Boolean).join(' · ');
+  const words = inOneLine([supplier, note]);
   if (!unitCost) return <bdi>{words || '—'}</bdi>;
   return (
     <>

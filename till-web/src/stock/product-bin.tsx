@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
+import { lotsApi } from '../api/calls/lots-api.ts';
 import { errorMessage } from '../api/error-text.ts';
-import { lotsApi } from '../api/lots-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
-import { Input } from '../ui/fields.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Input } from '../ui/forms/fields.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
 
 /** Where in this shop the product is kept. */
 export function ProductBinRow({ productId }: { productId: string }) {

@@ -1,33 +1,33 @@
 import { useState } from 'react';
-import { lotsApi } from '../api/lots-api.ts';
+import { lotsApi } from '../api/calls/lots-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
 import type { Lot } from '../api/records/stock.ts';
-import { tillApi } from '../api/till-api.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { SerialStockSection } from '../serials/serial-count.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Drawer } from '../ui/dialogs.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
 import { type Tab, Tabs } from '../ui/tabs.tsx';
 import { useToast } from '../ui/toasts.tsx';
-import { useDraft } from '../ui/use-draft.ts';
-import { AdjustmentForm } from './adjustment-form.tsx';
-import { MovementHistory } from './movement-history.tsx';
-import { packsForProduct, useIngredientPacks } from './pack-fields.tsx';
-import { ProductBinRow } from './product-bin.tsx';
-import { ProductLotsSection } from './product-lots.tsx';
-import { ReceiptForm } from './receipt-form.tsx';
-import { Quantity } from './stock-cells.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { AdjustmentForm } from './entries/adjustment-form.tsx';
+import { packsForProduct, useIngredientPacks } from './entries/pack-fields.tsx';
+import { ReceiptForm } from './entries/receipt-form.tsx';
 import {
   type AdjustmentDraft,
   EMPTY_ADJUSTMENT,
   EMPTY_RECEIPT,
   type ReceiptDraft,
   type SupplierName,
-} from './stock-entries.ts';
+} from './entries/stock-entries.ts';
+import { MovementHistory } from './movement-history.tsx';
+import { ProductBinRow } from './product-bin.tsx';
+import { ProductLotsSection } from './product-lots.tsx';
+import { Quantity } from './stock-cells.tsx';
 import { stockLevelTone } from './stock-level.ts';
 
 interface ProductStock {

@@ -1,20 +1,20 @@
 import { useId, useState } from 'react';
-import { lotsApi } from '../api/lots-api.ts';
+import { lotsApi } from '../api/calls/lots-api.ts';
 import type { Lot } from '../api/records/stock.ts';
 import { formatLotDate } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { FormFooter } from '../ui/form-footer.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
+import { FormFooter } from '../ui/forms/form-footer.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { useLongList } from '../ui/long-list.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
-import { LotStatusBadge } from './lot-fields.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { LotStatusBadge } from './entries/lot-fields.tsx';
 import { Quantity } from './stock-cells.tsx';
 
 export function ProductLotsSection({

@@ -1,13 +1,13 @@
 import { Fragment } from 'react';
-import { lotsApi } from '../api/lots-api.ts';
+import { lotsApi } from '../api/calls/lots-api.ts';
 import type { ReorderGroup } from '../api/records/stock.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { DownloadLink } from '../ui/download-link.tsx';
+import { DownloadLink } from '../ui/buttons/download-link.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { useLongList } from '../ui/long-list.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
 import { ALERTS_PAGE, NameAndSku, Quantity } from './stock-cells.tsx';
 
 /** What to order from whom. Not there when nothing is short. */

@@ -3,10 +3,10 @@ import type { StockedProduct } from '../api/records/catalogue.ts';
 import type { StockAlerts } from '../api/records/stock.ts';
 import { translate } from '../language/translate.ts';
 import { localizedNameOr } from '../rules/ingredients.ts';
-import { useLongList } from '../ui/long-list.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { Badge } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { TableCard } from '../ui/table-card.tsx';
 import { ALERTS_PAGE, NameAndSku, Quantity } from './stock-cells.tsx';
 
 /** Each product once, those below zero first: they have no threshold to show. */

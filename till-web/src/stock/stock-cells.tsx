@@ -1,5 +1,5 @@
 import { formatQuantity, NO_AMOUNT } from '../format/money.ts';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
 /** The rows that a card of alerts shows at first: the list of products stands below these cards. */
 export const ALERTS_PAGE = 8;

@@ -1,14 +1,14 @@
 import { useId, useState } from 'react';
-import { multiOutletApi, type Outlet } from '../api/outlet-api.ts';
+import { multiOutletApi, type Outlet } from '../api/calls/outlet-api.ts';
 import type { PermissionsAnswer, StaffMember } from '../api/records/session.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { CheckList } from '../ui/check-list.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { CheckField } from '../ui/fields.tsx';
-import { FormFooter } from '../ui/form-footer.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { CheckList } from '../ui/forms/check-list.tsx';
+import { CheckField } from '../ui/forms/fields.tsx';
+import { FormFooter } from '../ui/forms/form-footer.tsx';
 import { Alert, Loading } from '../ui/notices.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { parseRoleChoice, roleChoiceOf } from './role-choice.ts';
 import { RoleField } from './role-field.tsx';
 

@@ -1,8 +1,8 @@
-import { multiOutletApi } from '../api/outlet-api.ts';
+import { multiOutletApi } from '../api/calls/outlet-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { StaffMember } from '../api/records/session.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
-import { ConfirmDialog } from '../ui/confirm-dialog.tsx';
+import { ConfirmDialog } from '../ui/dialogs/confirm-dialog.tsx';
 
 interface AccountDialogProps {
   member: StaffMember;

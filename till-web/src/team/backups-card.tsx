@@ -1,16 +1,16 @@
 import { IconDeviceFloppy } from '@tabler/icons-react';
-import { backupApi } from '../api/backup-api.ts';
+import { backupApi } from '../api/calls/backup-api.ts';
 import { formatShortDateTime, timeAgo } from '../format/dates.ts';
 import { formatBytes } from '../format/units.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
-import { Button } from '../ui/button.tsx';
-import { FigureRow } from '../ui/figures.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
+import { FigureRow } from '../ui/values/figures.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
 const BACKUPS_SHOWN = 5;
 

@@ -1,9 +1,9 @@
 import type { PermissionsAnswer, SessionSummary, StaffMember } from '../api/records/session.ts';
 import { translate } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { TableCell, TableRow } from '../ui/lists/table.tsx';
 import { Badge } from '../ui/notices.tsx';
-import { TableCell, TableRow } from '../ui/table.tsx';
 import { needsSecondFactor, staffRoleLabel } from './role-texts.ts';
 
 export type AccountAction = 'own-pin' | 'new-pin' | 'switch' | 'access' | 'second-factor';

@@ -1,14 +1,17 @@
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { PermissionsAnswer } from '../api/records/session.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { checkNewPin, NewPinFields, useNewPin } from '../staff/pin-dialogs.tsx';
-import { Field, Input } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
-import { useAddOnce } from '../ui/use-add-once.ts';
-import { useSubmit } from '../ui/use-submit.ts';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { Field, Input } from '../ui/forms/fields.tsx';
+import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { parseRoleChoice, type RoleChoice } from './role-choice.ts';
 import { RoleField } from './role-field.tsx';
+
+const listStaff = async () =>
+  (await tillApi.staff()).map(({ staffId, displayName }) => ({ id: staffId, mark: displayName }));
 
 export function AddStaffDrawer({
   catalogue,
@@ -23,7 +26,7 @@ export function AddStaffDrawer({
   const [choice, setChoice] = useState<RoleChoice>('cashier');
   const newPin = useNewPin();
   const name = typedName.trim();
-  const addOnce = useAddOnce(async () => (await tillApi.staff()).map(({ displayName }) => displayName));
+  const request = useRequestWithoutId();
   const sending = useSubmit(
     async (): Promise<unknown> => {
       const fault = name ? checkNewPin(newPin.pin, newPin.pin2) : translate('Le nom est obligatoire.');
@@ -31,7 +34,9 @@ export function AddStaffDrawer({
       if (fault) return false;
       const { role, roleId } = parseRoleChoice(choice);
       const add = () => tillApi.addStaff(name, role, newPin.pin, roleId ?? undefined);
-      return addOnce(name, [choice, newPin.pin], add).finally(onChanged);
+      return request
+        .send({ list: listStaff, mark: name, typed: [choice, newPin.pin], post: add })
+        .finally(onChanged);
     },
     { success: translate("{name} a été ajouté(e) à l'équipe.", { name }), onDone: onClose },
   );

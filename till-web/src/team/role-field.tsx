@@ -2,7 +2,7 @@ import type { PermissionsAnswer, StaffMember } from '../api/records/session.ts';
 import { translate } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
 import { ROLE_LABELS } from '../staff/person.tsx';
-import { Field, Select } from '../ui/fields.tsx';
+import { Field, Select } from '../ui/forms/fields.tsx';
 import { assignableRolesFor, parseRoleChoice, type RoleChoice, roleChoiceOf } from './role-choice.ts';
 import { customRoleOf, roleHint } from './role-texts.ts';
 

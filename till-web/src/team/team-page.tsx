@@ -1,15 +1,15 @@
 import { IconUserPlus, IconUsers } from '@tabler/icons-react';
 import { useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
 import type { PermissionsAnswer, StaffMember } from '../api/records/session.ts';
-import { tillApi } from '../api/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { ChangeOwnPinDialog, ResetStaffPinDialog } from '../staff/pin-dialogs.tsx';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { Card, PageHeader, SectionHeader } from '../ui/headers.tsx';
+import { Table, TableHeaderCell } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { EmptyState } from '../ui/notices.tsx';
-import { Table, TableHeaderCell } from '../ui/table.tsx';
 import { StaffAccessDialog } from './access-dialog.tsx';
 import { AccountSwitchDialog, SecondFactorResetDialog } from './account-dialogs.tsx';
 import { BackupCard } from './backups-card.tsx';

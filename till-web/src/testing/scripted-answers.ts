@@ -14,7 +14,7 @@ export class Refusal {
 export type Answers = { [R in Route as Asked<R> | `${Asked<R>}?${string}`]?: Script<Resembling<R>> };
 
 /** A reply, or a function that makes one of the body. */
-export type Script<R extends Route> = Reply<R> | ((body: Body<R>) => Reply<R> | Promise<Reply<R>>);
+type Script<R extends Route> = Reply<R> | ((body: Body<R>) => Reply<R> | Promise<Reply<R>>);
 
 /** With `undefined` the till is unreachable. */
 export type Reply<R extends Route> = Sketch<Answer<R>> | Refusal | undefined;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { TransferLine } from '../api/transfers-api.ts';
+import type { TransferLine } from '../api/calls/transfers-api.ts';
 import { type ArrivedLine, arrivalToSend, hasDiscrepancy, proposedArrival } from './arrived-lines.ts';
 
 const sent = (lineId: string, quantityRemaining: string) =>

@@ -1,9 +1,9 @@
-import type { ReceiptBody, TransferLine } from '../api/transfers-api.ts';
+import type { ReceiptBody, TransferLine } from '../api/calls/transfers-api.ts';
 import { parseScaled, trimDecimal } from '../format/exact-numbers.ts';
 import { decimalToSend, isDecimalInput, toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { QUANTITY_SCALE } from '../ui/amount-input.tsx';
-import { InputProblem } from '../ui/input-problem.ts';
+import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { InputProblem } from '../ui/sending/input-problem.ts';
 
 /** What is typed about one line of a transfer when its goods arrive. */
 export interface ArrivedLine {

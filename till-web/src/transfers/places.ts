@@ -1,10 +1,10 @@
-import type { DestinationOutlet, Destinations, Transfer } from '../api/transfers-api.ts';
+import type { DestinationOutlet, Destinations, Transfer } from '../api/calls/transfers-api.ts';
 import { translate } from '../language/translate.ts';
 
 /** Enough of an id to tell two places apart that the cloud has not named yet. */
 export const shortId = (id: string) => id.slice(0, 8);
 
-export function outletOf(destinations: Destinations, outletId: string): DestinationOutlet | undefined {
+function outletOf(destinations: Destinations, outletId: string): DestinationOutlet | undefined {
   return destinations?.outlets.find((outlet) => outlet.outletId === outletId);
 }
 

@@ -1,18 +1,18 @@
+import { type Transfer, transfersApi } from '../api/calls/transfers-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
-import { type Transfer, transfersApi } from '../api/transfers-api.ts';
 import { formatScaled } from '../format/exact-numbers.ts';
 import { formatQuantity } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { NoteField } from '../purchasing/goods-fields.tsx';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
-import { AmountField, QUANTITY_SCALE } from '../ui/amount-input.tsx';
-import { DateField } from '../ui/date-field.tsx';
-import { CheckField, Field, Input } from '../ui/fields.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
-import { LineBox } from '../ui/line-list.tsx';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { AmountField, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { DateField } from '../ui/forms/date-field.tsx';
+import { CheckField, Field, Input } from '../ui/forms/fields.tsx';
+import { LineBox } from '../ui/forms/line-list.tsx';
+import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
+import { useSubmitWithId } from '../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useBooking } from '../ui/use-booking.ts';
-import { type Draft, useDraft } from '../ui/use-draft.ts';
 import {
   type Arrival,
   type ArrivedLine,
@@ -41,7 +41,7 @@ export function ReceiveTransferDialog({
   const { lines, restComesLater } = form.values;
   const tracksLots = ({ sent }: ArrivedLine) =>
     products.some(({ productId, trackLots }) => productId === sent.productId && trackLots);
-  const booking = useBooking({
+  const booking = useSubmitWithId({
     request: (receiptId) => ({ receiptId, ...arrivalToSend(form.values, tracksLots) }),
     post: (receipt) =>
       transfersApi.receive(transfer.transferId, receipt).catch((error: unknown) => {

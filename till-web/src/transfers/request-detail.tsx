@@ -1,18 +1,18 @@
 import { type ReactNode, useState } from 'react';
-import { type Destinations, type TransferRequest, transfersApi } from '../api/transfers-api.ts';
+import { type Destinations, type TransferRequest, transfersApi } from '../api/calls/transfers-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
 import { NameAndSku, Quantity } from '../stock/stock-cells.tsx';
-import { Button, type ButtonVariant } from '../ui/button.tsx';
-import { Drawer } from '../ui/dialogs.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Button, type ButtonVariant } from '../ui/buttons/button.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
+import { ReasonDialog } from '../ui/dialogs/reason-dialog.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
-import { ReasonDialog } from '../ui/reason-dialog.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
-import { Fact, Facts } from './facts.tsx';
+import { Fact, Facts } from '../ui/values/facts.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { outletLabel, placeLabel } from './places.ts';
 import { requestStatusBadge } from './statuses.ts';
 

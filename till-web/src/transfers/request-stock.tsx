@@ -1,18 +1,18 @@
 import { useMemo } from 'react';
+import { transfersApi } from '../api/calls/transfers-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
-import { transfersApi } from '../api/transfers-api.ts';
 import { translate } from '../language/translate.ts';
 import { NoteField, ProductField } from '../purchasing/goods-fields.tsx';
 import { productToSend, quantityToSend } from '../purchasing/typed-goods.ts';
-import { AmountField, QUANTITY_SCALE } from '../ui/amount-input.tsx';
-import { FormDialog } from '../ui/form-dialog.tsx';
-import { InputProblem } from '../ui/input-problem.ts';
-import { LineList } from '../ui/line-list.tsx';
+import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
+import { AmountField, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { LineList } from '../ui/forms/line-list.tsx';
+import { SelectField } from '../ui/forms/select-field.tsx';
+import { useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
-import { SelectField } from '../ui/select-field.tsx';
+import { InputProblem } from '../ui/sending/input-problem.ts';
+import { useSubmitWithId } from '../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useBooking } from '../ui/use-booking.ts';
-import { useDraft } from '../ui/use-draft.ts';
 import { outletChoice } from './places.ts';
 import { type DraftLine, emptyTransferLine, type Sender } from './transfer-draft.ts';
 
@@ -54,10 +54,11 @@ export function RequestStockDrawer({
   }));
   // The outlets may arrive after the drawer has opened.
   const sourceOutletId = form.values.sourceOutletId || (others[0]?.outletId ?? '');
-  const booking = useBooking({
+  const booking = useSubmitWithId({
     request: (requestId) => ({ requestId, ...requestToSend({ ...form.values, sourceOutletId }) }),
     post: transfersApi.createRequest,
     recordedAt: (request) => request.requestedAt,
+    shown: ({ number }) => number,
     onRecorded({ requestId, number: n }) {
       toast(translate("Demande {n} enregistrée : elle part vers l'autre magasin au prochain envoi.", { n }));
       onCreated(requestId);

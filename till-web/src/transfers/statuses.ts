@@ -1,4 +1,4 @@
-import type { Transfer, TransferRequest } from '../api/transfers-api.ts';
+import type { Transfer, TransferRequest } from '../api/calls/transfers-api.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import type { Tone } from '../ui/notices.tsx';
 

@@ -1,5 +1,5 @@
-import { tillApi } from '../api/till-api.ts';
-import type { TransfersOverview } from '../api/transfers-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
+import type { TransfersOverview } from '../api/calls/transfers-api.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { TransferRequestDetail } from './request-detail.tsx';
 import { RequestStockDrawer } from './request-stock.tsx';

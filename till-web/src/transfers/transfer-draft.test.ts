@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { TransferRequest } from '../api/transfers-api.ts';
+import type { TransferRequest } from '../api/calls/transfers-api.ts';
 import { draftToSend, proposedTransfer, type Sender, tillChoices } from './transfer-draft.ts';
 
 const SENDER: Sender = {

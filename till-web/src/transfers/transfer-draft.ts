@@ -1,18 +1,18 @@
-import type { Product } from '../api/records/catalogue.ts';
 import {
   type DraftBody,
   type Transfer,
   type TransferRequest,
   type TransfersOverview,
   transfersApi,
-} from '../api/transfers-api.ts';
+} from '../api/calls/transfers-api.ts';
+import type { Product } from '../api/records/catalogue.ts';
 import { trimDecimal } from '../format/exact-numbers.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { productToSend, quantityToSend } from '../purchasing/typed-goods.ts';
 import { newUuid } from '../rules/new-uuid.ts';
-import { InputProblem } from '../ui/input-problem.ts';
-import { recordedBeforeChanges } from '../ui/use-booking.ts';
+import { InputProblem } from '../ui/sending/input-problem.ts';
+import { closeToSee } from '../ui/sending/recorded-earlier.ts';
 import { tillsOf } from './places.ts';
 
 /** What an editor begins with: a saved draft, the request that it answers, or nothing. */
@@ -148,7 +148,7 @@ export function newDraftSaver(requestId: string | undefined): (body: DraftBody) 
     const created = await transfersApi.create(transferId, body, requestId);
     if (held === wanted) return created;
     // The sending whose answer got lost went through.
-    if (created.status === 'sent') throw recordedBeforeChanges();
+    if (created.status === 'sent') throw new InputProblem(closeToSee(created.number));
     const updated = await transfersApi.update(transferId, body);
     held = wanted;
     return updated;

@@ -1,18 +1,18 @@
 import { useMemo, useState } from 'react';
+import { type Transfer, transfersApi } from '../api/calls/transfers-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
-import { type Transfer, transfersApi } from '../api/transfers-api.ts';
 import { translate } from '../language/translate.ts';
 import { NoteField, ProductField } from '../purchasing/goods-fields.tsx';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
-import { AmountField, QUANTITY_SCALE } from '../ui/amount-input.tsx';
-import { Button } from '../ui/button.tsx';
-import { Drawer } from '../ui/dialogs.tsx';
-import { LineList } from '../ui/line-list.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Drawer } from '../ui/dialogs/dialogs.tsx';
+import { AmountField, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { LineList } from '../ui/forms/line-list.tsx';
+import { SelectField } from '../ui/forms/select-field.tsx';
+import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
-import { SelectField } from '../ui/select-field.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { type Draft, useDraft } from '../ui/use-draft.ts';
-import { useSubmit } from '../ui/use-submit.ts';
 import { outletChoice, shortId } from './places.ts';
 import {
   type DraftOrigin,

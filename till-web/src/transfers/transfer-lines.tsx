@@ -1,12 +1,12 @@
+import type { Transfer, TransferLine } from '../api/calls/transfers-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
-import type { Transfer, TransferLine } from '../api/transfers-api.ts';
 import { formatQuantity, isZeroDecimal, NO_AMOUNT } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { NameAndSku, Quantity } from '../stock/stock-cells.tsx';
-import { FigureRow } from '../ui/figures.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { Money } from '../ui/money.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
+import { FigureRow } from '../ui/values/figures.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 
 /** What was sent of each product, and what became of it. */
 export function TransferLines({

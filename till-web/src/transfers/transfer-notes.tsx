@@ -1,17 +1,17 @@
 import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
-import type { Destinations, Transfer, TransferLine, TransferReceipt } from '../api/transfers-api.ts';
+import type { Destinations, Transfer, TransferLine, TransferReceipt } from '../api/calls/transfers-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
 import { Quantity } from '../stock/stock-cells.tsx';
-import { Button } from '../ui/button.tsx';
-import { Modal } from '../ui/dialogs.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
+import { Button } from '../ui/buttons/button.tsx';
+import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
-import { Fact, Facts } from './facts.tsx';
+import { Fact, Facts } from '../ui/values/facts.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { endsOf, placeLabel, shortId } from './places.ts';
 
 /** To be filled in by hand. */

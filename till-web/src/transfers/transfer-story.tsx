@@ -1,13 +1,14 @@
 import { useState } from 'react';
-import type { Destinations, Transfer, TransferReceipt } from '../api/transfers-api.ts';
+import type { Destinations, Transfer, TransferReceipt } from '../api/calls/transfers-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
+import { inOneLine } from '../format/in-one-line.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatQuantity, isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { Fact, Facts } from './facts.tsx';
+import { Fact, Facts } from '../ui/values/facts.tsx';
 import { endsOf } from './places.ts';
 import { damageText, TransferReceiptNote } from './transfer-notes.tsx';
 
@@ -17,8 +18,6 @@ interface StoryProps {
   transfer: Transfer;
   destinations: Destinations;
 }
-
-const joined = (...parts: (string | false | null)[]) => parts.filter(Boolean).join(' · ');
 
 export function TransferFacts({ transfer, destinations }: StoryProps) {
   const { sentAt, receivedAt, note, requestId, requestNumber: n } = transfer;
@@ -55,12 +54,12 @@ export function TransferNotices({ transfer }: { transfer: Transfer }) {
       {isInbound && <ClaimNotices transfer={transfer} />}
       {transfer.status === 'partially_received' && (
         <Alert tone="brand">
-          {joined(
+          {inOneLine([
             translate('Réception partielle : {q} encore en transit', {
               q: formatQuantity(transfer.quantityRemaining),
             }),
             !isZeroDecimal(valueRemaining) && `${valueRemaining} ${currency}`,
-          )}
+          ])}
         </Alert>
       )}
       {!isZeroDecimal(damagedValue) && (
@@ -79,11 +78,11 @@ export function TransferNotices({ transfer }: { transfer: Transfer }) {
       {cancelReason && <Alert tone="warn">{translate('Motif : {r}', { r: cancelReason })}</Alert>}
       {transfer.hasDiscrepancy && (
         <Alert tone="warn">
-          {joined(
+          {inOneLine([
             translate('Écarts constatés à la réception : {r}', { r: transfer.receiveReason ?? '—' }),
             !isZeroDecimal(discrepancyValue) &&
               translate('valeur manquante ou abîmée : {v} {currency}', { v: discrepancyValue, currency }),
-          )}
+          ])}
         </Alert>
       )}
       {closeNote && (
@@ -130,13 +129,13 @@ export function TransferReceipts({ transfer, destinations }: StoryProps) {
           <li key={receipt.receiptId} className="flex items-center justify-between gap-3 py-2">
             <div className="min-w-0 break-words">
               <p>
-                {joined(
+                {inOneLine([
                   translate('Réception {n}', { n: place + 1 }),
                   formatShortDateTime(receipt.receivedAt),
                   receipt.final && translate('dernière'),
-                )}
+                ])}
               </p>
-              <p className="text-ink-soft">{joined(receipt.reason, damageText(receipt))}</p>
+              <p className="text-ink-soft">{inOneLine([receipt.reason, damageText(receipt)])}</p>
             </div>
             <Button
               size="sm"

@@ -1,14 +1,14 @@
 import { IconArrowRight } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
-import type { Destinations, Transfer, TransferRequest } from '../api/transfers-api.ts';
+import type { Destinations, Transfer, TransferRequest } from '../api/calls/transfers-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
 import { Quantity } from '../stock/stock-cells.tsx';
-import { LeftToRight } from '../ui/left-to-right.tsx';
-import { useLongList } from '../ui/long-list.tsx';
-import { Money } from '../ui/money.tsx';
+import { useLongList } from '../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { Badge } from '../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/table.tsx';
+import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { endsOf, outletLabel } from './places.ts';
 import { requestStatusBadge, type StatusBadge, transferStatusBadge } from './statuses.ts';
 

@@ -1,17 +1,17 @@
 import { IconPackageImport, IconPlus, IconRefresh } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
+import { type TransfersOverview, transfersApi } from '../api/calls/transfers-api.ts';
 import { errorMessage } from '../api/error-text.ts';
-import { type TransfersOverview, transfersApi } from '../api/transfers-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { Button } from '../ui/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { PageHeader } from '../ui/headers.tsx';
+import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert, EmptyState } from '../ui/notices.tsx';
-import { TableCard } from '../ui/table-card.tsx';
+import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { useSubmit } from '../ui/use-submit.ts';
 import { type OpenDialog, TransferDialogs } from './transfer-dialogs.tsx';
 import { TransferRequestTable, TransferTable } from './transfer-tables.tsx';
 

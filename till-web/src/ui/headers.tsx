@@ -2,7 +2,7 @@ import { IconHelp } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { translate } from '../language/translate.ts';
 import { useHashRoute } from '../shell/hash-route.ts';
-import { HAS_HELP, type HelpTopic, helpTitle, ROUTE_HELP_TOPICS } from './help-topics.ts';
+import { type HelpTopic, helpTitle, ROUTE_HELP_TOPICS } from './help-topics.ts';
 
 /** A sheet of paper on the counter: groups one section of a page. */
 export function Card({ className = '', children }: { className?: string; children: ReactNode }) {
@@ -68,7 +68,6 @@ export function PageHeader({
 }
 
 export function HelpLink({ topic, large = false }: { topic: HelpTopic; large?: boolean }) {
-  if (!HAS_HELP) return null;
   const name = translate('Aide : {title}', { title: helpTitle(topic) });
   return (
     <a

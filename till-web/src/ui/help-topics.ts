@@ -1,9 +1,6 @@
 import { fillBrandPlaceholders } from '../format/brand.ts';
 import { currentLanguage, helpPagesForLanguage } from '../language/translate.ts';
 
-/** Whether this till has the help. Until then nothing leads there. */
-export const HAS_HELP = Object.keys(import.meta.glob('../help/help-page.tsx')).length > 0;
-
 /** The pages of the help with their French titles, in display order. */
 export const HELP_TITLES = {
   'premiers-pas': 'Premiers pas',

@@ -2,9 +2,9 @@ import { errorMessage } from '../api/error-text.ts';
 import { isRefusal } from '../api/request.ts';
 import { translate } from '../language/translate.ts';
 import { retryFailedLoads } from '../shell/api-data.ts';
-import { Button } from './button.tsx';
+import { Button } from './buttons/button.tsx';
 import { Alert, Loading } from './notices.tsx';
-import { useSubmit } from './use-submit.ts';
+import { useSubmit } from './sending/use-submit.ts';
 
 /** Stands where loaded data will be shown: says that it is on its way, or why it could not be had. */
 export function LoadState({

@@ -2,11 +2,11 @@ import { useState } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { ApiError } from '../api/request.ts';
 import { testScreen } from '../testing/screen.ts';
-import { barHeights } from './bars.tsx';
-import { ConfirmDialog } from './confirm-dialog.tsx';
-import { Field, Input } from './fields.tsx';
-import { PeriodBar } from './period-bar.tsx';
+import { ConfirmDialog } from './dialogs/confirm-dialog.tsx';
+import { Field, Input } from './forms/fields.tsx';
+import { PeriodBar } from './lists/period-bar.tsx';
 import { Tabs } from './tabs.tsx';
+import { barHeights } from './values/bars.tsx';
 
 const screen = testScreen();
 

@@ -2,7 +2,7 @@ import { IconAlertTriangle, IconCircleCheck } from '@tabler/icons-react';
 import { createContext, type ReactNode, useCallback, useContext, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 
-export type ToastTone = 'ok' | 'bad';
+type ToastTone = 'ok' | 'bad';
 export type ShowToast = (text: string, tone?: ToastTone) => void;
 
 interface Toast {

@@ -1,13 +1,12 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { Fixed } from '@kavru/decimal/fixed';
+import { HOUR_MS, MINUTE_MS } from '@kavru/domain/time/spans';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
 import { CloudCallError } from '../cloud-errors.ts';
 import { CLOUD_SCALE, releaseOne } from './credit-share.ts';
 import { releaseLoyaltyOne } from './points-share.ts';
 
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
 const DEFAULT_CREDIT_ALLOWANCE_IDLE_MS = 12 * HOUR_MS;
 const DEFAULT_LOYALTY_ALLOWANCE_IDLE_MS = 15 * MINUTE_MS;
 const RELEASES_PER_PASS = 25;

@@ -1,6 +1,6 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
 import { unlessStatus } from './device-access.ts';
 
@@ -28,8 +28,8 @@ export async function pullLocale(
   );
   if (!answer) return undefined;
 
-  const tenant = recordIn(answer, 'tenant');
-  const outlet = recordIn(answer, 'outlet');
+  const tenant = membersOf(answer.tenant);
+  const outlet = membersOf(answer.outlet);
   const country = textIn(tenant, 'country');
   const isOffered = country !== null && country !== engine.getLocaleSettings(tenantId).country;
   const outletId = String(outlet.outletId);
@@ -45,11 +45,6 @@ export async function pullLocale(
     engine.applyOutletKind(tenantId, outletId, outlet.kind);
   }
   return { zone: timeZone, applied, deferred, ...(isOffered && { countryApplied }) };
-}
-
-function recordIn(answer: JsonRecord, name: string): JsonRecord {
-  const value = answer[name];
-  return isRecord(value) ? value : {};
 }
 
 function textIn(record: JsonRecord, name: string): string | null {

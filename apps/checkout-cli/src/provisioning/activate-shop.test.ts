@@ -1,7 +1,9 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { inspect } from 'node:util';
+import { getTaxCategory } from '@kavru/checkout-engine/catalogue/tax-categories';
 import { configPath, loadConfig } from '@kavru/checkout-engine/devices/config-file';
+import { getDevice } from '@kavru/checkout-engine/devices/identity';
 import { WrongPinError } from '@kavru/checkout-engine/errors';
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
 import { blankDevice, reopenTill } from '@kavru/tests/support/blank-device';
@@ -69,7 +71,7 @@ describe('a shop that signed up', () => {
     expect(loadDeviceCredential(path)).toEqual({ deviceId, secret: cloud.secretOf(deviceId) });
 
     const till = reopenTill(path);
-    expect(till.getDevice(deviceId, tenantId)).toMatchObject({ registerId: config.registerId });
+    expect(getDevice(till.db, deviceId, tenantId)).toMatchObject({ registerId: config.registerId });
     const { proofPublicKey: publicKey } = cloud.requests[0]!.body;
     expect(till.cloudDeviceKey(deviceId)).toEqual({ publicKey, registered: true });
     expect(till.listStaff(tenantId)).toMatchObject([{ staffId, role: 'owner', displayName: 'Propriétaire' }]);
@@ -92,7 +94,7 @@ describe('a shop that signed up', () => {
     const till = reopenTill(path);
     const taxes = till.listTaxCategories(tenantId);
     expect(taxes.map((tax) => tax.name)).toEqual([...names].sort());
-    expect(till.getTaxCategory(taxCategoryId, tenantId).name).toBe(names[0]);
+    expect(getTaxCategory(till.db, taxCategoryId, tenantId).name).toBe(names[0]);
     expect(till.listProducts(tenantId)).toEqual([]);
     expect(till.getLocaleSettings(tenantId)).toMatchObject({ country, currency: 'XOF' });
     expect(till.listStaff(tenantId)[0]?.displayName).toBe('Awa Diop');

@@ -2,9 +2,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { newCloudDeviceKey } from '@kavru/checkout-engine/devices/cloud-key';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { InvalidPinFormatError } from '@kavru/checkout-engine/errors';
-import { PIN_FORMAT } from '@kavru/checkout-engine/staff/pins';
 import { DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { PIN_FORMAT } from '@kavru/domain/pin-format';
 import type { ActivatedShop, ActivationRequest, CloudClient, CloudLocale } from '../cloud-client.ts';
 import { EnrollmentError, UNREACHABLE_STATUS } from '../cloud-errors.ts';
 import { finishShop, inNewDatabase, type TillIds, type TillSecrets } from './device-folder.ts';
@@ -14,7 +14,7 @@ const ATTEMPTS = 3;
 const PAUSE_STEP_MS = 1000;
 const UNNAMED_OWNER = 'Propriétaire';
 
-export interface NewShop {
+interface NewShop {
   ids: TillIds & { staffId: string; taxCategoryId: string };
   secrets: TillSecrets;
   owner: { name: string; pin: string };
@@ -72,7 +72,7 @@ function mayPass(error: unknown): boolean {
 }
 
 /** When a step fails, the device is no till yet, and what was written is set aside by the next attempt. */
-export function setUpShop(dbPath: string, { ids, secrets, owner, locale }: NewShop): Promise<DeviceConfig> {
+function setUpShop(dbPath: string, { ids, secrets, owner, locale }: NewShop): Promise<DeviceConfig> {
   const { tenantId, staffId, taxCategoryId } = ids;
   return inNewDatabase(dbPath, ids, secrets, (engine) => {
     engine.createStaffWithPin({

@@ -2,8 +2,9 @@ import type { ReturnApprovalSubject } from '@kavru/checkout-engine/approvals/fin
 import type { ApprovalGrant } from '@kavru/checkout-engine/approvals/granting';
 import type { PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import type { JsonRecord } from '@kavru/domain/json-values';
+import { membersOf } from '@kavru/domain/json-values';
 import { readFields, type Unread, unread } from '../http/declared-fields.ts';
-import { badField, oneOf, recordOf, requiredText, textIfSet } from '../http/fields.ts';
+import { badField, oneOf, requiredText, textIfSet } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
 import {
@@ -53,7 +54,7 @@ export const approvalRoutes = (till: Till) => {
       { body: unread<ManagerApprovalBody>() },
       ({ actor, body }) => {
         const kind = oneOf('imei_override', 'loyalty_redeem')(body.kind, 'kind');
-        const asked = recordOf(body.subject);
+        const asked = membersOf(body.subject);
         const subject = kind === 'imei_override' ? imeiOverrideOf(asked) : pointsPaymentOf(asked);
         return withName(engine.approveManagerAction({ ...actor, kind, subject, ...approverOf(body) }));
       },
@@ -66,13 +67,13 @@ function requestOf(
   poster: PostingRequest,
   { kind, request }: Unread<ReturnApprovalBody>,
 ): ReturnApprovalSubject {
-  const asked = recordOf(request);
+  const asked = membersOf(request);
   if (kind === 'return') return { kind, request: buildReturnRequest(till, poster, asked) };
   if (kind === 'exchange') return { kind, request: buildExchangeRequest(till, poster, asked) };
   throw badField('kind must be return or exchange');
 }
 
-export function approverOf(body: Unread<ApproverBody>) {
+function approverOf(body: Unread<ApproverBody>) {
   return readFields({ approverStaffId: requiredText, pin: requiredText, totpCode: textIfSet }, body);
 }
 
@@ -81,7 +82,7 @@ function imeiOverrideOf({ reason, serials }: JsonRecord) {
   if (!Array.isArray(serials) || serials.length > MAX_SERIALS) {
     throw badField('subject.serials must be a list');
   }
-  const units = serials.map(recordOf).map(({ productId, serial }) => ({
+  const units = serials.map(membersOf).map(({ productId, serial }) => ({
     productId: requiredText(productId, 'subject.serials.productId'),
     serial: requiredText(serial, 'subject.serials.serial'),
   }));

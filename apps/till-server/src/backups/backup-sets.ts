@@ -8,7 +8,7 @@ import { writePrivateFile } from '@kavru/checkout-engine/store/private-file';
 import { isRecord } from '@kavru/domain/json-values';
 import { HttpError } from '../http/http-error.ts';
 
-// A set is all that another device needs to become this till: the encrypted database, its key, and which till it was.
+// A set is the encrypted database, its key, and which till it was. The cloud's credential and the device's settings stay out.
 
 const SET_PREFIX = 'kavru-backup-';
 const MANIFEST_SUFFIX = '.manifest.json';

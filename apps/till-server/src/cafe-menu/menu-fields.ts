@@ -8,7 +8,7 @@ import type {
   ModifierGroupInput,
   ModifierOptionInput,
 } from '@kavru/checkout-engine/cafe-menu/option-group-rules';
-import { isTextList, type JsonRecord } from '@kavru/domain/json-values';
+import { isTextList, type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import type { Sent, Unread } from '../http/declared-fields.ts';
 import {
   badField,
@@ -18,7 +18,6 @@ import {
   numberOr,
   offUnlessTrue,
   onUnlessFalse,
-  recordOf,
   textIfSet,
   textOf,
 } from '../http/fields.ts';
@@ -88,7 +87,7 @@ function entryOf(entry: Unread<MenuEntryInput>): MenuEntryInput {
 
 function listOf(value: unknown, name: string): JsonRecord[] {
   if (!Array.isArray(value)) throw badField(`${name} must be a list`);
-  return value.map(recordOf);
+  return value.map(membersOf);
 }
 
 export function parseGroupIds(value: Sent<readonly string[] | undefined>): string[] | undefined {

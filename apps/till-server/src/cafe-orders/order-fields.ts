@@ -1,11 +1,11 @@
-import { CAFE_ORDER_MODES } from '@kavru/checkout-engine/basket/order-modes';
 import type { Discount } from '@kavru/checkout-engine/basket/requests';
 import type { RefundLine } from '@kavru/checkout-engine/cafe-orders/refund-plan';
 import type { OpeningRequest } from '@kavru/checkout-engine/tables/table-opening';
-import { isFilledText, isRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, membersOf } from '@kavru/domain/json-values';
+import { CAFE_ORDER_MODES } from '@kavru/domain/order-modes';
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import type { Sent } from '../http/declared-fields.ts';
-import { badField, isPresent, oneOf, optionalText, recordOf, textAsSent, textIfSet } from '../http/fields.ts';
+import { badField, isPresent, oneOf, optionalText, textAsSent, textIfSet } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { parseBasketDiscount } from '../sales/basket-lines.ts';
 import { parseSerials } from '../serials/serial-fields.ts';
@@ -26,7 +26,7 @@ export function revisionOf(value: Sent<number>): number {
 
 export function tableOpeningOf(value: Sent<OpeningRequest | null | undefined>): OpeningRequest | undefined {
   if (!isPresent(value)) return undefined;
-  const { tableId, covers = null } = recordOf(value);
+  const { tableId, covers = null } = membersOf(value);
   if (!isFilledText(tableId)) throw badField('restaurant must be { tableId, covers }');
   if (covers !== null && typeof covers !== 'number') throw badField('covers must be a number');
   return { tableId, covers };
@@ -67,7 +67,7 @@ export const REFUND_FIELDS = {
 function refundLinesOf(value: Sent<'all' | readonly RefundLine[]>): 'all' | RefundLine[] {
   if (value === 'all') return 'all';
   if (!Array.isArray(value) || value.length === 0) throw badField("lines must be 'all' or a non-empty list");
-  return value.map(recordOf).map(({ cafeLineId, quantity, serials }) => {
+  return value.map(membersOf).map(({ cafeLineId, quantity, serials }) => {
     if (typeof cafeLineId !== 'string' || (typeof quantity !== 'string' && typeof quantity !== 'number')) {
       throw badField('refund lines are { cafeLineId, quantity }');
     }

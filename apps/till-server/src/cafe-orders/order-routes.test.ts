@@ -59,11 +59,9 @@ describe('a café order over the counter', () => {
       cafeOrderRevision: 2,
       tenders: [cash('100')],
     };
-    expect(await done('POST /api/checkout', payment)).toMatchObject({
-      sale: { total: '96.00' },
-      order: { status: 'paid' },
-      kitchen: [],
-    });
+    const paid = await done('POST /api/checkout', payment);
+    expect(paid).toMatchObject({ sale: { total: '96.00' }, order: { status: 'paid' }, kitchen: [] });
+    expect(paid.receipt.order).toEqual({ number: 1, ...heading });
 
     const addition = {
       checkoutId: newId(),
@@ -73,6 +71,11 @@ describe('a café order over the counter', () => {
     };
     const added = await done('POST /api/checkout', addition);
     expect(added.kitchen).toMatchObject([{ station: 'bar' }]);
+    expect(added.receipt.order).toEqual({
+      ...paid.receipt.order,
+      addition: { seq: 2, originalReceiptNumber: paid.receipt.saleNumber },
+    });
+    expect((await done('POST /api/checkout', payment)).receipt).toEqual(paid.receipt);
     expect((await done('POST /api/checkout', addition)).kitchen).toMatchObject([
       { ticketId: added.kitchen[0].ticketId },
     ]);

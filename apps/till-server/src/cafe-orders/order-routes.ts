@@ -2,6 +2,7 @@ import type { CafeOrderInList } from '@kavru/checkout-engine/cafe-orders/order-d
 import type { OrderWrite } from '@kavru/checkout-engine/cafe-orders/order-write';
 import { CafeOrderNotFoundError } from '@kavru/checkout-engine/order-book/order-errors';
 import type { OrderStatus } from '@kavru/checkout-engine/order-book/order-records';
+import { membersOf } from '@kavru/domain/json-values';
 import type { VoidReason } from '@kavru/domain/table-service';
 import { needsCafePack } from '../cafe/pack-check.ts';
 import { readFields, type Sent, type SentFields } from '../http/declared-fields.ts';
@@ -10,7 +11,6 @@ import {
   numberOr,
   optional,
   queryFlag,
-  recordOf,
   textAsSent,
   textIfSet,
   textOf,
@@ -153,7 +153,7 @@ function statusOf(value: Sent<OrderStatus | undefined>): OrderStatus {
 }
 
 function refundToApprove(value: Sent<SentFields<typeof REFUND_FIELDS>>) {
-  return readFields(REFUND_FIELDS, recordOf(value));
+  return readFields(REFUND_FIELDS, membersOf(value));
 }
 
 /** Who took an order is only of interest where several tills take them. */

@@ -1,9 +1,9 @@
 import { needsCafePack } from '../cafe/pack-check.ts';
+import { invalidValue, throwBadInputAs400 } from '../http/bad-input.ts';
 import type { Sent } from '../http/declared-fields.ts';
 import { judgedByEngine } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
-import { invalidValue } from '../shop-network/screen-management.ts';
 import { linkStatus, tillsOfCafe } from './link-status.ts';
 import { takeOver } from './take-over.ts';
 
@@ -30,9 +30,7 @@ export const cafeTillRoutes = (till: Till) => {
       'manager',
       { first, body: joinFields },
       async ({ sessionId, body }) => {
-        const joined = await hubLink.join({ ...body, sessionId }).catch((error) => {
-          throw error instanceof RangeError ? invalidValue(error.message) : error;
-        });
+        const joined = await hubLink.join({ ...body, sessionId }).catch(throwBadInputAs400);
         return { ...joined, status: linkStatus(till) };
       },
     ),

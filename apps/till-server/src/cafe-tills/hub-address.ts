@@ -1,6 +1,6 @@
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { isPrivateIPv4 } from '@kavru/domain/shop-network/addresses';
-import { invalidValue } from '../shop-network/screen-management.ts';
+import { invalidValue } from '../http/bad-input.ts';
 
 export interface HubAddress {
   host: string;

@@ -1,6 +1,6 @@
 import type { CafeLink } from '@kavru/checkout-engine/cafe/hub-link';
 import type { LanIdentity } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import { unb64 } from '@kavru/domain/shop-network/base64url';
 import { channel } from '../shop-network/channel-ciphers.ts';
 import { jsonOf, type PinnedRequest, tlsRequest } from '../shop-network/network/pinned-request.ts';
@@ -76,10 +76,6 @@ export class HubCalls {
 
 export function addressOf(link: CafeLink): HubAddress {
   return { host: link.hubHost, port: link.hubPort };
-}
-
-export function membersOf(value: unknown): JsonRecord {
-  return isRecord(value) ? value : {};
 }
 
 /** Whether what the hub sent is the proof that only the holder of the key can make. */

@@ -1,15 +1,15 @@
 import { TILL_NAME_MAX } from '@kavru/checkout-engine/cafe-tills/hub-state';
 import { cutText } from '@kavru/checkout-engine/input-rules';
 import { kdsCodeKey } from '@kavru/checkout-engine/kitchen/screens/pairing-codes';
-import { asText } from '@kavru/domain/json-values';
+import { asText, membersOf } from '@kavru/domain/json-values';
 import { b64 } from '@kavru/domain/shop-network/base64url';
 import { isLabelId } from '@kavru/domain/shop-network/channel-labels';
+import { invalidValue } from '../http/bad-input.ts';
 import { HttpError } from '../http/http-error.ts';
 import { channel } from '../shop-network/channel-ciphers.ts';
 import { HubPinError } from '../shop-network/network/pinned-request.ts';
-import { invalidValue } from '../shop-network/screen-management.ts';
 import { type HubAddress, parseHubAddress } from './hub-address.ts';
-import { type HubAnswer, membersOf, proves } from './hub-calls.ts';
+import { type HubAnswer, proves } from './hub-calls.ts';
 import { isStillLinked, type LinkedTill, thisTill } from './linked-till.ts';
 
 const CODE_MAX = 64;

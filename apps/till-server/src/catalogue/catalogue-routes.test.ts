@@ -80,7 +80,7 @@ test('an archived product leaves the selling screen', async () => {
   expect(await ids('?all=1')).toContain('ancien');
 });
 
-test('after a sale the screen reads only the stock that moved, and everything once a price has changed', async () => {
+test('after a sale the screen reads only the stock that moved, after an edit that product, and else everything', async () => {
   const answerSince = async (version: string) =>
     (await till.call(cashier, `GET /api/catalogue?since=${version}`)).body;
   const shown = await answerSince('unknown');
@@ -92,14 +92,37 @@ test('after a sale the screen reads only the stock that moved, and everything on
   expect(sold).toEqual({ version: expect.any(String), stock: [{ productId: 'pain', onHand: '-3.000' }] });
   expect(await answerSince(sold.version)).toEqual({ version: sold.version, stock: [] });
 
+  let { version } = sold;
+  const edits: [string, object][] = [
+    ["UPDATE product SET unit_price = '2.50' WHERE product_id = 'pain'", { unitPrice: '2.50' }],
+    [
+      `INSERT INTO product_barcode (tenant_id, barcode, product_id) VALUES ('${tenantId}', '77', 'pain')`,
+      { extraBarcodes: ['77'] },
+    ],
+    ["DELETE FROM product_barcode WHERE barcode = '77'", { extraBarcodes: [] }],
+  ];
+  for (const [sql, product] of edits) {
+    db.run(sql);
+    const answer = await answerSince(version);
+    expect(answer.edited.products, sql).toMatchObject([{ productId: 'pain', onHand: '-3.000', ...product }]);
+    version = answer.version;
+  }
+  const [{ name: taxCategoryName }] = shown.taxCategories;
+  const added = { sku: 'NEUF', nameFr: 'Neuf', unit: 'piece', unitPrice: '4.00', taxCategoryName };
+  const holderOfSku = async () => (await till.call(cashier, 'GET /api/products?sku=NEUF')).body.product;
+  expect(await holderOfSku()).toBeNull();
+  shop.engine.setProduct({ ...shop.owner, ...added, unit: 'piece', active: false });
+  expect(await holderOfSku()).toMatchObject({ nameFr: 'Neuf', active: false });
+  const afterSave = await answerSince(version);
+  expect(afterSave.edited.products).toMatchObject([{ sku: 'NEUF', onHand: '0.000' }]);
+  version = afterSave.version;
+
   const changes = {
-    'a new price': "UPDATE product SET unit_price = '2.50' WHERE product_id = 'pain'",
     'a planned price': `INSERT INTO scheduled_price (schedule_id, tenant_id, product_id, unit_price, effective_local,
       status, version, created_by, created_at, received_at)
       VALUES ('s', '${tenantId}', 'pain', '2.75', '2100-01-01T00:00', 'scheduled', 1, '', '', '')`,
     'a stock that was counted anew': 'DELETE FROM stock_on_hand',
   };
-  let { version } = sold;
   for (const [change, sql] of Object.entries(changes)) {
     db.run(sql);
     const answer = await answerSince(version);

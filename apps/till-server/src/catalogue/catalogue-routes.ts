@@ -44,8 +44,8 @@ export const catalogueRoutes = ({ engine, config, businessDate }: Till) => {
 
   return [
     route('GET /api/catalogue', 'auth', { query: { since: textOf, all: queryFlag } }, ({ query }) => {
-      // After a sale nothing but the stock has changed. Thousands of products would hold up the next one.
-      const change = engine.stockSince(tenantId, outletId, query.since);
+      // After a sale or an edit little has changed. Thousands of products would hold up the next one.
+      const change = engine.catalogueSince(tenantId, outletId, query.since);
       if (change) return change;
 
       const head = {

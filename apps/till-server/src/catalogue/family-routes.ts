@@ -1,6 +1,6 @@
-import { asText } from '@kavru/domain/json-values';
+import { asText, membersOf } from '@kavru/domain/json-values';
 import type { Sent } from '../http/declared-fields.ts';
-import { badField, recordOf, textIfSet, textOf } from '../http/fields.ts';
+import { badField, textIfSet, textOf } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
 import { parseRange, RANGE_FIELDS } from '../reports/date-range.ts';
@@ -48,5 +48,5 @@ function attributeNamesOf(value: Sent<readonly string[]>): string[] {
 }
 
 function attributesOf(value: Sent<Readonly<Record<string, string>> | undefined>): Record<string, string> {
-  return Object.fromEntries(Object.entries(recordOf(value)).map(([name, text]) => [name, textOf(text)]));
+  return Object.fromEntries(Object.entries(membersOf(value)).map(([name, text]) => [name, textOf(text)]));
 }

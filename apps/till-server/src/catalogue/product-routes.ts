@@ -44,6 +44,12 @@ export const productRoutes = ({ engine, config }: Till) => [
     engine.setProduct({ ...actor, ...body }),
   ),
 
+  // Archived ones too: saving under a SKU changes whichever product has it.
+  route('GET /api/products', 'auth', { query: { sku: requiredText } }, ({ query }) => {
+    const productId = engine.findProductIdBySku(config.tenantId, query.sku);
+    return { product: productId === null ? null : engine.getProduct(productId, config.tenantId) };
+  }),
+
   route('GET /api/products/:productId/image', 'auth', { query: { v: optionalText } }, ({ params, query }) => {
     const image = engine.getProductImage(config.tenantId, params.productId);
     if (!image) throw new HttpError(404, 'no_image', 'this product has no image on this till');

@@ -119,6 +119,18 @@ describe('with several tills', () => {
     expect(cloud.requestsTo(CREDIT).map(({ body }) => body.minimum)).toEqual(['50.00']);
   });
 
+  test('a refused credit says whether the customer is at their ceiling or the cloud is away', async () => {
+    const { cloud, pay } = await openSharingShop();
+    cloud.next(CREDIT, { status: 409, body: { error: 'credit_ceiling_exhausted' } }, { lost: 'request' });
+    for (const reason of ['credit_ceiling_exhausted', 'unreachable']) {
+      const refused = await pay({ lines: SOAP, tenders: [credit('50')], customerId: 'awa' });
+      expect(refused).toMatchObject({
+        status: 422,
+        body: { error: 'credit_allowance_insufficient', reason },
+      });
+    }
+  });
+
   test.each([
     ['the engine refuses', { lines: SOAP, tenders: [points('10')] }],
     ['the request cannot be read', { lines: [], tenders: [points('10')] }],

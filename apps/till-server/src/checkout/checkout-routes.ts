@@ -9,23 +9,16 @@ import type {
   Tip,
 } from '@kavru/checkout-engine/basket/requests';
 import type { PostingRequest } from '@kavru/checkout-engine/devices/identity';
-import { pointsForAmount } from '@kavru/checkout-engine/loyalty/points';
 import { renderReceiptText } from '@kavru/checkout-engine/sales/receipt-text';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
+import { CreditAllowanceInsufficientError } from '@kavru/checkout-engine/shared-tills/credit-share';
 import { Fixed } from '@kavru/decimal/fixed';
 import type { JsonRecord } from '@kavru/domain/json-values';
+import { membersOf } from '@kavru/domain/json-values';
+import { pointsForAmount } from '@kavru/domain/loyalty-points';
 import type { TenderMethod } from '@kavru/domain/payment-methods';
 import { type Unread, unread } from '../http/declared-fields.ts';
-import {
-  badField,
-  isPresent,
-  isSet,
-  optionalText,
-  recordOf,
-  requiredText,
-  textIfSet,
-  textOf,
-} from '../http/fields.ts';
+import { badField, isPresent, isSet, optionalText, requiredText, textIfSet, textOf } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
@@ -99,12 +92,14 @@ export const checkoutRoutes = (till: Till) => {
 
         // A till that lost the answer asks again. The engine then gives the sale that it posted, so nothing is reserved.
         const isRetry = engine.getSaleByCheckoutId(tenantId, checkoutId) !== null;
-        const pointsCustomer = isRetry ? null : await reserveShares(till, body, tenders);
+        const creditRefusal = isRetry ? null : await reserveCredit(till, body, tenders);
+        const pointsCustomer = isRetry ? null : await reservePoints(till, body, tenders);
         let sale: Sale;
         try {
           sale = engine.checkout({ ...poster, checkoutId, tenders, ...basketOf(till, body) });
         } catch (error) {
           if (pointsCustomer !== null) sharedTills.releaseLoyaltyShare(pointsCustomer);
+          if (error instanceof CreditAllowanceInsufficientError) error.reason = creditRefusal ?? undefined;
           throw error;
         }
         return { ...checkoutAnswer(till, sale), ...tellKitchenOfSale(till, sale, session.staffId) };
@@ -124,7 +119,7 @@ function checkoutAnswer(till: Till, sale: Sale) {
 }
 
 function refuseMixedCafeOrder({ cafeOrder, cafeOrderId, lines }: Unread<CheckoutBody>): void {
-  if (isSet(recordOf(cafeOrder).restaurant)) {
+  if (isSet(membersOf(cafeOrder).restaurant)) {
     throw badField('a table check is sent to the kitchen first, then paid');
   }
   if (optionalText(cafeOrderId) !== undefined && Array.isArray(lines) && lines.length > 0) {
@@ -134,15 +129,22 @@ function refuseMixedCafeOrder({ cafeOrder, cafeOrderId, lines }: Unread<Checkout
 
 // Where several tills share their customers, each may lend and spend only its share of a customer's credit and points.
 
-/** Tops this till's shares up for the sale to come. Gives the customer whose points it may have reserved. */
-async function reserveShares(
-  { engine, config, sharedTills }: Till,
+/** Tops this till's share of credit up for the sale to come. Gives the cloud's code when it got none. */
+async function reserveCredit(
+  { sharedTills }: Till,
   body: Unread<CheckoutBody>,
   tenders: readonly TenderRequest[],
 ): Promise<string | null> {
   const onCredit = isSet(body.customerId) ? paidBy('credit', tenders) : null;
-  if (onCredit) await sharedTills.beforeCreditSale(textOf(body.customerId), onCredit.toString());
+  return onCredit && sharedTills.beforeCreditSale(textOf(body.customerId), onCredit.toString());
+}
 
+/** The same for points. Gives the customer whose points it may have reserved. */
+async function reservePoints(
+  { engine, config, sharedTills }: Till,
+  body: Unread<CheckoutBody>,
+  tenders: readonly TenderRequest[],
+): Promise<string | null> {
   const pointsCustomer = optionalText(body.loyaltyCustomerId);
   if (pointsCustomer === undefined) return null;
   const withPoints = paidBy('loyalty', tenders);
@@ -182,15 +184,15 @@ function basketOf(
     priceCustomerId: optionalText(body.priceCustomerId),
     loyaltyApprovalId: optionalText(body.loyaltyApprovalId),
     ...(isSet(body.cafeOrder) && {
-      cafeOrder: { ...cafeOrderOf(recordOf(body.cafeOrder)), defaultStation: defaultStation() },
+      cafeOrder: { ...cafeOrderOf(membersOf(body.cafeOrder)), defaultStation: defaultStation() },
     }),
     ...(cafeOrderId !== undefined && {
       cafeOrderId,
       cafeOrderRevision: Number(optionalText(body.cafeOrderRevision)),
     }),
-    ...(isPresent(body.tip) && { tip: tipOf(recordOf(body.tip)) }),
+    ...(isPresent(body.tip) && { tip: tipOf(membersOf(body.tip)) }),
     ...(isSet(body.cafeAddition) && {
-      cafeAddition: { ...cafeAdditionOf(recordOf(body.cafeAddition)), defaultStation: defaultStation() },
+      cafeAddition: { ...cafeAdditionOf(membersOf(body.cafeAddition)), defaultStation: defaultStation() },
     }),
   };
 }

@@ -1,10 +1,11 @@
 import { isRecord } from '@kavru/domain/json-values';
+import { invalidValue } from '../http/bad-input.ts';
 import { unread } from '../http/declared-fields.ts';
 import { judgedByEngine } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
-import { invalidValue, screenManagement } from '../shop-network/screen-management.ts';
+import { screenManagement } from '../shop-network/screen-management.ts';
 import { screenView } from '../shop-network/screen-views.ts';
 
 const PHASES = ['idle', 'basket', 'paying', 'paid'] as const;

@@ -23,7 +23,7 @@ export function defaultProbes(cloudUrl: string): HealthProbes {
   };
 }
 
-export function defaultFreeDisk(dir: string): number | null {
+function defaultFreeDisk(dir: string): number | null {
   try {
     const { bavail, bsize } = statfsSync(dir);
     return bavail * bsize;
@@ -33,7 +33,7 @@ export function defaultFreeDisk(dir: string): number | null {
 }
 
 /** Whether the printer takes a connection. Nothing is sent. */
-export function defaultPrinterReachable(
+function defaultPrinterReachable(
   host: string,
   port: number,
   timeoutMs = PRINTER_TIMEOUT_MS,

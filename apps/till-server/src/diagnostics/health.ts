@@ -15,11 +15,11 @@ import { type ScreenHealth, screenHealth } from './kitchen-figures.ts';
 
 /** From best to worst. */
 const LEVELS = ['ok', 'unknown', 'warn', 'bad'] as const;
-export type Level = (typeof LEVELS)[number];
+type Level = (typeof LEVELS)[number];
 
-export const APP_VERSION: string = packageFile.version || 'unknown';
-export const BACKUP_WARN_MS = 24 * 3_600_000;
-export const CLOCK_WARN_MS = 2 * 60_000;
+const APP_VERSION: string = packageFile.version || 'unknown';
+const BACKUP_WARN_MS = 24 * 3_600_000;
+const CLOCK_WARN_MS = 2 * 60_000;
 const DISK_WARN_BYTES = 200 * 1024 * 1024;
 
 export type HealthSnapshot = Awaited<ReturnType<typeof healthSnapshot>>;
@@ -89,7 +89,7 @@ export const OUTBOX_STATUSES = ['pending', 'accepted', 'already_accepted', 'quar
 type OutboxCounts = Record<(typeof OUTBOX_STATUSES)[number], number>;
 
 const OUTBOX_COUNTS = `SELECT ${OUTBOX_STATUSES.map(
-  (status) => `(SELECT count(*) FROM outbox WHERE status = '${status}') AS ${status}`,
+  (status) => `coalesce((SELECT events FROM outbox_outcome WHERE status = '${status}'), 0) AS ${status}`,
 ).join(', ')}`;
 const OLDEST_PENDING =
   "SELECT created_at AS at FROM outbox WHERE status = 'pending' ORDER BY local_sequence LIMIT 1";
@@ -103,7 +103,7 @@ function syncHealth({ engine, config, sync: { connection, lastSuccessAt, lastAtt
     oldestPendingAt: engine.db.get<{ at: string }>(OLDEST_PENDING)?.at ?? null,
     lastSuccessAt,
     lastAttemptAt,
-    outboxByStatus: engine.db.get<OutboxCounts>(OUTBOX_COUNTS)!,
+    outboxByStatus: { ...engine.db.get<OutboxCounts>(OUTBOX_COUNTS)!, pending },
     credentialPresent: existsSync(credentialPathFor(config.dbPath)),
     catalogueVersion: engine.getCatalogueSyncState().appliedVersion,
     level: levelOf({ bad: connection === 'rejected', warn: cutOff && pending > 0 }),

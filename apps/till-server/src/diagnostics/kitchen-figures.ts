@@ -1,12 +1,11 @@
 import { paperOwedSql, ticketWaitingSql } from '@kavru/checkout-engine/cafe/undelivered-tickets';
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { sortStationIds } from '@kavru/domain/kitchen-stations';
+import { DAY_MS } from '@kavru/domain/time/spans';
 import type { Till } from '../http/route-context.ts';
 import { stationsView } from '../shop-network/screen-views.ts';
 
 // The kitchen in counts and ages: no order, no dish and no address is named.
-
-const DAY_MS = 24 * 3_600_000;
 
 export type ScreenHealth = NonNullable<ReturnType<typeof screenHealth>>;
 

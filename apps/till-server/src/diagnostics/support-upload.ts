@@ -1,5 +1,5 @@
 import { deviceAuthorization, loadDeviceCredential } from '@kavru/checkout-cli/device-credential';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { jsonOrNull, membersOf } from '@kavru/domain/json-values';
 import { HttpError } from '../http/http-error.ts';
 import type { Till } from '../http/route-context.ts';
 import { cloudAddress } from './health-probes.ts';
@@ -36,16 +36,7 @@ export async function sendToSupport(
     throw new HttpError(409, 'device_rejected', 'the cloud does not accept this device');
   }
   // The sign-in page of a guest network answers 200 too.
-  const { bundleId, expiresAt } = ok ? recordIn(text) : {};
+  const { bundleId, expiresAt } = ok ? membersOf(jsonOrNull(text)) : {};
   if (typeof bundleId === 'string' && typeof expiresAt === 'string') return { bundleId, expiresAt };
   throw new HttpError(502, 'cloud_error', `cloud answered ${status}`);
-}
-
-function recordIn(text: string): JsonRecord {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : {};
-  } catch {
-    return {};
-  }
 }

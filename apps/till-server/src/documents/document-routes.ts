@@ -5,13 +5,13 @@ import {
   type SalesDocumentKind,
 } from '@kavru/checkout-engine/documents/document-record';
 import type { DocumentSettings } from '@kavru/checkout-engine/documents/document-settings';
-import { isTextList } from '@kavru/domain/json-values';
+import { isTextList, membersOf } from '@kavru/domain/json-values';
 import { type Sent, unread } from '../http/declared-fields.ts';
 import {
   badField,
+  filledOrNull,
   onUnlessFalse,
   optionalText,
-  recordOf,
   requiredText,
   textAsSent,
   textOf,
@@ -21,7 +21,7 @@ import type { Till } from '../http/route-context.ts';
 import { parseBasketDiscount, parseLines } from '../sales/basket-lines.ts';
 import { sellerOf } from './seller.ts';
 
-const EVERY_ISSUE = { documentId: filledText, buyer: buyerOf, note: filledText };
+const EVERY_ISSUE = { documentId: filledOrNull, buyer: buyerOf, note: filledOrNull };
 
 /** Invoices, quotes and delivery notes. The engine asks for the right to void one and to change their settings. */
 export const documentRoutes = (till: Till) => {
@@ -60,7 +60,7 @@ export const documentRoutes = (till: Till) => {
     route(
       'POST /api/documents/invoices',
       'auth',
-      { body: { saleIds: saleIdsOf, customerId: filledText, ...EVERY_ISSUE } },
+      { body: { saleIds: saleIdsOf, customerId: filledOrNull, ...EVERY_ISSUE } },
       ({ actor, body }) => withSeller(engine.issueInvoice({ ...actor, ...body })),
     ),
 
@@ -71,8 +71,8 @@ export const documentRoutes = (till: Till) => {
         body: {
           lines: parseLines,
           basketDiscount: parseBasketDiscount,
-          customerId: filledText,
-          validUntil: filledText,
+          customerId: filledOrNull,
+          validUntil: filledOrNull,
           ...EVERY_ISSUE,
         },
       },
@@ -99,13 +99,8 @@ export const documentRoutes = (till: Till) => {
   ];
 };
 
-/** Blanks, and what is no text, count as nothing. */
-function filledText(value: Sent<string | null | undefined>): string | null {
-  return typeof value === 'string' && value.trim() !== '' ? value : null;
-}
-
 function saleIdOf(value: Sent<string>, name: string): string {
-  return requiredText(filledText(value), name);
+  return requiredText(filledOrNull(value), name);
 }
 
 function saleIdsOf(value: Sent<readonly string[]>): string[] {
@@ -124,6 +119,6 @@ function kindOf(value: Sent<SalesDocumentKind | undefined>): SalesDocumentKind |
 type TypedBuyer = { [Name in keyof Buyer]?: Buyer[Name] | null };
 
 function buyerOf(value: Sent<TypedBuyer | null | undefined>): BuyerRequest {
-  const buyer = recordOf(value);
+  const buyer = membersOf(value);
   return { ...buyer, name: textAsSent(buyer.name) };
 }

@@ -1,10 +1,10 @@
-import { RawResponse } from '../http/raw-response.ts';
+import { type RawBody, RawResponse } from '../http/raw-response.ts';
 
 export const CSV_TYPE = 'text/csv; charset=utf-8';
 export const JSON_TYPE = 'application/json; charset=utf-8';
 
 /** A file that the browser saves instead of showing it. */
-export function attachment(body: string | Uint8Array, filename: string, contentType: string): RawResponse {
+export function attachment(body: RawBody, filename: string, contentType: string): RawResponse {
   return new RawResponse(body, {
     'content-type': contentType,
     'content-disposition': `attachment; filename="${filename.replace(/[^A-Za-z0-9_.-]/gu, '_')}"`,

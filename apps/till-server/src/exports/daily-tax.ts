@@ -2,7 +2,8 @@ import { type ShopDay, tradingDays } from '@kavru/checkout-engine/reports/active
 import { figureOf, tallyIn } from '@kavru/checkout-engine/reports/stored-figures';
 import { moneyScaleIn } from '@kavru/checkout-engine/store/money-scale';
 import type { Fixed } from '@kavru/decimal/fixed';
-import { compareText, type ExportSource, type ExportTable, listedTable } from './export-source.ts';
+import { compareCodes } from '@kavru/domain/text-order';
+import { type ExportSource, type ExportTable, listedTable } from './export-source.ts';
 
 interface Taxed {
   lines: number;
@@ -69,5 +70,5 @@ function ratesOf({ engine: { db }, lastRows }: ExportSource, day: ShopDay): Rate
     sums.base = sums.base.add(figureOf(base, scale));
     sums.tax = sums.tax.add(figureOf(tax, scale));
   }
-  return [...rates.values()].sort((a, b) => compareText(a.rate, b.rate));
+  return [...rates.values()].sort((a, b) => compareCodes(a.rate, b.rate));
 }

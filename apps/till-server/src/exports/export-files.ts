@@ -37,7 +37,8 @@ const SNAPSHOTS: readonly ExportKind[] = ['products', 'customers'];
 
 export interface ExportFile {
   name: string;
-  data: Buffer;
+  /** In pieces of a few hundred rows. */
+  data: Uint8Array[];
 }
 
 /** `rows` does not count the header. */

@@ -144,8 +144,10 @@ const tar = (input: Buffer, ...words: string[]) => execFileSync('tar', ['-f', '-
 it('packs an archive that the system unpacks and the manifest vouches for', () => {
   engine.setTipSetting({ ...owner, enabled: false });
   const archiveOf = (range: typeof ALWAYS) =>
-    atOnce(exportArchive(beginExport(shop, range), ',', { storeName: 'Épicerie', generatedAt: new Date() }))
-      .data;
+    Buffer.concat(
+      atOnce(exportArchive(beginExport(shop, range), ',', { storeName: 'Épicerie', generatedAt: new Date() }))
+        .data,
+    );
   const archive = archiveOf(ALWAYS);
   const { files } = JSON.parse(tar(archive, '-xO', 'manifest.json').toString());
   expect(files).toHaveLength(12);
@@ -159,7 +161,7 @@ it('packs an archive that the system unpacks and the manifest vouches for', () =
   const withoutTips = tar(archiveOf({ from: '2026-01-16', to: '2026-01-17' }), '-t').toString();
   expect(withoutTips).toMatch(/^manifest.json\n.*\nkavru-products-2026-01-17.csv\n.*tax-daily[^\n]*\n$/s);
   expect(
-    [512, 513].map((size) => atOnce(writeTar([{ name: 'a', data: Buffer.alloc(size) }])).length),
+    [512, 513].map((size) => Buffer.concat(writeTar([{ name: 'a', data: [Buffer.alloc(size)] }])).length),
   ).toEqual([2048, 2560]);
 });
 

@@ -2,6 +2,7 @@ import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { daysFoundBy } from '@kavru/checkout-engine/reports/active-days';
 import { partsOf, type Sliced, sortSliced } from '@kavru/checkout-engine/slices';
 import type { CsvValue } from '@kavru/domain/csv';
+import { compareCodes } from '@kavru/domain/text-order';
 import { businessDayBoundsUtc } from '@kavru/domain/time/local-time';
 import type { Till } from '../http/route-context.ts';
 import type { CsvColumns } from '../reports/csv-download.ts';
@@ -63,7 +64,7 @@ export function listedTable<Item>(items: Iterable<readonly Item[]>, columns: Csv
 }
 
 /** The columns of a file in their order: each title with the SQL of its cell. */
-export type SqlColumns = Readonly<Record<string, string>>;
+type SqlColumns = Readonly<Record<string, string>>;
 
 function selectList(columns: SqlColumns): string {
   return Object.entries(columns)
@@ -127,16 +128,12 @@ function* inOrderOfPosting(source: ExportSource, table: DocumentFile['table']): 
       posted.push(row);
     yield;
   }
-  return yield* sortSliced(posted, (a, b) => compareText(a.postedAt, b.postedAt) || a.position - b.position);
+  return yield* sortSliced(posted, (a, b) => compareCodes(a.postedAt, b.postedAt) || a.position - b.position);
 }
 
 export function daysWithRows(source: ExportSource, table: 'sale' | 'return' | 'sale_tip') {
   const firstDay = `SELECT min(business_date) AS day FROM "${table}" WHERE tenant_id = @tenantId AND business_date >= @from`;
   return daysFoundBy(source.engine.db, firstDay, source);
-}
-
-export function compareText(a: string, b: string): number {
-  return Number(a > b) - Number(a < b);
 }
 
 // Journals whose rows have only an instant

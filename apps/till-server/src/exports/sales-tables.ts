@@ -1,7 +1,7 @@
 import type { TipExportRow } from '@kavru/checkout-engine/sales/tip-summaries';
 import { partsOf, type Sliced, sortSliced } from '@kavru/checkout-engine/slices';
+import { compareCodes } from '@kavru/domain/text-order';
 import {
-  compareText,
   daysWithRows,
   documentTable,
   type ExportSource,
@@ -126,7 +126,7 @@ export function* tipsTable(source: ExportSource): Sliced<ExportTable> {
     tips.push(...engine.tipExportRows(tenantId, date, date, lastRows.sale_tip));
     yield;
   }
-  const inOrder = yield* sortSliced(tips, (a, b) => compareText(a.occurred_at, b.occurred_at));
+  const inOrder = yield* sortSliced(tips, (a, b) => compareCodes(a.occurred_at, b.occurred_at));
   const names = new Map(engine.listStaff(tenantId).map((staff) => [staff.staffId, staff.displayName]));
   return listedTable(partsOf(inOrder), {
     date_commerciale: (tip) => tip.business_date,

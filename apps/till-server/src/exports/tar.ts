@@ -1,10 +1,10 @@
-import { concatSliced, type Sliced } from '@kavru/checkout-engine/slices';
+import { sizeOf } from '@kavru/checkout-engine/slices';
 
 // The ustar format, as far as plain files with short names need it.
 
 export interface TarEntry {
   name: string;
-  data: Uint8Array;
+  data: readonly Uint8Array[];
   mtime?: Date;
 }
 
@@ -12,13 +12,13 @@ const BLOCK = 512;
 const MAX_NAME_BYTES = 100;
 const CHECKSUM_AT = 148;
 
-export function* writeTar(entries: readonly TarEntry[]): Sliced<Buffer> {
-  const members = entries.flatMap(({ name, data, mtime = new Date() }) => [
-    header(name, data.length, mtime),
-    data,
-    Buffer.alloc((BLOCK - (data.length % BLOCK)) % BLOCK),
-  ]);
-  return yield* concatSliced([...members, Buffer.alloc(2 * BLOCK)]);
+/** Files and archive are in pieces, and none is copied. */
+export function writeTar(entries: readonly TarEntry[]): Uint8Array[] {
+  const members = entries.flatMap(({ name, data, mtime = new Date() }) => {
+    const size = sizeOf(data);
+    return [header(name, size, mtime), ...data, Buffer.alloc((BLOCK - (size % BLOCK)) % BLOCK)];
+  });
+  return [...members, Buffer.alloc(2 * BLOCK)];
 }
 
 function header(name: string, size: number, mtime: Date): Buffer {

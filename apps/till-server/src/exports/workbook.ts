@@ -25,7 +25,7 @@ export async function maybeXlsx(answer: RawResponse, query: URLSearchParams): Pr
   if (query.get('format') !== 'xlsx' || status !== 200) return answer;
   if (!/^text\/csv\b/.test(headers['content-type'] ?? '')) return answer;
 
-  const csv = typeof body === 'string' ? Buffer.from(body) : body;
+  const csv = Array.isArray(body) ? body : [Buffer.from(body)];
   const filename = /filename="([^"]*)"/.exec(headers['content-disposition'] ?? '')?.[1] ?? 'export.csv';
   const name = filename.replace(/\.csv$/i, '');
   const sheet = await afterEarlierReports(() => withPauses(deflated(sheetXmlPieces(rowsOf(csv)))));
@@ -36,7 +36,8 @@ export async function maybeXlsx(answer: RawResponse, query: URLSearchParams): Pr
   return new RawResponse(workbook.body, { ...headers, ...workbook.headers });
 }
 
-function* rowsOf(csv: Uint8Array): Generator<string[]> {
+/** Each piece of the file ends with a row. */
+function* rowsOf(csv: readonly Uint8Array[]): Generator<string[]> {
   let delimiter: string | undefined;
   let count = 0;
   for (const text of wholeRowsOf(csv)) {
@@ -49,12 +50,14 @@ function* rowsOf(csv: Uint8Array): Generator<string[]> {
 }
 
 /** The text in pieces that each end with a row. A line break between quotes belongs to its cell. */
-function* wholeRowsOf(csv: Uint8Array): Generator<string> {
+function* wholeRowsOf(csv: readonly Uint8Array[]): Generator<string> {
   const decoder = new TextDecoder();
-  for (let start = 0; start < csv.length; ) {
-    const end = endOfPiece(csv, start);
-    yield decoder.decode(csv.subarray(start, end));
-    start = end;
+  for (const bytes of csv) {
+    for (let start = 0; start < bytes.length; ) {
+      const end = endOfPiece(bytes, start);
+      yield decoder.decode(bytes.subarray(start, end));
+      start = end;
+    }
   }
 }
 

@@ -1,6 +1,7 @@
+import { ICE, isValidIdentity } from '@kavru/domain/country-packs';
 import type { FirstDayFacts } from './shop-facts.ts';
 
-export const FIRST_DAY_MIN_PRODUCTS = 5;
+const FIRST_DAY_MIN_PRODUCTS = 5;
 
 /** The six things that a shop has done when it is really under way. Each is ticked by what the till observes. */
 export function computeFirstDay(facts: FirstDayFacts, completedAt: string | null) {
@@ -48,9 +49,7 @@ interface IdentityStep {
   invalid?: string[];
 }
 
-const ICE = /^[0-9]{15}$/;
-
-export function identityStep({ header, documents, sellerIds }: FirstDayFacts): IdentityStep {
+function identityStep({ header, documents, sellerIds }: FirstDayFacts): IdentityStep {
   const required = sellerIds
     ? Object.fromEntries(sellerIds.map(({ key, value }) => [key, value]))
     : { ice: header.ice, taxId: header.taxId, rc: documents.rc };
@@ -58,7 +57,7 @@ export function identityStep({ header, documents, sellerIds }: FirstDayFacts): I
     .filter(([, value]) => compact(value) === '')
     .map(([key]) => key);
   if (!sellerIds) {
-    const iceInvalid = !missing.includes('ice') && !ICE.test(compact(header.ice));
+    const iceInvalid = !missing.includes('ice') && !isValidIdentity(ICE, compact(header.ice));
     return { id: 'identity', done: missing.length === 0 && !iceInvalid, missing, iceInvalid };
   }
   const invalid = sellerIds

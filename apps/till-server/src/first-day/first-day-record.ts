@@ -1,4 +1,4 @@
-import { asText, isRecord } from '@kavru/domain/json-values';
+import { asText, membersOf } from '@kavru/domain/json-values';
 import { readSettingsFile, saveSettingsKey } from '../printing/settings/settings-file.ts';
 
 /** The little that the checklist of a new shop cannot see for itself. */
@@ -16,7 +16,7 @@ const KEY = 'firstDay';
 /** What cannot be read counts as not recorded. */
 export function loadFirstDay(dbPath: string): FirstDayRecord {
   const stored = readSettingsFile(dbPath)[KEY];
-  const { printerTest, noPrinter, completedAt } = isRecord(stored) ? stored : {};
+  const { printerTest, noPrinter, completedAt } = membersOf(stored);
   return {
     printerTest: printerTestOf(printerTest),
     noPrinter: noPrinterOf(noPrinter),
@@ -25,13 +25,13 @@ export function loadFirstDay(dbPath: string): FirstDayRecord {
 }
 
 function printerTestOf(stored: unknown): FirstDayRecord['printerTest'] {
-  const { host, port, at, staffId } = isRecord(stored) ? stored : {};
+  const { host, port, at, staffId } = membersOf(stored);
   if (typeof host !== 'string' || typeof port !== 'number' || typeof at !== 'string') return null;
   return { host, port, at, staffId: asText(staffId ?? '') };
 }
 
 function noPrinterOf(stored: unknown): FirstDayRecord['noPrinter'] {
-  const { at, staffId, staffName } = isRecord(stored) ? stored : {};
+  const { at, staffId, staffName } = membersOf(stored);
   if (typeof at !== 'string') return null;
   return { at, staffId: asText(staffId ?? ''), staffName: typeof staffName === 'string' ? staffName : null };
 }

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { writePrivateFile } from '@kavru/checkout-engine/store/private-file';
-import { asText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { asText, isRecord, type JsonRecord, membersOf } from '@kavru/domain/json-values';
 
 // The guide through a new till's set-up. Unlike the checklist of the first day it observes nothing: a person marks
 // each step.
@@ -38,7 +38,7 @@ function pathFor(dbPath: string): string {
 function readRecord(path: string): JsonRecord {
   try {
     const stored: unknown = JSON.parse(readFileSync(path, 'utf8'));
-    return isRecord(stored) ? stored : {};
+    return membersOf(stored);
   } catch {
     return {};
   }

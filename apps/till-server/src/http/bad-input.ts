@@ -8,9 +8,18 @@ export function badInputAs400<Entry extends Route>(routes: readonly Entry[]): En
       try {
         return await entry.answer(request, sent);
       } catch (error) {
-        throw error instanceof RangeError ? new HttpError(400, 'invalid_value', error.message) : error;
+        throwBadInputAs400(error);
       }
     };
     return { ...entry, answer };
   });
+}
+
+/** The same for one step of a route. */
+export function throwBadInputAs400(error: unknown): never {
+  throw error instanceof RangeError ? invalidValue(error.message) : error;
+}
+
+export function invalidValue(message: string): HttpError {
+  return new HttpError(400, 'invalid_value', message);
 }

@@ -1,4 +1,4 @@
-import { asText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { asText } from '@kavru/domain/json-values';
 import type { Reader, Sent } from './declared-fields.ts';
 import { HttpError } from './http-error.ts';
 
@@ -34,6 +34,11 @@ export function textIfSet(value: Sent<Maybe<string>>): string | undefined {
 /** A text as it came, also an empty one. What is no text is not there. */
 export function textAsSent(value: Sent<Maybe<string>>): string | undefined {
   return typeof value === 'string' ? value : undefined;
+}
+
+/** Blanks, and what is no text, count as nothing. */
+export function filledOrNull(value: Sent<Maybe<string>>): string | null {
+  return typeof value === 'string' && value.trim() !== '' ? value : null;
 }
 
 /** A field of an edit: undefined leaves what is stored, null (sent as null or as an empty text) clears it. */
@@ -74,6 +79,12 @@ export function wholeNumber(value: Sent<number | string>, name: string): number 
   return number;
 }
 
+/** The same where a text is not taken for a number. */
+export function integer(value: Sent<number>, name: string): number {
+  if (typeof value === 'number' && Number.isInteger(value)) return value;
+  throw badField(`${name} must be a whole number`);
+}
+
 // Yes or no, and choices
 
 export function requiredFlag(value: Sent<boolean>, name: string): boolean {
@@ -110,6 +121,13 @@ export function optional<Wire, Value>(reader: Reader<Wire, Value>): Reader<Maybe
   return (value, name) => (isPresent(value) ? reader(value, name) : undefined);
 }
 
+/** The field may be left out; null is a value like any other, and for `reader` to refuse. */
+export function whenSent<Wire, Value>(
+  reader: Reader<Wire, Value>,
+): Reader<Wire | undefined, Value | undefined> {
+  return (value, name) => (value === undefined ? undefined : reader(value, name));
+}
+
 /** Goes on unchecked, and may be anything at run time. Only for what the engine checks altogether, its type too. */
 export function judgedByEngine<Wire>(): Reader<Wire, Wire> {
   return (value) => value as Wire;
@@ -125,11 +143,6 @@ export function isPresent(value: unknown): boolean {
 /** Something that is asked for: neither empty nor false nor 0. */
 export function isSet(value: unknown): boolean {
   return !isEmpty(value) && value !== false && value !== 0;
-}
-
-/** A record inside the body. Anything else reads as one without fields, so that the first required one is missed. */
-export function recordOf(value: unknown): JsonRecord {
-  return isRecord(value) ? value : {};
 }
 
 export function badField(message: string): HttpError {

@@ -1,11 +1,14 @@
+/** A long file comes in the pieces in which it was made: joined, it would take its memory twice. */
+export type RawBody = string | Uint8Array | Uint8Array[];
+
 /** What a route answers instead of JSON: a file, a picture. It is written as it is. */
 export class RawResponse {
-  readonly body: string | Uint8Array;
+  readonly body: RawBody;
   /** Names in lower case. */
   readonly headers: Readonly<Record<string, string>>;
   readonly status: number;
 
-  constructor(body: string | Uint8Array, headers: Readonly<Record<string, string>>, status = 200) {
+  constructor(body: RawBody, headers: Readonly<Record<string, string>>, status = 200) {
     this.body = body;
     this.headers = headers;
     this.status = status;

@@ -10,7 +10,7 @@ type ErrorClass<Kind extends Error = Error> = new (...args: never[]) => Kind;
 export type RefusalRow = [type: ErrorClass, answer: ErrorAnswer];
 
 /** "ReturnAllowanceExceededError" gives "return_allowance_exceeded". */
-export function snake(name: string): string {
+function snake(name: string): string {
   return name
     .replace(/Error$/, '')
     .replace(/([a-z0-9])([A-Z])/g, '$1_$2')

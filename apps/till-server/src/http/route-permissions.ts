@@ -12,7 +12,7 @@ export const APPROVAL_PERMISSIONS = [
 
 /**
  * The permission that each "manager" route asks for, routes written as they are registered. The whole back office of
- * the till is visible here, also what is not built in yet.
+ * the till is visible here.
  */
 const ROUTES_BY_PERMISSION: Partial<Record<PermissionKey, readonly RouteKey[]>> = {
   'catalogue.taxes': ['POST /api/tax-categories/:taxCategoryId/mode-rates'],

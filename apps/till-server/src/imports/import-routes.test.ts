@@ -228,6 +228,15 @@ it('imports past sales once, for reports alone, until they are deleted', async (
   expect(await act(twin, 'post')).toMatchObject({ status: 'posted' });
 });
 
+it('refuses past sales of which another file has brought a ticket since the preview', async () => {
+  const { preview, act, refused } = await openOffice();
+  const lines = ['date;ticket;produit;qte;prix;tva', '1/1/2025;A1;savon;1;5;20', '1/1/2025;A2;sel;1;7;20'];
+  const whole = await preview('sales', lines);
+  await act(await preview('sales', lines.slice(0, 2)), 'post');
+  expect(await refused(() => act(whole, 'post'))).toBe('sales_import_closed');
+  expect(await act(whole, 'post')).toMatchObject({ reason: 'outdated' });
+});
+
 it('refuses past sales of a day on which the till has sold since the preview', async () => {
   const { shop, preview, act, refused } = await openOffice();
   const draft = await preview('sales', FILES.sales);

@@ -7,8 +7,9 @@ import {
 } from '@kavru/checkout-engine/imports/import-fields';
 import { cutText } from '@kavru/checkout-engine/input-rules';
 import type { CsvDelimiter, CsvValue } from '@kavru/domain/csv';
+import { membersOf } from '@kavru/domain/json-values';
 import type { Read, Sent } from '../http/declared-fields.ts';
-import { offUnlessTrue, oneOf, recordOf, textAsSent } from '../http/fields.ts';
+import { offUnlessTrue, oneOf, textAsSent } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import type { RawResponse } from '../http/raw-response.ts';
 import { route } from '../http/route.ts';
@@ -128,7 +129,7 @@ function csvTextOf(value: Sent<string>): string {
 
 /** A field whose value is no text is left to the guess; the empty text asks for no column. */
 function mappingOf(value: Sent<ColumnMapping | undefined>): ColumnMapping {
-  const chosen = Object.entries(recordOf(value));
+  const chosen = Object.entries(membersOf(value));
   return Object.fromEntries(
     chosen.filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
   );
@@ -146,7 +147,7 @@ function errorsFile(
   fields: readonly ImportField[],
   delimiter: CsvDelimiter,
 ): Promise<RawResponse> {
-  const cellOf = (field: string) => (row: DraftRow<object>) => recordOf(row.data)[field] as CsvValue;
+  const cellOf = (field: string) => (row: DraftRow<object>) => membersOf(row.data)[field] as CsvValue;
   return csvDownload(
     `erreurs-${subject}-${batchId.slice(0, 8)}.csv`,
     {

@@ -12,5 +12,6 @@ export const importRefusals: readonly RefusalRow[] = [
   row(422, 'migration_mapping_incomplete', MigrationMappingError, 'missing'),
   row(409, 'sales_import_already_imported', SalesImportAlreadyImportedError, 'importId'),
   ...rows(404, MigrationBatchNotFoundError, SalesImportNotFoundError),
-  ...rows(409, MigrationBatchClosedError, SalesImportClosedError),
+  row(409, 'migration_batch_closed', MigrationBatchClosedError, 'reason'),
+  row(409, 'sales_import_closed', SalesImportClosedError, 'reason'),
 ];

@@ -10,11 +10,12 @@ export interface KitchenAlert {
   stationLabelsAr?: Record<string, string>;
 }
 
-export function kitchenAlert({ engine, config: { tenantId, dbPath } }: KitchenTill): KitchenAlert {
+export function kitchenAlert({ engine, printQueue, config: { tenantId, dbPath } }: KitchenTill): KitchenAlert {
   const settings = loadKitchenSettings(dbPath);
   const isCafe = engine.getCafeSetting(tenantId).enabled;
   const kitchenAttention = engine.listKitchenAttention(tenantId, {
     autoSendWindowMin: settings.autoSendWindowMin,
+    isSilent: (printer) => printQueue.isSilent(printer),
     kdsEnabled: isCafe && engine.getKdsSetting(tenantId).enabled,
   });
   if (!isCafe && kitchenAttention.length === 0) return {};

@@ -32,7 +32,9 @@ export const kitchenRefusals: readonly RefusalRow[] = [
   ...rows(409, KitchenStationOnScreenError, KitchenStationCancelledError, KitchenTicketUndeliveredError),
   ...rows(409, CafeOrderClosedError, KdsDisabledError, CustomerDisplayLanOffError),
   row(403, 'pairing_code_invalid', KdsPairingCodeInvalidError),
-  ...rows(404, KdsScreenNotFoundError, KdsTicketNotFoundError),
+  ...rows(404, KdsScreenNotFoundError),
+  row(404, 'not_found', KdsTicketNotFoundError),
   ...rows(409, KdsScreenNotPendingError, KdsPairingKindError, KdsSecureRefusedError),
-  ...rows(409, KdsCardCancelledError, KdsCardNotReadyError, KdsCardChangedError),
+  ...rows(409, KdsCardCancelledError, KdsCardNotReadyError),
+  row(409, 'kds_card_changed', KdsCardChangedError, 'card'),
 ];

@@ -30,7 +30,7 @@ export interface LocaleWithPack extends LocaleView {
 }
 
 /** The part of a country's rules that the screens follow. */
-export type PackView = Pick<
+type PackView = Pick<
   CountryPack,
   | 'tier'
   | 'currency'
@@ -49,7 +49,7 @@ export type PackView = Pick<
 
 type IdentityView = Pick<IdentitySpec, 'key' | 'label'>;
 
-export function localeInfo(engine: CheckoutEngine, tenantId: string): LocaleView {
+function localeInfo(engine: CheckoutEngine, tenantId: string): LocaleView {
   const { timeZone, currency, tenantTimeZone, outletTimeZone, pendingTimeZone } =
     engine.getLocaleSettings(tenantId);
   const offset = utcOffsetMinutes(timeZone);

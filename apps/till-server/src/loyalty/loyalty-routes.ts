@@ -71,7 +71,7 @@ function rateOr(usual: string) {
 }
 
 /** What the cashier sees of a customer's points while a sale of `due` is being paid. */
-export function loyaltyView(
+function loyaltyView(
   { engine, config: { tenantId } }: Till,
   customerId: string,
   due: string | undefined,

@@ -1,4 +1,5 @@
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
+import { isZeroAmount } from '@kavru/domain/money';
 import { recordPrinterTest } from '../first-day/first-day-record.ts';
 import type { Sent } from '../http/declared-fields.ts';
 import { badField, optionalText, textAsSent, textOf } from '../http/fields.ts';
@@ -8,7 +9,6 @@ import type { Till } from '../http/route-context.ts';
 import { kitchenSettingsOf, stationIdsOf } from '../kitchen/kitchen-till.ts';
 import { returnOr404, saleOr404 } from '../sales/sale-lookup.ts';
 import { EscPos } from './bytes/escpos-builder.ts';
-import { isZeroAmount } from './bytes/text-layout.ts';
 import { creditNoteToEscPos } from './documents/credit-note-layout.ts';
 import { receiptToEscPos } from './documents/receipt-layout.ts';
 import type { CopyKind } from './documents/receipt-record.ts';
@@ -20,7 +20,7 @@ import { stationSettings } from './settings/kitchen-settings.ts';
 import { loadPrinterSettings } from './settings/printer-settings.ts';
 
 /** How long after the sale or return its document can still be the customer's original. */
-export const ORIGINAL_WINDOW_MS = 10 * 60 * 1000;
+const ORIGINAL_WINDOW_MS = 10 * 60 * 1000;
 /** How long after a cash sale a cashier may open the drawer for it. */
 const DRAWER_WINDOW_MS = 2 * 60 * 1000;
 

@@ -1,8 +1,8 @@
 import type { CustomerDataExport } from '@kavru/checkout-engine/privacy/data-export';
 import { type CsvValue, toCsv } from '@kavru/domain/csv';
+import { isZeroAmount } from '@kavru/domain/money';
 import { attachment, CSV_TYPE, JSON_TYPE } from '../exports/attachment.ts';
 import type { RawResponse } from '../http/raw-response.ts';
-import { isZeroAmount } from '../printing/bytes/text-layout.ts';
 
 const HEADER = ['rubrique', 'reference', 'date', 'type', 'montant', 'detail'];
 

@@ -1,11 +1,10 @@
+import { ANONYMISE_WORD } from '@kavru/domain/input-limits';
 import type { Sent } from '../http/declared-fields.ts';
 import { numberOf, offUnlessTrue, queryFlag, requiredFlag, textAsSent, textOf } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
 import { customerFile } from './customer-file.ts';
-
-const CONFIRMATION_WORD = 'ANONYMISER';
 
 const CORRECTION = {
   displayName: textAsSent,
@@ -81,11 +80,11 @@ export const privacyRoutes = ({ engine, config: { tenantId } }: Till) => [
 ];
 
 function requireConfirmation(value: Sent<string>): void {
-  if (value === CONFIRMATION_WORD) return;
+  if (value === ANONYMISE_WORD) return;
   throw new HttpError(
     400,
     'confirmation_required',
-    `type ${CONFIRMATION_WORD} to confirm this irreversible action`,
+    `type ${ANONYMISE_WORD} to confirm this irreversible action`,
   );
 }
 

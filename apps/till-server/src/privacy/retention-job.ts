@@ -1,8 +1,6 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
-
-const MINUTE_MS = 60_000;
-const DAY_MS = 24 * 60 * MINUTE_MS;
+import { DAY_MS, MINUTE_MS } from '@kavru/domain/time/spans';
 
 export interface RetentionJobTimes {
   /** A till that has just started has more urgent things to do. */

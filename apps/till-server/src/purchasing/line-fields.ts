@@ -1,5 +1,6 @@
+import { membersOf } from '@kavru/domain/json-values';
 import { type Fields, type Read, type Reader, readFields, type SentFields } from '../http/declared-fields.ts';
-import { badField, recordOf } from '../http/fields.ts';
+import { badField } from '../http/fields.ts';
 
 /** The lines of a document that moves goods, each with the declared fields. */
 export function linesOf<Declared extends Fields>(
@@ -7,6 +8,6 @@ export function linesOf<Declared extends Fields>(
 ): Reader<readonly SentFields<Declared>[], Read<Declared>[]> {
   return (value, name) => {
     if (!Array.isArray(value)) throw badField(`${name} must be an array`);
-    return value.map((line) => readFields(declared, recordOf(line)));
+    return value.map((line) => readFields(declared, membersOf(line)));
   };
 }

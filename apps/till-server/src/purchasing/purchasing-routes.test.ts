@@ -258,3 +258,14 @@ it('takes a mistyped IMEI in only on a manager’s word, and sends that unit bac
     { aggregateId: back.returnId, payload: { serialEvents: [returned] } },
   ]);
 });
+
+it('lists the newest orders alone when asked to, and says how many there are', async () => {
+  const lines = [{ productId: 'oil', quantity: '1' }];
+  for (const poId of ['a', 'b', 'c'])
+    await shop.post('/api/purchase-orders', { poId, supplierId: shop.supplierId, lines });
+  expect(await shop.get('/api/purchasing/overview?limit=2')).toMatchObject({
+    purchaseOrders: [{ poId: 'c' }, { poId: 'b' }],
+    orderCount: 3,
+  });
+  expect((await shop.get('/api/purchasing/overview')).purchaseOrders).toHaveLength(3);
+});

@@ -1,7 +1,7 @@
 import { SUPPLIER_PAYMENT_METHODS } from '@kavru/checkout-engine/purchasing/supplier-payments';
 import { asText } from '@kavru/domain/json-values';
 import type { Sent } from '../http/declared-fields.ts';
-import { oneOf, optional, optionalText, requiredText, textOrNull } from '../http/fields.ts';
+import { numberOr, oneOf, optional, optionalText, requiredText, textOrNull } from '../http/fields.ts';
 import { longAnswer } from '../http/long-answer.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
@@ -95,15 +95,23 @@ export const purchasingRoutes = ({ engine, config, businessDate }: Till) => {
       return longAnswer(account, 'receipts', engine.listSupplierReceipts(tenantId, supplierId));
     }),
 
-    route('GET /api/purchasing/overview', 'auth', async () => {
-      const balances = new Map(engine.supplierBalances(tenantId).map((one) => [one.supplierId, one.balance]));
-      return {
-        suppliers: engine
-          .listSuppliers(tenantId)
-          .map((supplier) => ({ ...supplier, balance: balances.get(supplier.supplierId) ?? '0.00' })),
-        purchaseOrders: await engine.listPurchaseOrders(tenantId),
-      };
-    }),
+    route(
+      'GET /api/purchasing/overview',
+      'auth',
+      { query: { limit: numberOr(Infinity) } },
+      async ({ query }) => {
+        const balances = new Map(
+          engine.supplierBalances(tenantId).map((one) => [one.supplierId, one.balance]),
+        );
+        return {
+          suppliers: engine
+            .listSuppliers(tenantId)
+            .map((supplier) => ({ ...supplier, balance: balances.get(supplier.supplierId) ?? '0.00' })),
+          purchaseOrders: await engine.listPurchaseOrders(tenantId, query),
+          orderCount: engine.countPurchaseOrders(tenantId),
+        };
+      },
+    ),
 
     route('GET /api/purchase-orders/:poId', 'auth', ({ params }) =>
       engine.getPurchaseOrder(tenantId, params.poId),

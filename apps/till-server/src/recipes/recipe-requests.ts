@@ -1,9 +1,8 @@
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { readFields, type Sent, type SentFields, type Unread } from '../http/declared-fields.ts';
-import { badField, isPresent, optional, requiredFlag } from '../http/fields.ts';
+import { badField, integer, isPresent, optional, requiredFlag, whenSent } from '../http/fields.ts';
 import {
   decimal,
-  integer,
   listOf,
   nullableDecimal,
   nullableText,
@@ -11,7 +10,6 @@ import {
   objectOf,
   requestId,
   text,
-  whenSent,
 } from './strict-fields.ts';
 
 // Ingredients

@@ -121,6 +121,7 @@ test('the menu tells what has run out until a cashier marks it', async () => {
   await done('POST /api/cafe/waste', { code: 'perime', lines: [{ productId: 'oatMilk', quantity: '2' }] });
   const menu = await done('GET /api/cafe/menu');
   expect(menu.ingredientIds).toContain('milk');
+  expect(menu.dishIds).toEqual(['coffee']);
   expect(menu.depletion).toMatchObject([
     { ingredientId: 'oatMilk', products: [], options: [{ optionId: shop.oat }] },
   ]);

@@ -1,6 +1,6 @@
 import { needsCafePack } from '../cafe/pack-check.ts';
 import { unread } from '../http/declared-fields.ts';
-import { requiredFlag } from '../http/fields.ts';
+import { requiredFlag, whenSent } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
@@ -13,7 +13,6 @@ import {
   readNewIngredient,
   readRecipeChange,
 } from './recipe-requests.ts';
-import { whenSent } from './strict-fields.ts';
 
 /** What a café's dishes are made of: ingredients and their packs, recipes, and what options change in them. */
 export const recipeRoutes = (till: Till) => {

@@ -40,18 +40,6 @@ export function nullableDecimal(
   return isPresent(value) && value !== '' ? decimal(value, name) : null;
 }
 
-export function integer(value: Sent<number>, name: string): number {
-  if (typeof value === 'number' && Number.isInteger(value)) return value;
-  throw badField(`${name} must be a whole number`);
-}
-
-/** The field may be left out; null is a value like any other, and for `reader` to refuse. */
-export function whenSent<Wire, Value>(
-  reader: Reader<Wire, Value>,
-): Reader<Wire | undefined, Value | undefined> {
-  return (value, name) => (value === undefined ? undefined : reader(value, name));
-}
-
 export function object(value: unknown, name: string): JsonRecord {
   if (isRecord(value)) return value;
   throw badField(`${name} must be an object`);

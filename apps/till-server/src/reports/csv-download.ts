@@ -1,4 +1,4 @@
-import { concatSliced, partsOf, type Sliced, withPauses } from '@kavru/checkout-engine/slices';
+import { partsOf, type Sliced, withPauses } from '@kavru/checkout-engine/slices';
 import { type CsvDelimiter, type CsvValue, parseCsvDelimiter, toCsv } from '@kavru/domain/csv';
 import { attachment, CSV_TYPE } from '../exports/attachment.ts';
 import type { Sent } from '../http/declared-fields.ts';
@@ -11,12 +11,12 @@ export const DELIMITER_FIELD = {
 /** The columns of a file in their order: each title with the way to its cell. */
 export type CsvColumns<Row> = Readonly<Record<string, (row: Row) => CsvValue>>;
 
-/** The bytes of a file, one slice for each part of its rows. The parts may be read as they are asked for. */
+/** The bytes of a file, one slice and one piece for each part of its rows. The parts may be read as they are asked for. */
 export function* csvBytes<Row>(
   columns: CsvColumns<Row>,
   parts: Iterable<readonly Row[]>,
   delimiter: CsvDelimiter,
-): Sliced<Buffer> {
+): Sliced<Uint8Array[]> {
   const cells = Object.values(columns);
   const written = [Buffer.from(toCsv(Object.keys(columns), [], delimiter))];
   for (const part of parts) {
@@ -24,7 +24,7 @@ export function* csvBytes<Row>(
     if (first) written.push(Buffer.from(toCsv(first, rest, delimiter, { bom: false })));
     yield;
   }
-  return yield* concatSliced(written);
+  return written;
 }
 
 export async function csvDownload<Row>(

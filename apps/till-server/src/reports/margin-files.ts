@@ -81,7 +81,7 @@ const MARGIN: CsvColumns<MarginFigures> = {
 const yesOrNo = (yes: boolean): string => (yes ? 'oui' : 'non');
 
 /** By the name under which a screen asks for it. */
-const MARGIN_CSV_FILES = {
+export const MARGIN_CSV_FILES = {
   'margin-products.csv': file(
     async (reports) => ranged('marges-produits', await reports.margin(), 'byProduct'),
     {

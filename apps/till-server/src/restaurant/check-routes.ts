@@ -1,10 +1,10 @@
 import type { CheckRequest } from '@kavru/checkout-engine/restaurant/open-check';
-import { badField, offUnlessTrue, optional } from '../http/fields.ts';
+import { badField, integer, offUnlessTrue, optional } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { RouteContext, Till } from '../http/route-context.ts';
 import { afterCourseFire, reprintCourseFire } from './course-slips.ts';
 import { enqueueBill } from './pre-bills.ts';
-import { filledText, integer, moveItems, needsRestaurantPack, textElse } from './restaurant-fields.ts';
+import { filledText, moveItems, needsRestaurantPack, textElse } from './restaurant-fields.ts';
 
 const FIRE_FIELDS = { course: optional(integer), reprint: offUnlessTrue };
 const TRANSFER_FIELDS = { toOrderId: filledText, items: moveItems, requestId: filledText };

@@ -1,18 +1,27 @@
 import type { CoversPrompt, TableShape } from '@kavru/domain/table-service';
-import { badField, edited, judgedByEngine, requiredFlag, textAsSent, textOf } from '../http/fields.ts';
+import {
+  badField,
+  edited,
+  integer,
+  judgedByEngine,
+  requiredFlag,
+  textAsSent,
+  textOf,
+  whenSent,
+} from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
-import { ifSent, integer, needsRestaurantPack, tablePositions, textElse } from './restaurant-fields.ts';
+import { needsRestaurantPack, tablePositions, textElse } from './restaurant-fields.ts';
 
 const SETTING_FIELDS = {
-  enabled: ifSent(requiredFlag),
-  ownTablesOnly: ifSent(requiredFlag),
-  logoutAfterSend: ifSent(requiredFlag),
-  coversPrompt: ifSent(textElse<CoversPrompt>('coversPrompt must be required, optional or off')),
-  longStayMinutes: ifSent(integer),
+  enabled: whenSent(requiredFlag),
+  ownTablesOnly: whenSent(requiredFlag),
+  logoutAfterSend: whenSent(requiredFlag),
+  coversPrompt: whenSent(textElse<CoversPrompt>('coversPrompt must be required, optional or off')),
+  longStayMinutes: whenSent(integer),
 };
 
-const AREA_FIELDS = { areaId: textAsSent, nameFr: textOf, nameAr: edited, sortOrder: ifSent(integer) };
+const AREA_FIELDS = { areaId: textAsSent, nameFr: textOf, nameAr: edited, sortOrder: whenSent(integer) };
 
 const cells = judgedByEngine<number>();
 const TABLE_FIELDS = {

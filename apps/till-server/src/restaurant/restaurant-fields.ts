@@ -1,8 +1,8 @@
 import type { TablePosition } from '@kavru/checkout-engine/restaurant/floor-editor';
 import type { MoveItem } from '@kavru/checkout-engine/restaurant/line-moves';
-import { isFilledText } from '@kavru/domain/json-values';
+import { isFilledText, membersOf } from '@kavru/domain/json-values';
 import type { Reader, Sent } from '../http/declared-fields.ts';
-import { badField, recordOf, textAsSent, textOf } from '../http/fields.ts';
+import { badField, integer, textAsSent, textOf } from '../http/fields.ts';
 import type { Till } from '../http/route-context.ts';
 
 /** The `first` of a restaurant route: a till that serves no tables says so before it looks at what was sent. */
@@ -11,11 +11,6 @@ export function needsRestaurantPack({ engine, config }: Till): () => void {
 }
 
 // These routes take no number for a text, and no text for a number.
-
-export function integer(value: Sent<number>, name: string): number {
-  if (typeof value === 'number' && Number.isInteger(value)) return value;
-  throw badField(`${name} must be a whole number`);
-}
 
 export function filledText(value: Sent<string>, name: string): string {
   if (isFilledText(value)) return value;
@@ -30,23 +25,16 @@ export function textElse<Text extends string = string>(refusal: string): Reader<
   };
 }
 
-/** Only a field that is left out is not read: a null is for `reader`. */
-export function ifSent<Wire, Value>(
-  reader: Reader<Wire, Value>,
-): Reader<Wire | undefined, Value | undefined> {
-  return (value, name) => (value === undefined ? undefined : reader(value, name));
-}
-
 export function moveItems(value: Sent<MoveItem[]>): MoveItem[] {
   if (!Array.isArray(value)) throw badField('items must be a list of { cafeLineId, quantity }');
   return value
-    .map(recordOf)
+    .map(membersOf)
     .map((item) => ({ cafeLineId: textOf(item.cafeLineId), quantity: textOf(item.quantity) }));
 }
 
 export function tablePositions(value: Sent<TablePosition[]>): TablePosition[] {
   if (!Array.isArray(value)) throw badField('positions must be a list');
-  return value.map(recordOf).map((position) => ({
+  return value.map(membersOf).map((position) => ({
     tableId: textOf(position.tableId),
     x: integer(position.x, 'x'),
     y: integer(position.y, 'y'),

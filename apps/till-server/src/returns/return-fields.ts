@@ -1,9 +1,9 @@
 import type { ReturnLineRequest, ReturnRequest } from '@kavru/checkout-engine/returns/return-request';
 import type { CountryPack } from '@kavru/domain/country-packs';
-import { isRecord, isTextList, type JsonRecord } from '@kavru/domain/json-values';
+import { isRecord, isTextList, type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import type { Sent } from '../http/declared-fields.ts';
-import { badField, isPresent, optionalText, recordOf, requiredText } from '../http/fields.ts';
+import { badField, isPresent, optionalText, requiredText } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { requireOfferedProvider } from '../sales/tenders.ts';
 import { parseSerials } from '../serials/serial-fields.ts';
@@ -12,7 +12,7 @@ export function parseReturnLines(raw: Sent<readonly ReturnLineRequest[]>): Retur
   if (!Array.isArray(raw) || raw.length === 0) {
     throw new HttpError(400, 'empty_return', 'lines must be a non-empty array');
   }
-  return raw.map(recordOf).map((line) => ({
+  return raw.map(membersOf).map((line) => ({
     originalLineId: requiredText(line.originalLineId, 'originalLineId'),
     quantity: requiredText(line.quantity, 'quantity'),
     ...(isPresent(line.serials) && { serials: parseSerials(line.serials) }),

@@ -5,9 +5,9 @@ import type {
   Discount,
   SaleLineRequest,
 } from '@kavru/checkout-engine/basket/requests';
-import { isFilledText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import type { Sent, Unread } from '../http/declared-fields.ts';
-import { badField, isPresent, isSet, optionalText, recordOf, requiredText, textOf } from '../http/fields.ts';
+import { badField, isPresent, isSet, optionalText, requiredText, textOf } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { parseSerials } from '../serials/serial-fields.ts';
 
@@ -16,7 +16,7 @@ export function parseLines(raw: Sent<readonly SaleLineRequest[]>): SaleLineReque
   if (!Array.isArray(raw) || raw.length === 0) {
     throw new HttpError(400, 'empty_basket', 'lines must be a non-empty array');
   }
-  return raw.map((line) => parseLine(recordOf(line)));
+  return raw.map((line) => parseLine(membersOf(line)));
 }
 
 // The fields are read in this order, and the first one that is refused ends the request.
@@ -26,7 +26,7 @@ function parseLine(line: Unread<SaleLineRequest>): SaleLineRequest {
     quantity: requiredText(line.quantity, 'quantity'),
     unitPriceOverride: optionalText(line.unitPriceOverride) ?? null,
     overrideReason: optionalText(line.overrideReason) ?? null,
-    cartonBreakdown: isSet(line.cartonBreakdown) ? cartonsOf(recordOf(line.cartonBreakdown)) : null,
+    cartonBreakdown: isSet(line.cartonBreakdown) ? cartonsOf(membersOf(line.cartonBreakdown)) : null,
     discount: parseDiscount(line.discount, 'discount'),
     ...(isSet(line.labelPrice) && { labelPrice: requiredText(line.labelPrice, 'labelPrice') }),
     ...(isSet(line.lotId) && { lotId: requiredText(line.lotId, 'lotId') }),
@@ -49,7 +49,7 @@ export function parseBasketDiscount(value: Sent<Discount | null | undefined>): D
 /** Whatever is not said to be an amount is a percentage. */
 function parseDiscount(value: unknown, name: string): Discount | null {
   if (!isSet(value)) return null;
-  const discount = recordOf(value);
+  const discount = membersOf(value);
   return {
     kind: discount.kind === 'amount' ? 'amount' : 'percent',
     value: requiredText(discount.value, `${name}.value`),
@@ -68,7 +68,7 @@ export function cafeLineFields(line: JsonRecord): CafeLineFields {
     if (typeof kitchenNote !== 'string') throw badField('kitchenNote must be text');
     fields.kitchenNote = kitchenNote;
   }
-  if (isPresent(line.combo)) fields.combo = comboOf(recordOf(line.combo));
+  if (isPresent(line.combo)) fields.combo = comboOf(membersOf(line.combo));
   if (isPresent(cafeLineId) && cafeLineId !== '') {
     if (typeof cafeLineId !== 'string') throw badField('cafeLineId must be text');
     fields.cafeLineId = cafeLineId;

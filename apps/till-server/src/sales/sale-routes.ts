@@ -44,7 +44,7 @@ export const salesRoutes = (till: Till) => {
 };
 
 /** All that can be known of one sale. */
-export function saleDetail(till: Till, sale: Sale) {
+function saleDetail(till: Till, sale: Sale) {
   const { engine, config } = till;
   const { db } = engine;
   const names = staffNames(till);

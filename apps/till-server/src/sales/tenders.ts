@@ -1,18 +1,19 @@
 import type { TenderRequest } from '@kavru/checkout-engine/basket/requests';
 import type { CountryPack } from '@kavru/domain/country-packs';
 import type { JsonRecord } from '@kavru/domain/json-values';
+import { membersOf } from '@kavru/domain/json-values';
 import {
   isMobileMoneyProvider,
   type MobileMoneyProvider,
   TENDER_METHODS,
   type TenderMethod,
 } from '@kavru/domain/payment-methods';
-import { badField, isPresent, optionalText, recordOf, requiredText } from '../http/fields.ts';
+import { badField, isPresent, optionalText, requiredText } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 
 /** How a basket is paid, in the ways that the shop's country offers. No list means no tenders. */
 export function parseTenders(raw: unknown, pack: CountryPack): TenderRequest[] {
-  return Array.isArray(raw) ? raw.map((tender) => tenderOf(recordOf(tender), pack)) : [];
+  return Array.isArray(raw) ? raw.map((tender) => tenderOf(membersOf(tender), pack)) : [];
 }
 
 function tenderOf(tender: JsonRecord, pack: CountryPack): TenderRequest {

@@ -21,12 +21,13 @@ export function sharedTillHooks(till: AskingTill): SharedTillHooks {
   return {
     beforeReturn: (request) => reserveRemoteReturn(till, request),
 
-    async beforeCreditSale(customerId, creditAmount) {
-      await orNull(async () => {
+    beforeCreditSale: (customerId, creditAmount) =>
+      orNull(async () => {
         const cloud = sharingCloud();
-        if (cloud) await ensureCreditAllowance(engine, cloud, config, customerId, creditAmount);
-      });
-    },
+        const answer =
+          cloud && (await ensureCreditAllowance(engine, cloud, config, customerId, creditAmount));
+        return answer?.error ?? null;
+      }),
 
     async beforeLoyaltySpend(customerId, points) {
       await orNull(async () => {

@@ -41,6 +41,20 @@ describe('the list of tills', () => {
     });
   });
 
+  it('wakes the sync loop when it shows a till that this one has not heard of', async () => {
+    const before = till.nudges;
+    for (const [revoked, nudges] of [
+      [true, 0],
+      [false, 1],
+    ] as const) {
+      shop.cloud.next(OUTLETS, {
+        body: { outlets: [{ registers: [{ revoked: false }] }, { registers: [{ revoked }] }] },
+      });
+      await ask('GET /api/multi');
+      expect(till.nudges - before).toBe(nudges);
+    }
+  });
+
   it('opens without it, and the prices as well', async () => {
     const away = { online: false, outlets: [] };
     expect((await offline.call(shop.owner, 'GET /api/multi')).body).toMatchObject(away);
@@ -117,7 +131,9 @@ describe('the code for a new till', () => {
   it('is asked for once the cloud knows the owner and this till’s key', async () => {
     shop.cloud.answer('POST /v1/devices/proof-key', () => ({}));
     shop.cloud.next(JOIN_CODE, { body: { code: 'ABC' } });
+    const nudges = till.nudges;
     expect((await ask('POST /api/multi/join-codes', { totpCode: ' 123456 ' })).body).toEqual({ code: 'ABC' });
+    expect(till.nudges).toBe(nudges + 1);
     const [staff, key, request] = shop.cloud.requests;
     expect([staff?.route, key?.route]).toEqual(['POST /v1/staff/changes', 'POST /v1/devices/proof-key']);
     expect(request?.headers['x-kavru-device-proof']).toBeDefined();

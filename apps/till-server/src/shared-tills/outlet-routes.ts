@@ -11,7 +11,8 @@ import {
 } from '@kavru/checkout-cli/multi-till/outlets';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { OutletKind } from '@kavru/checkout-engine/locale/outlet-kind';
-import { isFilledText, isRecord } from '@kavru/domain/json-values';
+import { REMOTE_SEARCH_MIN } from '@kavru/domain/input-limits';
+import { isFilledText, membersOf, recordsIn } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
 import type { Sent } from '../http/declared-fields.ts';
 import { badField, optionalText, requiredText, textAsSent, textOf } from '../http/fields.ts';
@@ -30,11 +31,10 @@ import {
 } from './cloud-answers.ts';
 
 const MAX_OUTLET_NAME = 120;
-const MIN_SEARCH_LENGTH = 4;
 const MAX_PRICE_CHANGES = 500;
 
 /** The shop's other tills and outlets. Nearly all of it lives in the cloud, which is asked during the request. */
-export const outletRoutes = ({ engine, config, cloudUrl }: Till) => {
+export const outletRoutes = ({ engine, config, cloudUrl, nudge }: Till) => {
   const { tenantId, outletId, registerId, deviceId } = config;
 
   return [
@@ -46,6 +46,8 @@ export const outletRoutes = ({ engine, config, cloudUrl }: Till) => {
       state: engine.multiTillState(tenantId),
       ...(await whenOnline(cloudUrl, { outlets: [] }, async (cloud) => {
         const { outlets } = await listOutlets(cloud, config);
+        // A till has just joined: until its next round this one would lend as if it were alone.
+        if (countTills(outlets) > engine.multiTillState(tenantId).deviceCount) nudge();
         return { outlets: passedOn<OutletWithTills[]>(outlets) };
       })),
     })),
@@ -62,17 +64,17 @@ export const outletRoutes = ({ engine, config, cloudUrl }: Till) => {
       'POST /api/multi/join-codes',
       'manager',
       { first: ownerOnly, body: { totpCode: trimmedCodeOf, outletId: textAsSent } },
-      ({ session, body }) => {
+      async ({ session, body }) => {
         const request = {
           totpCode: body.totpCode,
           outletId: body.outletId || outletId,
           receiptHeader: loadPrinterSettings(config.dbPath).header,
           staffId: session.staffId,
         };
-        return issueJoinCode(engine, requestClient(cloudUrl), config, request).then(
-          passedOn<JoinCode>,
-          cloudFail,
-        );
+        const issued = await issueJoinCode(engine, requestClient(cloudUrl), config, request).catch(cloudFail);
+        // The new till starts with the catalogue that the cloud has by then.
+        nudge();
+        return passedOn<JoinCode>(issued);
       },
     ),
 
@@ -113,6 +115,11 @@ export const outletRoutes = ({ engine, config, cloudUrl }: Till) => {
   ];
 };
 
+function countTills(outlets: unknown): number {
+  const tills = recordsIn(outlets).flatMap(({ registers }) => recordsIn(registers));
+  return tills.filter(({ revoked }) => !revoked).length;
+}
+
 function ownerOnly({ session }: RouteContext): void {
   if (session.role !== 'owner') throw new HttpError(403, 'permission_denied', 'owner only');
 }
@@ -134,8 +141,8 @@ function trimmedCodeOf(value: Sent<string>, name: string): string {
 
 function ticketSearchOf(value: Sent<string>): string {
   const text = textOf(value).trim();
-  if (text.length >= MIN_SEARCH_LENGTH) return text;
-  throw badField(`type at least ${MIN_SEARCH_LENGTH} characters of the ticket number`);
+  if (text.length >= REMOTE_SEARCH_MIN) return text;
+  throw badField(`type at least ${REMOTE_SEARCH_MIN} characters of the ticket number`);
 }
 
 /** A view that also opens without the cloud, with what the till knows itself. */
@@ -174,7 +181,7 @@ function readChanges(value: Sent<readonly OutletPriceChange[]>): OutletPriceChan
     throw badField(`changes must be a list of 1 to ${MAX_PRICE_CHANGES} changes`);
   }
   return value.map((entry: unknown) => {
-    const { outletId, productId, unitPrice, listed } = isRecord(entry) ? entry : {};
+    const { outletId, productId, unitPrice, listed } = membersOf(entry);
     if (!isFilledText(outletId) || !isFilledText(productId)) {
       throw badField('each change needs outletId and productId');
     }

@@ -11,8 +11,11 @@ export interface SharedTillHooks {
     originalSaleId: string;
     lines: ReturnLineRequest[];
   }): Promise<void>;
-  /** Tops this till's share of the customer's credit up. Never fails: the engine judges what it has. */
-  beforeCreditSale(customerId: string, creditAmount: string): Promise<void>;
+  /**
+   * Tops this till's share of the customer's credit up, and gives the cloud's code when it got none. Never fails: the
+   * engine judges what it has.
+   */
+  beforeCreditSale(customerId: string, creditAmount: string): Promise<string | null>;
   /** Tops this till's share of the customer's points up. Never fails. */
   beforeLoyaltySpend(customerId: string, points: number): Promise<void>;
   /** Points that the cloud could still grant, or null when it cannot be asked. */

@@ -1,6 +1,6 @@
 import type { StaffRequest } from '@kavru/checkout-engine/context-types';
 import type { ScreenShape } from '@kavru/checkout-engine/kitchen/routing/screen-shape';
-import { HttpError } from '../http/http-error.ts';
+import { throwBadInputAs400 } from '../http/bad-input.ts';
 import type { Till } from '../http/route-context.ts';
 
 /** What a manager does alike for kitchen screens and for customers' tablets. */
@@ -15,7 +15,7 @@ export function screenManagement({ engine, config, screens }: Till) {
     try {
       return act({ ...actor, deviceEpoch });
     } catch (error) {
-      throw error instanceof RangeError ? invalidValue(error.message) : error;
+      throwBadInputAs400(error);
     }
   };
 
@@ -46,8 +46,4 @@ export function screenManagement({ engine, config, screens }: Till) {
       screens.presence.forget(screenId);
     },
   };
-}
-
-export function invalidValue(message: string): HttpError {
-  return new HttpError(400, 'invalid_value', message);
 }

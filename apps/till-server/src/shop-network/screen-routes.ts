@@ -2,11 +2,12 @@ import type { ScreenKind } from '@kavru/checkout-engine/kitchen/routing/screen-s
 import type { KitchenRoute } from '@kavru/checkout-engine/kitchen/routing/station-routes';
 import { isTextList } from '@kavru/domain/json-values';
 import { needsCafePack } from '../cafe/pack-check.ts';
+import { invalidValue } from '../http/bad-input.ts';
 import type { Sent } from '../http/declared-fields.ts';
 import { judgedByEngine } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
-import { invalidValue, screenManagement } from './screen-management.ts';
+import { screenManagement } from './screen-management.ts';
 import { screenView, securityView } from './screen-views.ts';
 
 const settingFields = {

@@ -42,7 +42,7 @@ export const sessionRoutes = (till: Till) => {
 };
 
 /** What the till shows before anybody has signed in. */
-export function deviceSummary(till: Till) {
+function deviceSummary(till: Till) {
   const { engine, config, storeName, brand } = till;
   const { languages, defaultLanguage } = engine.getCountryPack(config.tenantId);
   const staff = engine.listStaff(config.tenantId).filter((account) => account.active);

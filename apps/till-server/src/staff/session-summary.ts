@@ -28,7 +28,7 @@ export interface SessionSummary {
 }
 
 /** The permissions are there only for a custom role: the screens know what the other roles may do. */
-export type SignedInStaff = Omit<SessionDescription, 'permissions'> &
+type SignedInStaff = Omit<SessionDescription, 'permissions'> &
   Partial<Pick<SessionDescription, 'permissions'>>;
 
 export function sessionSummary(till: Till, session: SessionDescription): SessionSummary {

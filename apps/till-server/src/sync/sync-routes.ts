@@ -12,7 +12,7 @@ export const syncRoutes = (till: Till) => [
   route('POST /api/sync/now', 'auth', () => till.nudge()),
 ];
 
-export function syncView({ engine, sync, storageHealth }: Till) {
+function syncView({ engine, sync, storageHealth }: Till) {
   const { connection, rejectedReason, lastAttemptAt, lastSuccessAt, catalogue } = sync;
   return {
     pending: engine.countPendingOutbox(),

@@ -17,7 +17,7 @@ export interface SyncStatus {
   readonly nudge: EventTarget;
 }
 
-export interface CatalogueSyncStatus {
+interface CatalogueSyncStatus {
   at: string;
   ok: boolean;
   error: string | null;

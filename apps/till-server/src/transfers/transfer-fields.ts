@@ -1,14 +1,10 @@
 import type { Sent } from '../http/declared-fields.ts';
-import { onUnlessFalse, optional, textAsSent } from '../http/fields.ts';
+import { filledOrNull, onUnlessFalse, optional, textAsSent } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { linesOf } from '../purchasing/line-fields.ts';
 import { parseSerials } from '../serials/serial-fields.ts';
 
 // Here a text of blanks is none, and so is whatever is no text. Only a quantity may come as a number.
-
-export function filledOrNull(value: Sent<string | null | undefined>): string | null {
-  return typeof value === 'string' && value.trim() !== '' ? value : null;
-}
 
 function filled(value: Sent<string>, name: string): string {
   const text = filledOrNull(value);

@@ -13,9 +13,9 @@ let depot: TradingTill;
 let shop: TradingTill;
 beforeEach(async () => {
   cloud = await startScriptedCloud();
-  relayTransfers(cloud);
   depot = await openTradingTill(cloud);
   shop = await openTradingTill(cloud);
+  relayTransfers(cloud, [depot.config, shop.config]);
 });
 
 const goods = (productId: string, quantity: string | number, more = {}) => ({ productId, quantity, ...more });

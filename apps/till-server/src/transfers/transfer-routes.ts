@@ -1,11 +1,12 @@
 import { releaseTransferRequestClaim } from '@kavru/checkout-cli/multi-till/transfers';
 import { readFields, type SentFields, unread } from '../http/declared-fields.ts';
+import { filledOrNull } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
 import { type CloudOutlet, passedOn } from '../shared-tills/cloud-answers.ts';
 import { requestClient } from '../sync/cloud-failure.ts';
 import { obtainReceiptClaim, obtainRequestClaim, refreshTransfers } from './cloud-claims.ts';
-import { DRAFT, filledOrNull, NEW_DRAFT, REASON, RECEIPT, REQUEST } from './transfer-fields.ts';
+import { DRAFT, NEW_DRAFT, REASON, RECEIPT, REQUEST } from './transfer-fields.ts';
 
 /** Where goods can go, as the cloud last said. */
 export interface TransferDestinations {

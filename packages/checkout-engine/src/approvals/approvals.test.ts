@@ -7,6 +7,7 @@ import {
   type TestStaff,
 } from '@kavru/tests/support/shop';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { engineContext } from '../contexts.ts';
 import {
   ApprovalInvalidError,
   ApprovalRequiredError,
@@ -17,7 +18,9 @@ import {
   WrongPinError,
 } from '../errors.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { consumeApproval, resolveReturnAuthority } from './approvals.ts';
 import type { ReturnToApprove } from './fingerprints.ts';
+import { checkImeiOverride, recordImeiOverride } from './imei-override.ts';
 
 const TEN = Date.parse('2026-03-02T10:00:00.000Z');
 
@@ -124,7 +127,7 @@ describe('posting a return', () => {
     as = cashier,
     documentId = 'return',
   ) =>
-    shop.engine.resolveReturnAuthority({
+    resolveReturnAuthority(shop.engine.db, {
       kind: 'return',
       request: { ...request, approvalId, ...change },
       documentId,
@@ -132,7 +135,7 @@ describe('posting a return', () => {
       role: 'cashier',
     });
   const use = (approvalId: string, documentId = 'return') =>
-    withTransaction(shop.db, () => shop.engine.consumeApproval(approvalId, documentId));
+    withTransaction(shop.db, () => consumeApproval(shop.engine.db, approvalId, documentId));
   const refused = (why: ApprovalInvalidError['why']) => new ApprovalInvalidError(why);
 
   it('is up to who may refund, and to a cashier only with an approval', () => {
@@ -192,7 +195,7 @@ describe('accepting an IMEI whose check digit fails', () => {
     { productId: 'phone', serial: '351204770021462' },
   ];
   const check = (override: { reason: unknown; approvalId?: string } | null, as = cashier, units = failing) =>
-    shop.engine.checkImeiOverride({ ...as, failing: units, override });
+    checkImeiOverride(shop.engine.db, { ...as, failing: units, override });
   const approvedFor = (serials: typeof failing) => {
     const { staffId, ...credentials } = manager();
     const subject = { reason: 'Lu sur la boîte', serials };
@@ -220,7 +223,7 @@ describe('accepting an IMEI whose check digit fails', () => {
 
     const plan = check(override);
     const receipt = { ...cashier, operation: 'stock_receipt' as const, documentId: 'movement' };
-    withTransaction(shop.db, () => shop.engine.recordImeiOverride(plan, receipt));
+    withTransaction(shop.db, () => recordImeiOverride(engineContext(shop.engine), plan, receipt));
     expect(shop.engine.listAuditEvents(shop.tenantId)[0]).toMatchObject({
       action: 'serial.imei_override',
       staffId: cashier.staffId,

@@ -1,3 +1,4 @@
+import { MANAGER_APPROVAL_PERMISSIONS } from '@kavru/domain/approver-permissions';
 import type { PermissionKey } from '@kavru/domain/permissions';
 import type { StaffRole } from '../context-types.ts';
 import { ApprovalInvalidError, ApprovalRequiredError } from '../errors.ts';
@@ -164,16 +165,9 @@ export function resolveManagerApproval(db: Db, { hash, ...question }: ManagerApp
     .approvedByStaffId;
 }
 
-/** What an approver must hold, all of it, when the approval is granted and again when it is used. */
-const MANAGER_APPROVAL_PERMISSIONS: ReadonlyMap<string, readonly PermissionKey[]> = new Map([
-  ['imei_override', ['serial.imei_override']],
-  ['loyalty_redeem', ['loyalty.redeem', 'loyalty.redeem_large']],
-]);
-
 export function approverPermissions(kind: ManagerApprovalKind): readonly PermissionKey[] {
-  const permissions = MANAGER_APPROVAL_PERMISSIONS.get(kind);
-  if (!permissions) throw new Error(`unknown approval kind ${JSON.stringify(kind)}`);
-  return permissions;
+  if (Object.hasOwn(MANAGER_APPROVAL_PERMISSIONS, kind)) return MANAGER_APPROVAL_PERMISSIONS[kind];
+  throw new Error(`unknown approval kind ${JSON.stringify(kind)}`);
 }
 
 // Using. Only inside the transaction that writes the document, so that a posting that fails spends no approval.

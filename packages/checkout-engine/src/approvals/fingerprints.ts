@@ -1,5 +1,5 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
-import { isRecord } from '@kavru/domain/json-values';
+import { isRecord, membersOf } from '@kavru/domain/json-values';
 import { collapseSpaces } from '@kavru/domain/mobile-money-statement';
 import type { TenderRequest } from '../basket/requests.ts';
 import type { SerialTracking } from '../catalogue/product-record.ts';
@@ -128,7 +128,7 @@ export function managerApprovalHash(
 }
 
 function imeiOverrideOf(subject: unknown, trackingOf: TrackingOf) {
-  const { reason, serials } = isRecord(subject) ? subject : {};
+  const { reason, serials } = membersOf(subject);
   const units =
     Array.isArray(serials) && serials.length <= MAX_UNITS && serials.every(namesUnit) ? serials : [];
   if (typeof reason !== 'string' || units.length === 0) {
@@ -151,7 +151,7 @@ function namesUnit(value: unknown): value is ProductImei {
 }
 
 function pointsPaymentOf(subject: unknown) {
-  const { checkoutId, customerId, amount } = isRecord(subject) ? subject : {};
+  const { checkoutId, customerId, amount } = membersOf(subject);
   if (typeof checkoutId !== 'string' || typeof customerId !== 'string' || typeof amount !== 'string') {
     throw new RangeError('a points payment approval names the sale, the customer and the amount');
   }

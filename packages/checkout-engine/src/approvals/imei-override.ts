@@ -1,4 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { IMEI_REASON_MAX } from '@kavru/domain/input-limits';
 import { serialTrackingOf } from '../catalogue/serial-tracking.ts';
 import type { EngineContext } from '../context-types.ts';
 import { ApprovalRequiredError } from '../errors.ts';
@@ -34,8 +35,6 @@ export interface ImeiOverridePlan {
   approverStaffId: string | null;
 }
 
-const MAX_REASON = 200;
-
 /** Refuses IMEIs that fail their check digit, unless somebody entitled accepts them. Null when none fails. */
 export function checkImeiOverride(db: Db, check: ImeiOverrideCheck): ImeiOverridePlan | null {
   const { staffId, failing, override } = check;
@@ -47,7 +46,8 @@ export function checkImeiOverride(db: Db, check: ImeiOverrideCheck): ImeiOverrid
       'accepting an IMEI that fails its check digit needs a written reason',
     );
   }
-  if (reason.length > MAX_REASON) throw new RangeError(`the reason has at most ${MAX_REASON} characters`);
+  if (reason.length > IMEI_REASON_MAX)
+    throw new RangeError(`the reason has at most ${IMEI_REASON_MAX} characters`);
 
   const serials = [...failing].sort(byProductThenImei);
   if (hasPermission(db, staffId, 'serial.imei_override')) {

@@ -1,7 +1,7 @@
+import type { OrderMode } from '@kavru/domain/order-modes';
 import type { MobileMoneyProvider, TenderMethod } from '@kavru/domain/payment-methods';
 import type { PostingRequest } from '../devices/identity.ts';
 import type { ChosenOption } from './option-keys.ts';
-import type { OrderMode } from './order-modes.ts';
 
 // What the till sends to sell a basket. Left out and null mean the same in a request.
 

@@ -15,12 +15,12 @@ const CLOUD_VERSION = `SELECT applied_version AS version FROM cafe_cloud_menu
   WHERE tenant_id = ? AND source = 'cloud'`;
 
 /** The version in use while the back office writes the menu; null while the till does. */
-export function cloudMenuManaged(db: Db, tenantId: string): { version: number } | null {
+function cloudMenuManaged(db: Db, tenantId: string): { version: number } | null {
   return db.get<{ version: number }>(CLOUD_VERSION, tenantId) ?? null;
 }
 
 /** Who may not edit a menu at all is told that, and not where it is edited. */
-export function assertCafeMenuEditable(ctx: EngineContext, p: StaffRequest): void {
+function assertCafeMenuEditable(ctx: EngineContext, p: StaffRequest): void {
   const managed = cloudMenuManaged(ctx.db, p.tenantId);
   if (!managed) return;
   const { staffId } = ctx.auth(p.sessionId, p.tenantId, p.deviceId);

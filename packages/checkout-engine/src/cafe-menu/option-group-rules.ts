@@ -1,4 +1,4 @@
-import { OPTION_QUANTITY_MAX } from '@kavru/domain/cloud-menu/document';
+import { OPTION_QUANTITY_MAX } from '@kavru/domain/input-limits';
 import { asText, isRecord, isWholeNumber } from '@kavru/domain/json-values';
 import { isPriceDelta } from '@kavru/domain/money';
 import { hasFrenchName, type MenuEntryInput } from './menu-entries.ts';

@@ -1,4 +1,5 @@
-import { ALLERGEN_MAX } from '@kavru/domain/cloud-menu/document';
+import { ALLERGEN_MAX } from '@kavru/domain/input-limits';
+import { categoryExists } from '../catalogue/categories.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
@@ -108,7 +109,6 @@ export interface SetCategoryStation extends StaffRequest {
   station: string | null;
 }
 
-const CATEGORY_EXISTS = 'SELECT 1 FROM category WHERE category_id = ? AND tenant_id = ?';
 const CLEAR_CATEGORY_STATION = 'DELETE FROM cafe_category_station WHERE tenant_id = ? AND category_id = ?';
 export const SET_CATEGORY_STATION = `INSERT INTO cafe_category_station (tenant_id, category_id, station) VALUES (?, ?, ?)
   ON CONFLICT (category_id) DO UPDATE SET station = excluded.station`;
@@ -120,8 +120,7 @@ export function setCategoryStation(ctx: EngineContext, p: SetCategoryStation): v
 
   withTransaction(db, () => {
     if (station !== null) assertStationRoutingValue(db, tenantId, station);
-    if (!db.get(CATEGORY_EXISTS, categoryId, tenantId))
-      throw new RangeError(`unknown category ${categoryId}`);
+    if (!categoryExists(db, tenantId, categoryId)) throw new RangeError(`unknown category ${categoryId}`);
     if (station === null) db.run(CLEAR_CATEGORY_STATION, tenantId, categoryId);
     else db.run(SET_CATEGORY_STATION, tenantId, categoryId, station);
     ctx.audit({

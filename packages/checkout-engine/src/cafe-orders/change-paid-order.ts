@@ -1,10 +1,9 @@
 import { lineCourse } from '@kavru/domain/table-service';
-import { sumOf } from '../amounts.ts';
+import { quantityOf, sumOf } from '../amounts.ts';
 import { expandOptionIds } from '../basket/option-keys.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext } from '../context-types.ts';
-import { quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import {
   CafeLineIdUnknownError,
   CafeOrderNoChangeError,

@@ -1,5 +1,5 @@
-import { formatOrderNumber } from '../cafe/order-numbers.ts';
-import { enqueueOutboxEvent } from '../outbox.ts';
+import { formatOrderNumber } from '@kavru/domain/order-numbers';
+import { CAFE_FACT_EVENTS, enqueueOutboxEvent } from '../outbox.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { type ReturnedLine, returnedLineCost, soldLineCost } from './recorded-costs.ts';
@@ -19,9 +19,9 @@ interface Subject {
 }
 
 const FACTS = {
-  ticket: { eventType: 'cafe_kitchen.ticket', member: 'kitchenTicket', read: kitchenTicketFact },
-  sale: { eventType: 'cafe_sale.costed', member: 'recipeCost', read: saleCostFact },
-  return: { eventType: 'cafe_return.costed', member: 'recipeCost', read: returnCostFact },
+  ticket: { eventType: CAFE_FACT_EVENTS.ticket, member: 'kitchenTicket', read: kitchenTicketFact },
+  sale: { eventType: CAFE_FACT_EVENTS.sale, member: 'recipeCost', read: saleCostFact },
+  return: { eventType: CAFE_FACT_EVENTS.return, member: 'recipeCost', read: returnCostFact },
 } as const;
 
 const OLDEST_MARKS = 'SELECT kind, id FROM cafe_cloud_dirty WHERE +tenant_id = ? ORDER BY rowid LIMIT ?';

@@ -2,7 +2,6 @@ import { reads, writes } from '../contexts.ts';
 import { cancelOrder } from './cancel-order.ts';
 import { cafeCloudFactsStatus, enqueueCafeCloudFacts } from './cloud-facts.ts';
 import { getCafeOrder, listCafeOrders } from './order-detail.ts';
-import { cafePayable } from './payable.ts';
 import { cafeRefundApprovalRequest, refundOrder } from './refund-order.ts';
 import { reviseOrder } from './revise-order.ts';
 import { sendOrder } from './send-order.ts';
@@ -11,7 +10,6 @@ export const cafeOrderMethods = {
   // It needs the context to know which stations have a printer.
   getCafeOrder: writes(getCafeOrder),
   listCafeOrders: reads(listCafeOrders),
-  cafePayable: reads(cafePayable),
 
   sendCafeOrder: writes(sendOrder),
   reviseCafeOrder: writes(reviseOrder),

@@ -1,9 +1,8 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { atLeastZero, smallerOf } from '../amounts.ts';
+import { atLeastZero, NO_QUANTITY, quantityOf, smallerOf } from '../amounts.ts';
 import type { EngineContext } from '../context-types.ts';
 import { effectiveKitchenRoute } from '../kitchen/routing/station-routes.ts';
 import { deliveredQuantities } from '../kitchen/tickets/made-quantities.ts';
-import { NO_QUANTITY, quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import { type CafeOrder, currentRevisionOf, type RevisionLine } from '../order-book/order-records.ts';
 import { orderSaleIds } from '../order-book/order-sales.ts';
 import { alreadyWrittenOff } from '../recipes/losses/kitchen-waste.ts';

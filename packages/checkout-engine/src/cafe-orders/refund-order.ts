@@ -1,8 +1,9 @@
 import { storedAmount } from '@kavru/domain/money';
+import { NO_QUANTITY, quantityOf } from '../amounts.ts';
 import { consumeApproval, type ReturnAuthority, resolveReturnAuthority } from '../approvals/approvals.ts';
 import type { Actor, EngineContext } from '../context-types.ts';
 import { deviceAtEpoch } from '../devices/identity.ts';
-import { NO_QUANTITY, qtyText, quantityOf } from '../kitchen/tickets/ticket-lines.ts';
+import { qtyText } from '../kitchen/tickets/ticket-lines.ts';
 import { recordRevision } from '../order-book/order-events.ts';
 import {
   type CafeOrder,

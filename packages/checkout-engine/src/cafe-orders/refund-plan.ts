@@ -2,9 +2,8 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
-import { QUANTITY_SCALE } from '../amounts.ts';
+import { NO_QUANTITY, QUANTITY_SCALE, quantityOf } from '../amounts.ts';
 import type { Device } from '../devices/identity.ts';
-import { NO_QUANTITY, quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import { businessDateNow } from '../locale/settings.ts';
 import {
   CafeLineIdUnknownError,
@@ -206,7 +205,7 @@ export function returnRequestOf(
 }
 
 /** Derived from the request, so that a manager's approval and the refund that follows it name the same return. */
-export function cafeRefundReturnId(tenantId: string, requestId: string): string {
+function cafeRefundReturnId(tenantId: string, requestId: string): string {
   const h = sha256Hex(`cafe-refund:${tenantId}:${requestId}`);
   const variant = ((Number.parseInt(h[16]!, 16) & 3) | 8).toString(16);
   return `${h.slice(0, 8)}-${h.slice(8, 12)}-5${h.slice(13, 16)}-${variant}${h.slice(17, 20)}-${h.slice(20, 32)}`;

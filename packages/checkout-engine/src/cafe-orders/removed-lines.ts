@@ -1,9 +1,8 @@
-import { smallerOf } from '../amounts.ts';
+import { NO_QUANTITY, quantityOf, smallerOf } from '../amounts.ts';
 import { expandOptionIds } from '../basket/option-keys.ts';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext } from '../context-types.ts';
 import type { Device } from '../devices/identity.ts';
-import { NO_QUANTITY, quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import type { CafeOrder, RevisionLine } from '../order-book/order-records.ts';
 import type { NewRevision } from '../order-book/order-writes.ts';
 import { writeKitchenWaste } from '../recipes/losses/kitchen-waste.ts';

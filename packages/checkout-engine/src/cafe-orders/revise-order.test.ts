@@ -5,6 +5,7 @@ import type { SaleLineRequest } from '../basket/requests.ts';
 import {
   CafeLineIdUnknownError,
   CafeOrderNoChangeError,
+  CafeOrderPriceChangedError,
   CafeOrderReasonRequiredError,
 } from '../order-book/order-errors.ts';
 import type { OrderWrite } from './order-write.ts';
@@ -62,6 +63,16 @@ describe('revising an open order', () => {
     expect(shop.revise(orderId, corrected).tickets).toEqual([]);
     expect(() => shop.revise(orderId, corrected)).toThrow(CafeOrderNoChangeError);
     expect(shop.pay(orderId).lines).toMatchObject([{ serials: [{ serial: 'G-001' }] }]);
+  });
+
+  it('is what an order needs that was sent in another currency', () => {
+    const shop = openCafeShop();
+    const { orderId } = sentOrder(shop, [of('coffee', '1')]);
+    shop.engine.setLocaleSettings({ ...shop.owner, currency: 'XOF' });
+    expect(() => shop.pay(orderId)).toThrow(CafeOrderPriceChangedError);
+
+    shop.revise(orderId, shop.linesOf(orderId));
+    expect(shop.pay(orderId)).toMatchObject({ currency: 'XOF', total: '12' });
   });
 
   it('takes back a line that it once had, and no other', () => {

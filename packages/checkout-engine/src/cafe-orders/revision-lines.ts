@@ -156,11 +156,7 @@ export function totalOf(lines: readonly RevisionLine[], scale: number): string {
 }
 
 /** What is on the house stays as it was offered; only what it would have cost follows the new prices. */
-export function keepComp(
-  line: RevisionLine,
-  previous: RevisionLine | undefined,
-  priced: PricedLine,
-): RevisionLine {
+function keepComp(line: RevisionLine, previous: RevisionLine | undefined, priced: PricedLine): RevisionLine {
   if (!previous?.comp) return line;
   if (kitchenKey(line) !== kitchenKey(previous)) throw new CompedLineChangedError(line.input.cafeLineId);
   return {

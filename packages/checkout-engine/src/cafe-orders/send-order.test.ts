@@ -11,6 +11,7 @@ import { listOrders } from '../order-book/order-list.ts';
 import { enqueueOutboxEvent } from '../outbox.ts';
 import type { Db } from '../store/db.ts';
 import { listCafeOrders } from './order-detail.ts';
+import { cafePayable } from './payable.ts';
 import { type SendOrder, sendOrder } from './send-order.ts';
 
 const HOUR = 60 * 60 * 1000;
@@ -147,7 +148,7 @@ describe('paying an open order', () => {
     const shop = openCafeShop();
     const { orderId } = shop.send().order;
     shop.db.run("UPDATE cafe_order SET taken_over_at = '2026-01-15T11:00:00.000Z'");
-    expect(shop.engine.cafePayable(shop.tenantId, orderId)).toBe('84.00');
+    expect(cafePayable(shop.engine.db, shop.tenantId, orderId)).toBe('84.00');
     shop.db.run("UPDATE product SET unit_price = '61.00' WHERE product_id = 'tajine'");
     expect(() => shop.pay(orderId)).toThrow(expect.objectContaining({ reason: 'unit_price', lineIndex: 1 }));
   });

@@ -1,7 +1,6 @@
 import { reads, writes } from '../contexts.ts';
 import { getCafeMenu } from './menu.ts';
 import { archiveCafeStation, restoreCafeStation, saveCafeStation } from './station-editor.ts';
-import { stationUses } from './station-uses.ts';
 import { setCafeSetting } from './switch-pack.ts';
 
 export const cafeSetupMethods = {
@@ -11,5 +10,4 @@ export const cafeSetupMethods = {
   saveCafeStation: writes(saveCafeStation),
   archiveCafeStation: writes(archiveCafeStation),
   restoreCafeStation: writes(restoreCafeStation),
-  cafeStationUses: reads(stationUses),
 };

@@ -22,7 +22,7 @@ export interface CafeMenu extends Partial<Omit<CafeMenuRecipeState, 'soldOutOpti
 }
 
 /** What a manager should look at before the rush. */
-export interface MenuWarnings {
+interface MenuWarnings {
   /** Categories with products that go to the default station because nobody said where they go. */
   unroutedCategories: UnroutedCategory[];
   combosWithUnavailableChoices: { comboId: string; slotId: string; productId: string }[];

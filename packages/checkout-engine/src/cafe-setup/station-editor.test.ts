@@ -104,7 +104,7 @@ it('names all that still uses a station at once', () => {
     { stations_json: '["bar"]', stations_rev: null },
     { stations_json: '["bar"]', stations_rev: 1 },
   ]);
-  expect(engine.cafeStationUses(tenantId, 'bar')[0]).toEqual({ reason: 'last_station' });
+  expect(stationUses(engine.db, tenantId, 'bar')[0]).toEqual({ reason: 'last_station' });
 });
 
 it.each([
@@ -130,7 +130,7 @@ it.each([
   insertRow(db, 'kitchen_ticket', { ...ticket, revision: 1 });
   insertRow(db, 'kitchen_ticket', { ...ticket, revision: 2, ...latest });
 
-  expect(engine.cafeStationUses(tenantId, 'cuisine', { now: NOON })).toEqual(
+  expect(stationUses(engine.db, tenantId, 'cuisine', { now: NOON })).toEqual(
     count ? [{ reason: 'live_tickets', count }] : [],
   );
   expect(queryPlansOf(engine, (db) => stationUses(db, tenantId, 'cuisine')).join()).toContain('created_at>');

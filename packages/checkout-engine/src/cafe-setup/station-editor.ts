@@ -8,6 +8,7 @@ import {
   writeStationRouteInTx,
 } from '../kitchen/routing/station-routes.ts';
 import { type Author, instantAt } from '../kitchen/till-action.ts';
+import { STATION_EVENT } from '../outbox.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import {
@@ -188,7 +189,7 @@ export function storeStationInTx(
     tenantId,
     deviceId,
     aggregateId: stationAggregateId(tenantId, stationId),
-    eventType: 'cafe_station.defined',
+    eventType: STATION_EVENT,
     payload: { station: { stationId, labelFr, labelAr, archived, observedAt: now } },
     occurredAt: now,
   });

@@ -1,8 +1,8 @@
+import { STATION_LABEL_MAX } from '@kavru/domain/input-limits';
 import { MAX_ACTIVE_STATIONS } from '@kavru/domain/kitchen-stations';
 import { type CafeStation, engineStationLabel, stationLabelKey } from '../cafe-menu/stations.ts';
 import type { StationUse } from './station-uses.ts';
 
-export const STATION_LABEL_MAX = 24;
 /** The created stations are "poste_c" to "poste_z"; the kitchen and the bar count as a and b. */
 const LETTERS = 'cdefghijklmnopqrstuvwxyz';
 

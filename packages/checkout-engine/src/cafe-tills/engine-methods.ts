@@ -1,13 +1,8 @@
 import type { EngineContext } from '../context-types.ts';
 import { reads, writes } from '../contexts.ts';
 import { purgeCafeReplicas } from '../order-book/replica-purge.ts';
-import { answerHandovers, relayHandovers } from './handover-answers.ts';
-import {
-  handoverState,
-  pendingHandoverRequests,
-  recordHandoverResults,
-  requestCafeHandover,
-} from './handovers.ts';
+import { answerHandovers } from './handover-answers.ts';
+import { handoverState, requestCafeHandover } from './handovers.ts';
 import { cafeHubSync } from './hub-exchange.ts';
 import {
   assertThisTill,
@@ -19,11 +14,8 @@ import {
   saveCafeLink,
   type ThisTill,
 } from './hub-link-record.ts';
-import { cafeHubEpoch, cafeTills } from './hub-state.ts';
 import { buildReplicaBatch } from './replica-batches.ts';
-import { applyCafeReplicas } from './replica-merge.ts';
 import { cafeSyncApply, cafeSyncRequest, hasChangesForHub } from './secondary-exchange.ts';
-import { applySoldOut, soldOutEntries } from './sold-out-exchange.ts';
 
 /** A step of the exchange on its own. Inside a round, the device is looked at once for all of them. */
 function asThisTill<Params, Result>(step: (ctx: EngineContext, p: Params) => Result) {
@@ -45,21 +37,11 @@ export const cafeTillMethods = {
   cafeSyncRequest: reads(cafeSyncRequest),
   cafeHubSync: writes(cafeHubSync),
   cafeSyncApply: writes(cafeSyncApply),
-  cafeHubEpoch: reads(cafeHubEpoch),
-  cafeTills: reads(cafeTills),
 
   buildCafeReplicaBatch: reads(buildReplicaBatch),
-  applyCafeReplicas: asThisTill(applyCafeReplicas),
   purgeCafeReplicas: reads(purgeCafeReplicas),
-  cafeSoldOutEntries: reads(soldOutEntries),
-  applyCafeSoldOut: asThisTill(({ db }, p: { tenantId: string; entries: unknown }) =>
-    applySoldOut(db, p.tenantId, p.entries),
-  ),
 
   requestCafeHandover: writes(requestCafeHandover),
   cafeHandoverState: reads(handoverState),
-  pendingCafeHandoverRequests: reads(pendingHandoverRequests),
-  recordCafeHandoverResults: reads(recordHandoverResults),
   answerCafeHandovers: asThisTill(answerHandovers),
-  relayCafeHandovers: asThisTill(relayHandovers),
 };

@@ -14,7 +14,7 @@ import { isId } from './replica-format.ts';
 // A till asks the holder of an order for it. The request only makes the holder let go: the order is this till's when
 // it arrives with this till as its holder, however late, and never before.
 
-export const HANDOVER_TTL_MS = 10_000;
+const HANDOVER_TTL_MS = 10_000;
 /** Of every list of requests or answers between two tills. */
 export const HANDOVER_LIST_MAX = 50;
 const REASON_MAX = 40;

@@ -1,14 +1,15 @@
-import { isRecord } from '@kavru/domain/json-values';
+import { isRecord, membersOf } from '@kavru/domain/json-values';
 import { CafeTillRefusedError } from '../cafe/till-errors.ts';
 import { activeTillScreens } from '../cafe/till-role.ts';
 import type { EngineContext } from '../context-types.ts';
 import { requireKdsEnabled } from '../kitchen/routing/screen-settings.ts';
 import { KdsScreenNotFoundError } from '../kitchen/screens/errors.ts';
+import { lastChangeSeq } from '../order-book/change-sequence.ts';
 import { floorReplicaFor } from '../restaurant/floor-replica.ts';
 import { relayHandovers } from './handover-answers.ts';
 import { assertThisTill, type ThisTill } from './hub-link-record.ts';
 import { cafeHubEpoch, hubStateOf } from './hub-state.ts';
-import { buildReplicaBatch, lastSeq } from './replica-batches.ts';
+import { buildReplicaBatch } from './replica-batches.ts';
 import { applyCafeReplicas } from './replica-merge.ts';
 import { applySoldOut, recentSoldOut } from './sold-out-exchange.ts';
 
@@ -35,12 +36,13 @@ export function cafeHubSync(ctx: EngineContext, p: HubSync) {
 
   const applied = applyCafeReplicas(ctx, { ...here, ...sender, senderIsHub: false, orders: body.orders });
   applySoldOut(db, tenantId, body.soldOut, { now, senderPrefix: prefix });
-  const { requests, answers } = isRecord(body.handover) ? body.handover : {};
+  const { requests, answers } = membersOf(body.handover);
   const handover = relayHandovers(ctx, { ...here, ...sender, requests, answers });
 
   // After the handovers, so that an order which the hub has just released travels in this very answer.
   const epoch = cafeHubEpoch(db, tenantId) ?? '';
-  const resync = body.epoch !== epoch || typeof body.since !== 'number' || body.since > lastSeq(db, tenantId);
+  const resync =
+    body.epoch !== epoch || typeof body.since !== 'number' || body.since > lastChangeSeq(db, tenantId);
   const since = resync ? 0 : Number(body.since);
   const { cursor, more, orders } = buildReplicaBatch(db, { tenantId, myDeviceId: deviceId, since, now });
   const floor = floorReplicaFor(db, tenantId, typeof body.floorVersion === 'number' ? body.floorVersion : 0);

@@ -5,6 +5,7 @@ import type { EngineContext } from '../context-types.ts';
 import { deviceAtEpoch } from '../devices/identity.ts';
 import { cutText } from '../input-rules.ts';
 import { getKdsSetting } from '../kitchen/routing/screen-settings.ts';
+import { isFingerprint } from '../kitchen/screens/secure-channels.ts';
 import { authorOf, instantAt, type KitchenRequest } from '../kitchen/till-action.ts';
 import { purgeCafeReplicasInTx } from '../order-book/replica-purge.ts';
 import type { Db } from '../store/db.ts';
@@ -27,7 +28,6 @@ export interface SaveCafeLink extends KitchenRequest, Pick<CafeLink, Paired | 'h
 }
 
 const MAC_KEY = /^.{32,128}$/s;
-const FINGERPRINT = /^[\w-]{43}$/;
 const ERROR_CODE_MAX = 60;
 
 const REPLACE_LINK = `REPLACE INTO cafe_link (tenant_id, hub_host, hub_port, hub_token, hub_mac_key, screen_id,
@@ -67,7 +67,7 @@ const PIN_HUB = 'UPDATE cafe_link SET hub_cert_fp = ? WHERE tenant_id = ? AND hu
 
 /** For a link from before hubs had certificates. Only a new join replaces a pin. */
 export function pinCafeLinkHub(db: Db, tenantId: string, hubCertFp: string): void {
-  if (!FINGERPRINT.test(hubCertFp)) throw new RangeError('hub certificate fingerprint');
+  if (!isFingerprint(hubCertFp)) throw new RangeError('hub certificate fingerprint');
   db.run(PIN_HUB, hubCertFp, tenantId);
 }
 

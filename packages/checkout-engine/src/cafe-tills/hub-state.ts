@@ -1,4 +1,4 @@
-import { isRecord, isWholeNumber, recordsIn } from '@kavru/domain/json-values';
+import { isRecord, isWholeNumber, membersOf, recordsIn } from '@kavru/domain/json-values';
 import { isStationIdShape, sortStationIds } from '@kavru/domain/kitchen-stations';
 import type { HubState } from '../cafe/hub-link.ts';
 import { HUB_PREFIX } from '../cafe/order-numbers.ts';
@@ -29,7 +29,7 @@ export function cafeHubEpoch(db: Db, tenantId: string): string | null {
 }
 
 /** The hub, then its tills in the order of their pairing. */
-export function cafeTills(db: Db, tenantId: string, hub: Hub): CafeTill[] {
+function cafeTills(db: Db, tenantId: string, hub: Hub): CafeTill[] {
   const paired = activeTillScreens(db, tenantId).flatMap(({ deviceId, prefix, name }) =>
     deviceId && prefix ? { deviceId, prefix, name } : [],
   );
@@ -51,8 +51,8 @@ export function hubStateOf(db: Db, tenantId: string, hub: Hub, now: number): Hub
 }
 
 export function sanitizeHubState(value: unknown): HubState {
-  const { routes, tills, menuKey, cloudMenu } = isRecord(value) ? value : {};
-  const { version, source } = isRecord(cloudMenu) ? cloudMenu : {};
+  const { routes, tills, menuKey, cloudMenu } = membersOf(value);
+  const { version, source } = membersOf(cloudMenu);
   const hasCloudMenu =
     isWholeNumber(version, 1, MENU_VERSION_MAX) && (source === 'till' || source === 'cloud');
   return {

@@ -1,5 +1,6 @@
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { instantAt } from '../kitchen/till-action.ts';
+import { lastChangeSeq } from '../order-book/change-sequence.ts';
 import { REPLICA_HORIZON_MS } from '../order-book/replica-purge.ts';
 import type { Db } from '../store/db.ts';
 import type { Replica } from './replica-format.ts';
@@ -31,12 +32,6 @@ export interface BatchRequest {
   maxBytes?: number | undefined;
 }
 
-const LAST_SEQ = 'SELECT last_seq AS seq FROM cafe_change_counter WHERE tenant_id = ?';
-
-export function lastSeq(db: Db, tenantId: string): number {
-  return db.get<{ seq: number }>(LAST_SEQ, tenantId)?.seq ?? 0;
-}
-
 // A closed order counts from its last change: a check that stayed open for days must still be closed on every till.
 const candidatesAmong = (orderIds: string) => `SELECT orderId, seq FROM (
     SELECT o.order_id AS orderId, max(o.repl_seq,
@@ -62,7 +57,7 @@ const AMONG_RECENT = candidatesAmong(`
 /** One page of the orders that changed after `since`. A cursor of another history starts from the beginning. */
 export function buildReplicaBatch(db: Db, p: BatchRequest): ReplicaBatch {
   const { tenantId, now = Date.now(), maxBytes = BATCH_BYTES_MAX } = p;
-  const top = lastSeq(db, tenantId);
+  const top = lastChangeSeq(db, tenantId);
   const since = isWholeNumber(p.since, 0, top) ? p.since : 0;
   const limit = Math.min(p.limit ?? BATCH_ORDERS_MAX, BATCH_ORDERS_MAX);
   const candidates = db.all<{ orderId: string; seq: number }>(

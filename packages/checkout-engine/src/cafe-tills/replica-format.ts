@@ -1,6 +1,6 @@
 import { isFilledText, isRecord, isWholeNumber } from '@kavru/domain/json-values';
 import { isStationIdShape } from '@kavru/domain/kitchen-stations';
-import { CAFE_ORDER_MODES } from '../basket/order-modes.ts';
+import { CAFE_ORDER_MODES } from '@kavru/domain/order-modes';
 import { KDS_ROUTES } from '../kitchen/routing/station-routes.ts';
 import { ORDER_STATUSES } from '../order-book/order-records.ts';
 

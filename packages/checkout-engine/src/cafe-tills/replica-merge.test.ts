@@ -1,7 +1,9 @@
 import { openCafeTills, ordersAt } from '@kavru/tests/support/cafe-tills';
 import { everyRow } from '@kavru/tests/support/rows';
 import { expect, test } from 'vitest';
+import { engineContext } from '../contexts.ts';
 import { type Replica, type ReplicaTicket, validateReplicaOrder } from './replica-format.ts';
+import { applyCafeReplicas } from './replica-merge.ts';
 import { mergeTicket } from './ticket-merge.ts';
 
 const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
@@ -12,7 +14,7 @@ function beforePush() {
   const { hub, terrace } = cafe;
   const { orderId } = terrace.send().order;
   const push = (orders: unknown[], { deviceId, registerId } = terrace.device) =>
-    hub.engine.applyCafeReplicas({
+    applyCafeReplicas(engineContext(hub.engine), {
       ...hub.atTill,
       senderDeviceId: deviceId,
       senderRegisterId: registerId,

@@ -1,8 +1,9 @@
-import { isRecord, isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
+import { isRecord, isWholeNumber, type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import { getCafeLink } from '../cafe/hub-link.ts';
 import { HUB_PREFIX } from '../cafe/order-numbers.ts';
 import type { EngineContext } from '../context-types.ts';
 import { cutText } from '../input-rules.ts';
+import { lastChangeSeq } from '../order-book/change-sequence.ts';
 import { applyFloorReplica } from '../restaurant/floor-replica.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -12,7 +13,7 @@ import { pendingHandoverRequests, recordHandoverResults } from './handovers.ts';
 import { REFUSED_IDS_MAX, SYNC_API } from './hub-exchange.ts';
 import { assertThisTill, recordCafeLinkSync, type ThisTill } from './hub-link-record.ts';
 import { sanitizeHubState, TILL_NAME_MAX } from './hub-state.ts';
-import { buildReplicaBatch, lastSeq } from './replica-batches.ts';
+import { buildReplicaBatch } from './replica-batches.ts';
 import { isId, isPrefix } from './replica-format.ts';
 import { applyCafeReplicas } from './replica-merge.ts';
 import { storedOrder, updateOrder } from './replica-rows.ts';
@@ -58,7 +59,7 @@ export function cafeSyncRequest(db: Db, { tenantId, deviceId, registerId, now = 
 
 export function hasChangesForHub(db: Db, tenantId: string): boolean {
   const link = getCafeLink(db, tenantId);
-  return link?.status === 'active' && lastSeq(db, tenantId) > link.cursorOut;
+  return link?.status === 'active' && lastChangeSeq(db, tenantId) > link.cursorOut;
 }
 
 export interface SyncAnswer extends ThisTill {
@@ -97,7 +98,7 @@ export function cafeSyncApply(ctx: EngineContext, p: SyncAnswer): AppliedAnswer 
   const applied = applyCafeReplicas(ctx, { ...here, senderDeviceId: hubDeviceId, senderIsHub: true, orders });
   applySoldOut(db, tenantId, answer.soldOut, { now });
   if (answer.floor) applyFloorReplica(db, tenantId, answer.floor, now);
-  const { results, toAnswer } = isRecord(answer.handover) ? answer.handover : {};
+  const { results, toAnswer } = membersOf(answer.handover);
   recordHandoverResults(db, tenantId, deviceId, results);
   const answered = answerHandovers(ctx, { ...here, requests: toAnswer }).length;
   const refusedHeld = stampToPushAgain(db, tenantId, answer.refused);

@@ -1,5 +1,6 @@
 import { type JsonRecord, recordsIn } from '@kavru/domain/json-values';
 import { ensureCafeProductRow } from '../cafe-menu/product-settings.ts';
+import { productExists } from '../catalogue/product-record.ts';
 import { instantAt } from '../kitchen/till-action.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -38,10 +39,9 @@ const MARKS = {
 };
 const CHANGED_MARKS = `${MARKS.product.changed} UNION ALL ${MARKS.option.changed}
   ORDER BY changedAt LIMIT ${ENTRIES_SENT_MAX}`;
-const HAS_PRODUCT = 'SELECT 1 FROM product WHERE tenant_id = ? AND product_id = ?';
 
 /** Oldest first. */
-export function soldOutEntries(db: Db, tenantId: string, since: string, now = Date.now()): SoldOutEntry[] {
+function soldOutEntries(db: Db, tenantId: string, since: string, now = Date.now()): SoldOutEntry[] {
   return db.all<SoldOutEntry>(CHANGED_MARKS, { tenantId, since, ahead: instantAt(now + CLOCK_SKEW_MS) });
 }
 
@@ -78,7 +78,7 @@ function validEntry(entry: JsonRecord, senderPrefix: Received['senderPrefix']): 
 
 function applyMark(db: Db, tenantId: string, { kind, ...mark }: SoldOutEntry): boolean {
   if (kind === 'product') {
-    if (!db.get(HAS_PRODUCT, tenantId, mark.id)) return false;
+    if (!productExists(db, tenantId, mark.id)) return false;
     ensureCafeProductRow(db, tenantId, mark.id, mark.changedAt);
   }
   const current = db.get<Word>(MARKS[kind].select, tenantId, mark.id);

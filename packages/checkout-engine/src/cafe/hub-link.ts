@@ -1,7 +1,7 @@
 import { isRecord } from '@kavru/domain/json-values';
 import type { Db } from '../store/db.ts';
 
-export const CAFE_LINK_FRESH_MS = 15_000;
+const CAFE_LINK_FRESH_MS = 15_000;
 
 /** What the hub last said about the café. */
 export interface HubState {

@@ -28,8 +28,3 @@ export function holderPrefix(
   if (link?.hubDeviceId === holderDeviceId) return HUB_PREFIX;
   return link?.hubState?.tills?.find((till) => till.deviceId === holderDeviceId)?.prefix ?? null;
 }
-
-/** "T2-007" on a till with a prefix, "7" on a single one. */
-export function formatOrderNumber(orderNumber: number, prefix: string | null | undefined): string {
-  return prefix ? `${prefix}-${String(orderNumber).padStart(3, '0')}` : String(orderNumber);
-}

@@ -54,7 +54,7 @@ function toProfile(row: ProfileRow): BarcodeProfile {
 
 /** Where the EAN-13 check digit stands. */
 const CHECK_POSITION = 12;
-const MOST_DECIMALS = { price: 2, weight: 3 };
+export const MOST_DECIMALS = { price: 2, weight: 3 };
 
 type ProfileLayout = Omit<BarcodeProfile, 'profileId' | 'active'>;
 

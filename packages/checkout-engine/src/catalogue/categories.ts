@@ -50,7 +50,7 @@ const SAME_NAME = `SELECT category_id FROM category
 const ALL_NAMES = 'SELECT category_id, name_fr FROM category WHERE tenant_id = ? AND category_id <> ?';
 
 /** "Épicerie" and "épicerie " are one category, "Epicerie" is another. `exceptId` is left out of the search. */
-export function findCategoryIdByName(
+function findCategoryIdByName(
   db: Db,
   tenantId: string,
   nameFr: string,
@@ -75,6 +75,32 @@ export function ensureCategory(db: Db, tenantId: string, nameFr: string): string
   const categoryId = newId();
   db.run(INSERT_CATEGORY, { categoryId, tenantId, nameFr: nameFr.trim() });
   return categoryId;
+}
+
+/** Each till has ids of its own for the shop's categories, so a category goes to another till with its name. */
+export interface NamedCategory {
+  categoryId: string;
+  /** Tills of an earlier version send none. */
+  categoryName?: string | undefined;
+}
+
+export function withCategoryNames<Entry extends { categoryId: string }>(
+  db: Db,
+  tenantId: string,
+  entries: readonly Entry[],
+): (Entry & NamedCategory)[] {
+  const names = new Map(listCategories(db, tenantId).map(({ categoryId, nameFr }) => [categoryId, nameFr]));
+  return entries.map((entry) => ({ ...entry, categoryName: names.get(entry.categoryId) }));
+}
+
+/** This till's id for a category of another till, when it has that category. */
+export function ownCategoryId(
+  db: Db,
+  tenantId: string,
+  { categoryId, categoryName }: NamedCategory,
+): string | null {
+  if (categoryExists(db, tenantId, categoryId)) return categoryId;
+  return typeof categoryName === 'string' ? findCategoryIdByName(db, tenantId, categoryName) : null;
 }
 
 // The editor
@@ -150,4 +176,10 @@ function assertPossibleParent(db: Db, tenantId: string, parentId: string, childI
   if (childId !== null && db.get(ANY_SUBCATEGORY, tenantId, childId)) {
     throw new RangeError('this category has subcategories: it cannot become a subcategory itself');
   }
+}
+
+const CATEGORY_EXISTS = 'SELECT 1 FROM category WHERE category_id = ? AND tenant_id = ?';
+
+export function categoryExists(db: Db, tenantId: string, categoryId: string): boolean {
+  return db.get(CATEGORY_EXISTS, categoryId, tenantId) !== undefined;
 }

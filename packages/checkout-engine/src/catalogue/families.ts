@@ -11,7 +11,7 @@ export class FamilyNotFoundError extends Error {}
 /** Two variants would be the same, or variants would lose a value. */
 export class VariantConflictError extends Error {}
 
-export interface Variant {
+interface Variant {
   productId: string;
   sku: string;
   nameFr: string;

@@ -2,6 +2,7 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { SetProduct } from './product-editor.ts';
+import { findProductIdBySku } from './product-record.ts';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -26,7 +27,7 @@ const save = (more: Partial<SetProduct> = {}) =>
     ...more,
   });
 const read = (sku = 'THE-1') =>
-  shop.engine.getProduct(shop.engine.findProductIdBySku(shop.tenantId, sku)!, shop.tenantId);
+  shop.engine.getProduct(findProductIdBySku(shop.engine.db, shop.tenantId, sku)!, shop.tenantId);
 const flags = () =>
   shop.db.get(
     'SELECT catalogue_rev AS rev, catalogue_synced_rev AS synced, serial_settings_local AS serials FROM product',

@@ -4,6 +4,7 @@ import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { listProducts, listProductsInParts, productsByIds } from './product-record.ts';
 import type { ProductValues } from './product-writes.ts';
+import { applyScheduledPricesInTx } from './scheduled-prices.ts';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -33,7 +34,7 @@ const outletPrice = (unitPrice: string | null, version: number, listed = true) =
   ]);
 const schedule = (unitPrice: string | null, outletId: string | null, effectiveLocal = '2026-03-01T08:00') =>
   withTransaction(shop.db, () =>
-    shop.engine.applyScheduledPricesInTx(shop.tenantId, shop.device.deviceId, [
+    applyScheduledPricesInTx(shop.engine.db, shop.tenantId, shop.device.deviceId, [
       {
         scheduleId: `${unitPrice} ${outletId} ${effectiveLocal}`,
         productId: 'A',

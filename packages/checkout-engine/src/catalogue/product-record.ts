@@ -240,3 +240,9 @@ function pricesInForce(
   const outletPrice = outlet === null ? null : sellablePrice(outlet, scale);
   return { unitPrice: outletPrice ?? basePrice, basePrice, outletPrice };
 }
+
+const PRODUCT_EXISTS = 'SELECT 1 FROM product WHERE product_id = ? AND tenant_id = ?';
+
+export function productExists(db: Db, tenantId: string, productId: string): boolean {
+  return db.get(PRODUCT_EXISTS, productId, tenantId) !== undefined;
+}

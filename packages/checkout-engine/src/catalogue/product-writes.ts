@@ -1,4 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { asText } from '@kavru/domain/json-values';
 import { BarcodeInUseError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
@@ -165,15 +166,12 @@ export function normaliseBarcodes(codes: readonly unknown[]): string[] {
   return [...new Set(codes.map((code) => asText(code).trim()))].filter((code) => code !== '');
 }
 
-export const MAX_BRAND_LENGTH = 60;
-export const MAX_UNIT_LABEL_LENGTH = 20;
-
 export function normaliseBrand(value: unknown): string | null {
-  return shortName(value, MAX_BRAND_LENGTH, 'a brand');
+  return shortName(value, BRAND_MAX, 'a brand');
 }
 
 export function normaliseUnitLabel(value: unknown): string | null {
-  return shortName(value, MAX_UNIT_LABEL_LENGTH, 'a unit name');
+  return shortName(value, UNIT_LABEL_MAX, 'a unit name');
 }
 
 function shortName(value: unknown, limit: number, what: string): string | null {

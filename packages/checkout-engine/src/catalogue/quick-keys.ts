@@ -1,10 +1,10 @@
+import { QUICK_KEYS_MAX } from '@kavru/domain/input-limits';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { getProduct, type Product, productsWhere } from './product-record.ts';
 
-/** The till's quick-sale buttons. They are this till's own: arranging them changes no product for the cloud. */
-const MAX_QUICK_KEYS = 48;
+// The till's quick-sale buttons. They are this till's own: arranging them changes no product for the cloud.
 
 export function listQuickKeys(db: Db, tenantId: string): Product[] {
   const condition = `p.tenant_id = ? AND p.quick_key_order IS NOT NULL AND p.active = 1
@@ -27,7 +27,7 @@ export function setQuickKeys(ctx: EngineContext, params: SetQuickKeys): void {
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'catalogue.edit', 'arrange quick-sale keys');
   const productIds = [...new Set(params.productIds)];
-  if (productIds.length > MAX_QUICK_KEYS) throw new RangeError(`at most ${MAX_QUICK_KEYS} quick-sale keys`);
+  if (productIds.length > QUICK_KEYS_MAX) throw new RangeError(`at most ${QUICK_KEYS_MAX} quick-sale keys`);
 
   withTransaction(ctx.db, () => {
     // Refuses an unknown product and one of another tenant.

@@ -2,7 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { ean13CheckDigit } from '@kavru/domain/check-digits';
 import { MAD_SCALE } from '@kavru/domain/money';
 import { type Amount, amountOf, QUANTITY_SCALE } from '../amounts.ts';
-import type { BarcodeProfile } from './barcode-profiles.ts';
+import { type BarcodeProfile, MOST_DECIMALS } from './barcode-profiles.ts';
 
 /** A label of the shop's scale was misread, or says that the goods weigh or cost nothing. */
 export class BarcodeCheckDigitError extends Error {}
@@ -15,8 +15,6 @@ export interface ScaleLabel {
   /** A price with two decimals, or kilograms with three. */
   value: string;
 }
-
-const VALUE_SCALE = { price: 2, weight: 3 };
 
 /** Reads a code as a scale label. Null when no active profile is made for it. */
 export function parseVariableMeasure(code: string, profiles: readonly BarcodeProfile[]): ScaleLabel | null {
@@ -33,7 +31,7 @@ export function parseVariableMeasure(code: string, profiles: readonly BarcodePro
   if (profile.priceCheckDigit && priceCheckDigit(valueDigits) !== Number(digits[valueStart - 1])) {
     throw new BarcodeCheckDigitError(`invalid price/weight check digit in ${digits}`);
   }
-  const value = Fixed.fromUnits(BigInt(valueDigits), valueDecimals).rescale(VALUE_SCALE[valueKind]);
+  const value = Fixed.fromUnits(BigInt(valueDigits), valueDecimals).rescale(MOST_DECIMALS[valueKind]);
   if (value.isZero()) throw new BarcodeCheckDigitError(`zero ${valueKind} in ${digits}`);
   return {
     profile,

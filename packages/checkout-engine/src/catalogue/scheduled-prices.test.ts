@@ -2,6 +2,7 @@ import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { withTransaction } from '../store/transaction.ts';
 import type { CloudScheduledPrice } from './scheduled-prices.ts';
+import { applyScheduledPricesInTx, dueScheduledPrices } from './scheduled-prices.ts';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -29,9 +30,9 @@ const change = (more: Partial<CloudScheduledPrice> = {}): CloudScheduledPrice =>
 });
 const receive = (...entries: unknown[]) =>
   withTransaction(shop.db, () =>
-    shop.engine.applyScheduledPricesInTx(shop.tenantId, shop.device.deviceId, entries),
+    applyScheduledPricesInTx(shop.engine.db, shop.tenantId, shop.device.deviceId, entries),
   );
-const due = (at: string) => shop.engine.dueScheduledPrices(shop.tenantId, Date.parse(at)).get('A');
+const due = (at: string) => dueScheduledPrices(shop.engine.db, shop.tenantId, Date.parse(at)).get('A');
 const history = () => shop.engine.listScheduledPrices(shop.tenantId, { includeHistory: true });
 
 describe('a planned price', () => {

@@ -1,4 +1,4 @@
-import { isFilledText, isRecord, isWholeNumber } from '@kavru/domain/json-values';
+import { isFilledText, isWholeNumber, membersOf } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
 import { instantOfLocalDateTime, isLocalDateTime } from '@kavru/domain/time/local-time';
 import { insertAuditEvent } from '../audit-log.ts';
@@ -20,7 +20,7 @@ const STATUSES = ['scheduled', 'cancelled', 'applied'] as const;
  * "applied" means that the cloud has since sent the product, or the outlet's override, with the new price:
  * the change itself no longer counts.
  */
-export type ScheduleStatus = (typeof STATUSES)[number];
+type ScheduleStatus = (typeof STATUSES)[number];
 
 // Reading
 
@@ -171,7 +171,7 @@ export function applyScheduledPricesInTx(
 }
 
 function assertScheduledPrice(entry: unknown): asserts entry is CloudScheduledPrice {
-  const state = isRecord(entry) ? entry : {};
+  const state = membersOf(entry);
   const { scheduleId, productId, outletId, unitPrice } = state;
   const wellFormed =
     isFilledText(scheduleId) &&

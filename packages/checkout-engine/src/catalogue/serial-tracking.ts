@@ -1,11 +1,10 @@
+import { WARRANTY_MONTHS_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import type { Db } from '../store/db.ts';
 import type { ProductUnit, SerialTracking } from './product-record.ts';
 
 /** The product is not tracked by serial number, or cannot be. */
 export class SerialTrackingError extends Error {}
-
-const MAX_WARRANTY_MONTHS = 120;
 
 /** How the units of a product are followed; a warranty only exists together with a tracking. */
 export interface SerialSettings {
@@ -38,7 +37,7 @@ function isSerialTracking(value: unknown): value is SerialTracking {
 }
 
 function validWarrantyMonths(value: unknown): value is number {
-  return isWholeNumber(value, 1, MAX_WARRANTY_MONTHS);
+  return isWholeNumber(value, 1, WARRANTY_MONTHS_MAX);
 }
 
 /** Checks what a person chose for a product. */
@@ -60,7 +59,7 @@ export function normaliseSerialSettings(
 
   const warrantyMonths = typeof givenWarranty === 'string' ? Number(givenWarranty) : givenWarranty;
   if (!validWarrantyMonths(warrantyMonths)) {
-    throw new SerialTrackingError(`a warranty is a whole number of months from 1 to ${MAX_WARRANTY_MONTHS}`);
+    throw new SerialTrackingError(`a warranty is a whole number of months from 1 to ${WARRANTY_MONTHS_MAX}`);
   }
   if (tracking === null) {
     throw new SerialTrackingError(

@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
-import { CAFE_ORDER_MODES, type OrderMode } from '../basket/order-modes.ts';
+import { CAFE_ORDER_MODES, type OrderMode } from '@kavru/domain/order-modes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import { getCountryPack } from '../locale/settings.ts';
@@ -164,7 +164,7 @@ const MODE_RATE = /^[0-9]{1,3}(?:\.[0-9]{1,4})?$/;
 const HIGHEST_RATE = Fixed.fromString('100', MODE_RATE_SCALE);
 
 /** The rates in the order of the modes and in their shortest form; null for none. */
-export function normalizeModeRates(rates: unknown, inclusive: boolean): ModeRates | null {
+function normalizeModeRates(rates: unknown, inclusive: boolean): ModeRates | null {
   if (rates == null) return null;
   if (!isRecord(rates)) {
     throw new TaxModeRateInvalidError(

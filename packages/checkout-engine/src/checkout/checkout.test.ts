@@ -13,6 +13,7 @@ import {
   TenantIsolationError,
 } from '../errors.ts';
 import { CafeOrderNotFoundError } from '../order-book/order-errors.ts';
+import { getDraft } from '../sales/parked-baskets.ts';
 import { TipsDisabledError } from '../sales/tips.ts';
 
 let shop: SellingShop;
@@ -50,7 +51,7 @@ describe('a parked basket', () => {
   it('is closed by its sale, once', () => {
     const { draftId } = park();
     const sale = shop.sell(tea, [cash('10')], { draftId });
-    expect(shop.engine.getDraft(shop.tenantId, shop.device.deviceId, draftId)).toMatchObject({
+    expect(getDraft(shop.engine.db, shop.tenantId, shop.device.deviceId, draftId)).toMatchObject({
       status: 'converted',
       convertedSaleId: sale.saleId,
     });

@@ -1,6 +1,7 @@
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, expect, it } from 'vitest';
+import { customerSyncSnapshot, enqueueLedgerEntry } from './cloud-events.ts';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -31,7 +32,7 @@ it('the cloud learns a customer before what happened on their account, and each 
   addOldEntry('sale', 'awa', 'credit_sale');
   addOldEntry('paid', 'awa', 'repayment');
   for (const entryId of ['sale', 'paid', 'paid', 'unknown']) {
-    engine.enqueueLedgerEntry(tenantId, device.deviceId, entryId);
+    enqueueLedgerEntry(engine.db, tenantId, device.deviceId, entryId);
   }
   expect(sent()).toEqual([
     ['customer.upserted', 'awa'],
@@ -44,9 +45,9 @@ it('the cloud learns a customer before what happened on their account, and each 
 });
 
 it('a profile names the group only once somebody decided about it', () => {
-  const { engine, db } = shop;
+  const { db } = shop;
   addOldCustomer('awa');
-  expect(Object.keys(engine.customerSyncSnapshot('awa'))).toEqual([
+  expect(Object.keys(customerSyncSnapshot(db, 'awa'))).toEqual([
     'customerId',
     'displayName',
     'phone',
@@ -56,7 +57,7 @@ it('a profile names the group only once somebody decided about it', () => {
     'snapshotAt',
   ]);
   db.run("UPDATE customer SET group_set_at = '2026-02-01T00:00:00.000Z'");
-  expect(engine.customerSyncSnapshot('awa')).toMatchObject({
+  expect(customerSyncSnapshot(db, 'awa')).toMatchObject({
     groupId: null,
     groupSetAt: '2026-02-01T00:00:00.000Z',
   });

@@ -2,6 +2,7 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { AdjustmentReasonRequiredError, NoOpenShiftError, PermissionDeniedError } from '../errors.ts';
+import { getCustomerRow } from './customer-records.ts';
 import type { RecordRepayment } from './repayments.ts';
 
 let shop: TestShop;
@@ -31,7 +32,7 @@ describe('the credit ceiling', () => {
   it('is set by a manager and told to the cloud', () => {
     const { engine, owner, tenantId } = shop;
     engine.setCreditCeiling({ ...owner, customerId, ceiling: ' 500 ' });
-    expect(engine.getCustomerRow(customerId, tenantId).credit_ceiling).toBe('500.00');
+    expect(getCustomerRow(engine.db, customerId, tenantId).credit_ceiling).toBe('500.00');
     expect(engine.listPendingOutbox().at(-1)!.payload).toMatchObject({
       customer: { creditCeiling: '500.00' },
     });

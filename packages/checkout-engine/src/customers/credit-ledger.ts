@@ -38,8 +38,13 @@ export function getCustomerBalanceInternal(db: Db, tenantId: string, customerId:
   return balanceOfMilli(row?.owedMilli ?? 0, moneyScaleIn(db, tenantId));
 }
 
-export function balanceOfMilli(owedMilli: number, scale: number): Fixed {
-  return Fixed.fromUnits(BigInt(owedMilli), 3).rescale(scale);
+/**
+ * Only entries from before a change of currency leave something to round. A half goes upward below zero too: who owes
+ * 12.50 and pays the 13 that they are asked for then owes nothing.
+ */
+export function balanceOfMilli(owedMilli: number | bigint, scale: number): Fixed {
+  const milli = BigInt(owedMilli);
+  return Fixed.fromUnits(milli < 0n ? milli + 1n : milli, 3).rescale(scale);
 }
 
 // Entries

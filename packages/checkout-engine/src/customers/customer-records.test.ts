@@ -5,8 +5,9 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { CustomerInactiveError, TenantIsolationError, UnknownCustomerError } from '../errors.ts';
 import { openDatabase } from '../store/open-database.ts';
 import { getCustomerBalanceInternal } from './credit-ledger.ts';
-import { getActiveCustomerRow } from './customer-records.ts';
+import { getActiveCustomerRow, getCustomerRow } from './customer-records.ts';
 import { ContactConsentRequiredError } from './errors.ts';
+import { getSupplierRow } from './supplier-records.ts';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -80,10 +81,10 @@ it('what customers owe is right in a file that other software wrote', () => {
 it('a customer is only found in their own shop, and buys only while active', () => {
   const { engine, db, tenantId, cashier } = shop;
   const { customerId } = engine.createCustomer({ ...cashier, displayName: 'Awa' });
-  expect(() => engine.getCustomerRow('nobody', tenantId)).toThrow(UnknownCustomerError);
-  expect(() => engine.getCustomerRow(customerId, 'other')).toThrow(TenantIsolationError);
+  expect(() => getCustomerRow(engine.db, 'nobody', tenantId)).toThrow(UnknownCustomerError);
+  expect(() => getCustomerRow(engine.db, customerId, 'other')).toThrow(TenantIsolationError);
   db.run('UPDATE customer SET active = 0');
-  expect(engine.getCustomerRow(customerId, tenantId).display_name).toBe('Awa');
+  expect(getCustomerRow(engine.db, customerId, tenantId).display_name).toBe('Awa');
   expect(() => getActiveCustomerRow(db, customerId, tenantId)).toThrow(CustomerInactiveError);
 });
 
@@ -95,5 +96,5 @@ it('suppliers are kept by name', () => {
     { displayName: 'Laiterie', phone: null },
     { displayName: 'Moulin', phone: '0522', active: true },
   ]);
-  expect(() => engine.getSupplierRow(supplierId, 'other')).toThrow(TenantIsolationError);
+  expect(() => getSupplierRow(engine.db, supplierId, 'other')).toThrow(TenantIsolationError);
 });

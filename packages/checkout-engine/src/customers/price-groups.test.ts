@@ -1,11 +1,13 @@
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { engineContext } from '../contexts.ts';
 import { CustomerInactiveError } from '../errors.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { applyCustomerGroupsInTx, invalidCloudGroup } from './cloud-price-groups.ts';
+import { getCustomerRow } from './customer-records.ts';
 import { CustomerAnonymizedError } from './errors.ts';
-import { UnknownCustomerGroupError } from './price-groups.ts';
+import { groupPricingCustomer, priceGroupOf, UnknownCustomerGroupError } from './price-groups.ts';
 
 const GROUP_ID = 'abcdef00-0000-4000-8000-000000000001';
 
@@ -28,11 +30,11 @@ beforeEach(() => {
 
 const receive = (...groups: unknown[]) => {
   const { db, engine, tenantId, device } = shop;
-  const audit = engine.insertAuditEvent.bind(engine);
+  const { audit } = engineContext(engine);
   return withTransaction(db, () => applyCustomerGroupsInTx(db, tenantId, device.deviceId, groups, audit));
 };
 const join = (groupId: string | null) => shop.engine.setCustomerGroup({ ...shop.owner, customerId, groupId });
-const prices = () => shop.engine.priceGroupOf(shop.tenantId, customerId);
+const prices = () => priceGroupOf(shop.engine.db, shop.tenantId, customerId);
 
 describe('a price group from the cloud', () => {
   it('is replaced whole by a newer version only', () => {
@@ -109,7 +111,7 @@ describe('a customer in a price group', () => {
 
     receive(group({ version: 2, status: 'archived' }));
     expect(prices()).toBeNull();
-    expect(shop.engine.getCustomerRow(customerId, shop.tenantId).group_id).toBe(GROUP_ID);
+    expect(getCustomerRow(shop.engine.db, customerId, shop.tenantId).group_id).toBe(GROUP_ID);
     expect(join(null)).toEqual({ customerId, groupId: null });
   });
 
@@ -142,9 +144,9 @@ describe('a customer in a price group', () => {
 
   it('prices no café ticket', () => {
     const { engine, db, tenantId } = shop;
-    expect(engine.groupPricingCustomer(tenantId, customerId)).toBe(customerId);
-    expect(engine.groupPricingCustomer(tenantId, 'nobody')).toBeNull();
+    expect(groupPricingCustomer(engine.db, tenantId, customerId)).toBe(customerId);
+    expect(groupPricingCustomer(engine.db, tenantId, 'nobody')).toBeNull();
     db.run("INSERT INTO cafe_setting (tenant_id, enabled, updated_at) VALUES (?, 1, '')", tenantId);
-    expect(engine.groupPricingCustomer(tenantId, customerId)).toBeNull();
+    expect(groupPricingCustomer(engine.db, tenantId, customerId)).toBeNull();
   });
 });

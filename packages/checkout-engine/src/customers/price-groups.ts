@@ -1,5 +1,6 @@
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { PermissionDeniedError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
@@ -78,7 +79,7 @@ function activeGroupRow(db: Db, tenantId: string, groupId: string): ActiveGroupR
 }
 
 /** Null for a customer without a group, and for one whose group is archived: the till's prices count. */
-export function priceGroupForCustomer(db: Db, tenantId: string, customerId: string): PriceGroup | null {
+function priceGroupForCustomer(db: Db, tenantId: string, customerId: string): PriceGroup | null {
   const { group_id: groupId } = getCustomerRow(db, customerId, tenantId);
   const group = groupId === null ? null : activeGroupRow(db, tenantId, groupId);
   if (!group) return null;
@@ -100,6 +101,24 @@ export function priceGroupOf(
   if (!customerId) return null;
   getActiveCustomerRow(db, customerId, tenantId);
   return priceGroupForCustomer(db, tenantId, customerId);
+}
+
+/** The customer's group with its prices, which not everybody may give. Only a quote can come without a person. */
+export function ticketPriceGroup(
+  ctx: Pick<EngineContext, 'db' | 'requirePermission'>,
+  tenantId: string,
+  customerId: string | null | undefined,
+  staffId: string | null | undefined,
+): PriceGroup | null {
+  const group = priceGroupOf(ctx.db, tenantId, customerId);
+  if (!group) return null;
+  if (!staffId) {
+    throw new PermissionDeniedError(
+      "a quote at a customer group's prices needs the asking staff member (staffId)",
+    );
+  }
+  ctx.requirePermission(staffId, 'customer.group_pricing', "apply a customer group's prices");
+  return group;
 }
 
 const ACTIVE_CUSTOMER = 'SELECT 1 FROM customer WHERE customer_id = ? AND tenant_id = ? AND active = 1';
@@ -125,7 +144,7 @@ export interface SetCustomerGroup extends StaffRequest {
   groupId: string | null;
 }
 
-const SET_GROUP = 'UPDATE customer SET group_id = ?, group_set_at = ? WHERE customer_id = ?';
+export const SET_GROUP = 'UPDATE customer SET group_id = ?, group_set_at = ? WHERE customer_id = ?';
 
 export function setCustomerGroup(
   ctx: EngineContext,

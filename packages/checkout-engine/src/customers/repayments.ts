@@ -1,4 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { TENDER_REFERENCE_MAX } from '@kavru/domain/input-limits';
 import { normaliseMobileMoneyReference } from '@kavru/domain/mobile-money-statement';
 import { assertMobileMoneyProvider } from '@kavru/domain/payment-methods';
 import type { EngineContext } from '../context-types.ts';
@@ -92,8 +93,6 @@ function putInDrawer(
 
 // How it was paid
 
-const MAX_REFERENCE_LENGTH = 40;
-
 interface Payment {
   method: RepaymentMethod | null;
   reference: string | null;
@@ -127,7 +126,7 @@ function refuseProvider(provider: string | null | undefined, method: string): vo
 function readMobileMoney(provider: unknown, reference: unknown): string {
   assertMobileMoneyProvider(provider, 'repayment');
   const transaction = normaliseMobileMoneyReference(reference);
-  const room = MAX_REFERENCE_LENGTH - provider.length - 1;
+  const room = TENDER_REFERENCE_MAX - provider.length - 1;
   if (transaction.length > room) {
     throw new RangeError(
       `a mobile-money repayment's transaction reference is at most ${room} characters for ${provider}`,
@@ -139,9 +138,9 @@ function readMobileMoney(provider: unknown, reference: unknown): string {
 function readReference(method: RepaymentMethod | null, given: string | null | undefined): string | null {
   const reference = given?.trim() || null;
   const mayHaveOne = method === 'cheque' || method === 'bank_transfer';
-  if (reference !== null && (!mayHaveOne || reference.length > MAX_REFERENCE_LENGTH)) {
+  if (reference !== null && (!mayHaveOne || reference.length > TENDER_REFERENCE_MAX)) {
     throw new RangeError(
-      `a repayment reference (at most ${MAX_REFERENCE_LENGTH} characters) goes with a cheque or a bank transfer`,
+      `a repayment reference (at most ${TENDER_REFERENCE_MAX} characters) goes with a cheque or a bank transfer`,
     );
   }
   if (method === 'cheque' && reference === null) {

@@ -88,3 +88,17 @@ describe('a statement', () => {
     expect(() => statement(from, to)).toThrow(new RangeError(message));
   });
 });
+
+it.each([
+  { debts: ['12.50', '12.50'], paid: [], lines: ['13', '12'], balance: '25' },
+  { debts: ['12.50', '12.50'], paid: ['25.00'], lines: ['13', '12', '25'], balance: '0' },
+  { debts: ['12.50'], paid: ['13'], lines: ['13', '13'], balance: '0' },
+])('statement and balance agree on $debts less $paid once the currency has no decimals', (account) => {
+  for (const amount of account.debts) addEntry('credit_sale', amount, '2026-03-01');
+  for (const amount of account.paid) addEntry('repayment', amount, '2026-03-02');
+  insertRow(shop.db, 'locale_setting', { tenant_id: shop.tenantId, currency: 'XOF' });
+  const { entries, closingBalance, aging: aged } = statement('2026-03-01', '2026-03-31');
+  expect(entries.map(({ amount }) => amount)).toEqual(account.lines);
+  const listed = shop.engine.listCustomers(shop.tenantId)[0]!.balance;
+  expect([closingBalance, aged.balance, listed]).toEqual(Array(3).fill(account.balance));
+});

@@ -5,11 +5,11 @@ import { smallerOf, sumOf } from '../amounts.ts';
 import { assertYmd } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
-import { isDebt, type LedgerKind, signedAmount } from './credit-ledger.ts';
+import { balanceOfMilli, isDebt, type LedgerKind, signedAmount } from './credit-ledger.ts';
 import { getCustomerRow } from './customer-records.ts';
 
 /** A ledger entry with the day on which a statement shows it. */
-export interface DatedEntry {
+interface DatedEntry {
   entryId: string;
   kind: LedgerKind;
   amount: Fixed;
@@ -27,17 +27,25 @@ const DATED_ENTRIES = `SELECT e.entry_id AS entryId, e.kind, e.amount,
   FROM customer_ledger_entry e LEFT JOIN sale s ON s.sale_id = e.sale_id AND s.tenant_id = e.tenant_id
   WHERE e.tenant_id = ? AND e.customer_id = ? ORDER BY date, e.occurred_at, e.rowid`;
 
-/** Every entry of the customer, in the order of a statement. */
-export function ledgerWithDates(db: Db, tenantId: string, customerId: string): DatedEntry[] {
+/**
+ * Every entry of the customer, in the order of a statement. Entries from before a change of currency may have more
+ * decimals than it has. Each counts for what it moves the rounded balance by, so that together they give the balance:
+ * 12.50 twice is 13 and 12.
+ */
+function ledgerWithDates(db: Db, tenantId: string, customerId: string): DatedEntry[] {
   const scale = moneyScaleIn(db, tenantId);
-  return db
-    .all<Omit<DatedEntry, 'amount'> & { amount: string }>(DATED_ENTRIES, tenantId, customerId)
-    .map((row) => ({ ...row, amount: storedAmount(row.amount, scale) }));
+  const rows = db.all<Omit<DatedEntry, 'amount'> & { amount: string }>(DATED_ENTRIES, tenantId, customerId);
+  let owedMilli = 0n;
+  return rows.map((row) => {
+    const before = balanceOfMilli(owedMilli, scale);
+    owedMilli += signedAmount(row.kind, storedAmount(row.amount, 3)).units;
+    return { ...row, amount: signedAmount(row.kind, balanceOfMilli(owedMilli, scale).sub(before)) };
+  });
 }
 
 // Ageing
 
-export interface AgedDebt {
+interface AgedDebt {
   entryId: string;
   date: string;
   kind: LedgerKind;
@@ -108,7 +116,7 @@ function amountsOf(entries: readonly DatedEntry[]): Fixed[] {
 
 // Statement
 
-export interface StatementEntry {
+interface StatementEntry {
   entryId: string;
   date: string;
   occurredAt: string;

@@ -60,12 +60,18 @@ export interface CreateSupplier extends StaffRequest {
 const INSERT_SUPPLIER = `INSERT INTO supplier (supplier_id, tenant_id, display_name, phone, active, created_at)
   VALUES (@supplierId, @tenantId, @displayName, @phone, 1, @createdAt)`;
 
+export function insertSupplier(
+  db: Db,
+  supplier: Pick<Supplier, 'supplierId' | 'tenantId' | 'displayName' | 'phone'>,
+): void {
+  db.run(INSERT_SUPPLIER, { ...supplier, createdAt: new Date().toISOString() });
+}
+
 /** Anybody who is signed in may do it. */
 export function createSupplier(ctx: EngineContext, params: CreateSupplier): Supplier {
   const { tenantId, displayName, phone = null } = params;
   ctx.auth(params.sessionId, tenantId, params.deviceId);
   const supplierId = newId();
-  const createdAt = new Date().toISOString();
-  ctx.db.run(INSERT_SUPPLIER, { supplierId, tenantId, displayName, phone, createdAt });
+  insertSupplier(ctx.db, { supplierId, tenantId, displayName, phone });
   return toSupplier(getSupplierRow(ctx.db, supplierId, tenantId));
 }

@@ -7,6 +7,8 @@ import {
   TenantIsolationError,
   UnknownDeviceError,
 } from '../errors.ts';
+import { localOutletId } from '../lookups.ts';
+import { deviceAtEpoch, deviceInScope, getDevice } from './identity.ts';
 
 const { engine, db, tenantId, device, owner, cashier, addDevice } = openTestShop();
 
@@ -14,9 +16,9 @@ const revoke = (targetDeviceId: string, sessionId = owner.sessionId) =>
   engine.revokeDevice({ tenantId, sessionId, actingDeviceId: device.deviceId, targetDeviceId });
 
 it('records money only for the register the till is enrolled in', () => {
-  expect(engine.deviceInScope(device.deviceId, device)).toEqual(device);
+  expect(deviceInScope(engine.db, device.deviceId, device)).toEqual(device);
   const elsewhere = { ...device, registerId: 'beside' };
-  expect(() => engine.deviceInScope(device.deviceId, elsewhere)).toThrow(
+  expect(() => deviceInScope(engine.db, device.deviceId, elsewhere)).toThrow(
     new DeviceScopeMismatchError(
       `device ${device.deviceId} is enrolled in outlet ${device.outletId}, register ${device.registerId}: it cannot record for another`,
     ),
@@ -24,7 +26,7 @@ it('records money only for the register the till is enrolled in', () => {
 });
 
 it('refuses a restored or cloned till, and one that shows no epoch', () => {
-  const gate = (epoch?: string) => () => engine.cafeLanGate(tenantId, device.deviceId, epoch);
+  const gate = (epoch?: string) => () => deviceAtEpoch(engine.db, device.deviceId, tenantId, epoch);
   expect(gate(device.deviceEpoch)).not.toThrow();
   for (const epoch of ['another', undefined]) {
     expect(gate(epoch)).toThrow(
@@ -37,17 +39,17 @@ it('refuses a restored or cloned till, and one that shows no epoch', () => {
 
 it('shuts a revoked till out for good', () => {
   const second = addDevice({ outletId: 'second outlet', enrolledAt: '2026-02-01T08:00:00.000Z' });
-  expect(engine.localOutletId(tenantId)).toBe('second outlet');
+  expect(localOutletId(engine.db, tenantId)).toBe('second outlet');
   expect(() => revoke(second.deviceId, cashier.sessionId)).toThrow(PermissionDeniedError);
   expect(() => revoke('nobody')).toThrow(UnknownDeviceError);
   revoke(second.deviceId);
   revoke(second.deviceId);
 
-  expect(engine.localOutletId(tenantId)).toBe(device.outletId);
-  expect(() => engine.getDevice(second.deviceId, tenantId)).toThrow(DeviceRevokedError);
+  expect(localOutletId(engine.db, tenantId)).toBe(device.outletId);
+  expect(() => getDevice(engine.db, second.deviceId, tenantId)).toThrow(DeviceRevokedError);
   // Before any comparison of epochs, and after that of tenants.
-  expect(() => engine.cafeLanGate(tenantId, second.deviceId, undefined)).toThrow(DeviceRevokedError);
-  expect(() => engine.getDevice(second.deviceId, 'another tenant')).toThrow(TenantIsolationError);
+  expect(() => deviceAtEpoch(engine.db, second.deviceId, tenantId, undefined)).toThrow(DeviceRevokedError);
+  expect(() => getDevice(engine.db, second.deviceId, 'another tenant')).toThrow(TenantIsolationError);
   const told = engine.listAuditEvents(tenantId).filter((event) => event.action === 'device.revoked');
   expect(told.map((event) => [event.staffId, event.subjectId])).toEqual([
     [owner.staffId, second.deviceId],
@@ -62,5 +64,5 @@ it('does not revoke a till without a trace', () => {
   );
   expect(() => revoke(third.deviceId)).toThrow('disk trouble');
   db.run('DROP TRIGGER no_trace');
-  expect(engine.getDevice(third.deviceId, tenantId).revokedAt).toBeNull();
+  expect(getDevice(engine.db, third.deviceId, tenantId).revokedAt).toBeNull();
 });

@@ -1,5 +1,11 @@
-import { type CountryPack, DEFAULT_COUNTRY, type IdentitySpec } from '@kavru/domain/country-packs';
-import { isRecord } from '@kavru/domain/json-values';
+import {
+  type CountryPack,
+  DEFAULT_COUNTRY,
+  type IdentitySpec,
+  isValidIdentity,
+} from '@kavru/domain/country-packs';
+import { BUYER_TEXT_MAX } from '@kavru/domain/input-limits';
+import { membersOf } from '@kavru/domain/json-values';
 import { documentText } from './document-text.ts';
 
 /** Whom a document is made out to. What is empty is left out, but for the name. */
@@ -32,11 +38,11 @@ export function normalizeBuyer(
   { nameRequired, pack }: { nameRequired: boolean; pack: CountryPack },
 ): Buyer {
   const typed = sent ?? {};
-  const name = documentText(typed.name, 'buyer name', 120);
+  const name = documentText(typed.name, 'buyer name', BUYER_TEXT_MAX.name);
   if (name === null && nameRequired) throw new RangeError("the document needs the buyer's name");
 
   const moroccan = pack.code === DEFAULT_COUNTRY;
-  const typedIds = isRecord(typed.ids) ? typed.ids : {};
+  const typedIds = membersOf(typed.ids);
   const ids: Record<string, string> = {};
   for (const spec of pack.buyerIds) {
     const olderField = moroccan ? MA_LEGACY_FIELDS.get(spec.key) : undefined;
@@ -44,22 +50,23 @@ export function normalizeBuyer(
     if (id) ids[spec.key] = id;
   }
   const identities = moroccan ? moroccanIds(ids, typed) : Object.keys(ids).length > 0 && { ids };
-  const address = documentText(typed.address, 'buyer address', 200);
-  const phone = documentText(typed.phone, 'buyer phone', 30);
+  const address = documentText(typed.address, 'buyer address', BUYER_TEXT_MAX.address);
+  const phone = documentText(typed.phone, 'buyer phone', BUYER_TEXT_MAX.phone);
   return { name: name ?? '', ...identities, ...(address && { address }), ...(phone && { phone }) };
 }
 
-function identityOf(value: unknown, { key, label, pattern, maxLength }: IdentitySpec): string | null {
+function identityOf(value: unknown, spec: IdentitySpec): string | null {
+  const { key, label, maxLength } = spec;
   const text = documentText(value, `buyer ${label.fr}`, Math.max(20, maxLength));
   if (text === null) return null;
   const id = SPACELESS_KEYS.has(key) ? text.replace(/\s/g, '') : text;
-  if (id.length <= maxLength && pattern.test(id)) return id;
+  if (isValidIdentity(spec, id)) return id;
   throw new RangeError(key === 'ice' ? 'an ICE is 15 digits' : `a ${label.fr} is invalid`);
 }
 
 function moroccanIds(ids: Record<string, string>, typed: BuyerRequest): Pick<Buyer, 'ice' | 'taxId' | 'rc'> {
   const { ice } = ids;
-  const taxId = ids.if ?? documentText(typed.taxId, 'buyer IF', 20);
-  const rc = ids.rc ?? documentText(typed.rc, 'buyer RC', 40);
+  const taxId = ids.if ?? documentText(typed.taxId, 'buyer IF', BUYER_TEXT_MAX.taxId);
+  const rc = ids.rc ?? documentText(typed.rc, 'buyer RC', BUYER_TEXT_MAX.rc);
   return { ...(ice && { ice }), ...(taxId && { taxId }), ...(rc && { rc }) };
 }

@@ -3,6 +3,7 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { addCustomer, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { expect, it } from 'vitest';
 import { engineContext } from '../contexts.ts';
+import { getCustomerRow } from '../customers/customer-records.ts';
 import { DiscountReasonRequiredError, UnknownCustomerError } from '../errors.ts';
 import { quoteForCustomer } from './customer-quote.ts';
 
@@ -26,7 +27,7 @@ it("a written quote has the customer's prices and asks for the same reasons as a
   expect(() => quote(of('coat', '1', { discount: { kind: 'amount', value: '1' } }))).toThrow(
     DiscountReasonRequiredError,
   );
-  expect(() => engine.getCustomerRow('nobody', tenantId)).toThrow(UnknownCustomerError);
+  expect(() => getCustomerRow(engine.db, 'nobody', tenantId)).toThrow(UnknownCustomerError);
   insertRow(db, 'cafe_setting', { tenant_id: tenantId, enabled: 1 });
   expect(quote().total).toBe('100.00');
 });

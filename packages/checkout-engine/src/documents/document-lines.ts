@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
-import { HUNDRED, QUANTITY_SCALE, RATE_SCALE, sumOf, sumOfStored } from '../amounts.ts';
+import { HUNDRED } from '@kavru/domain/percent';
+import { QUANTITY_SCALE, RATE_SCALE, sumOf, sumOfStored } from '../amounts.ts';
 import {
   type Product,
   type ProductUnit,

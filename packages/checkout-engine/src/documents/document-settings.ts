@@ -1,3 +1,4 @@
+import { SELLER_TEXT_MAX } from '@kavru/domain/input-limits';
 import { asText, isWholeNumber } from '@kavru/domain/json-values';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
@@ -39,15 +40,7 @@ const DEFAULT_DOCUMENT_SETTINGS: DocumentSettings = {
 
 const PREFIXES = ['invoicePrefix', 'quotePrefix', 'deliveryNotePrefix'] as const;
 const PREFIX_RE = /^[A-Za-z0-9][A-Za-z0-9/_-]{0,9}$/;
-const MENTIONS = [
-  ['legalName', 120],
-  ['rc', 40],
-  ['patente', 40],
-  ['cnss', 40],
-  ['capital', 40],
-  ['bankDetails', 120],
-  ['footer', 500],
-] as const;
+const MENTIONS = Object.keys(SELLER_TEXT_MAX) as (keyof typeof SELLER_TEXT_MAX)[];
 
 const SETTINGS = 'SELECT settings_json FROM sales_document_setting WHERE tenant_id = ?';
 
@@ -105,8 +98,8 @@ function changed(current: DocumentSettings, change: SettingsChange): DocumentSet
     next.quoteValidityDays = Number(asText(change.quoteValidityDays));
     if (!isWholeNumber(next.quoteValidityDays, 1, 365)) throw new RangeError('quoteValidityDays is 1 to 365');
   }
-  for (const [key, max] of MENTIONS) {
-    if (change[key] !== undefined) next[key] = documentText(change[key], key, max);
+  for (const key of MENTIONS) {
+    if (change[key] !== undefined) next[key] = documentText(change[key], key, SELLER_TEXT_MAX[key]);
   }
   return next;
 }

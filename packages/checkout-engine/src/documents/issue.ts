@@ -1,6 +1,7 @@
 import { packIssuesCompliantDocuments } from '@kavru/domain/country-packs';
 import { fiscalOnIssue } from '@kavru/domain/fiscal';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { DOCUMENT_NOTE_MAX } from '@kavru/domain/input-limits';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getCustomerRow } from '../customers/customer-records.ts';
 import { getDevice } from '../devices/identity.ts';
@@ -33,8 +34,6 @@ export interface Addressee {
   note: string | null;
 }
 
-const MAX_NOTE = 500;
-
 export function addresseeOf(
   db: Db,
   request: IssueRequest & { customerId?: string | null | undefined },
@@ -43,7 +42,11 @@ export function addresseeOf(
   const { tenantId, customerId } = request;
   const buyer = normalizeBuyer(request.buyer, { nameRequired, pack: getCountryPack(db, tenantId) });
   if (customerId) getCustomerRow(db, customerId, tenantId);
-  return { buyer, customerId: customerId || null, note: documentText(request.note, 'note', MAX_NOTE) };
+  return {
+    buyer,
+    customerId: customerId || null,
+    note: documentText(request.note, 'note', DOCUMENT_NOTE_MAX),
+  };
 }
 
 /** What differs from one kind of document to the next. */

@@ -1,4 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { DOCUMENT_VOID_REASON_MAX } from '@kavru/domain/input-limits';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -11,8 +12,6 @@ export interface VoidDocument extends StaffRequest {
   reason: string;
 }
 
-const MAX_REASON = 300;
-
 const MARK_VOID = `UPDATE sales_document SET status = 'void', voided_at = ?, voided_by_staff_id = ?, void_reason = ?
   WHERE document_id = ?`;
 
@@ -23,7 +22,7 @@ export function voidDocument(ctx: EngineContext, params: VoidDocument): SalesDoc
   getDevice(db, deviceId, tenantId);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'document.void', 'void an invoice, quote or delivery note');
-  const reason = documentText(params.reason, 'reason', MAX_REASON);
+  const reason = documentText(params.reason, 'reason', DOCUMENT_VOID_REASON_MAX);
   if (reason === null) throw new RangeError('voiding a document needs a reason');
 
   return withTransaction(db, () => {

@@ -1,13 +1,8 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { BOOK_NAME_MAX } from '@kavru/domain/input-limits';
 import { asText } from '@kavru/domain/json-values';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import {
-  activeFlag,
-  bookkeeperOf,
-  entryText,
-  MAX_NAME,
-  requiredName,
-} from '../money-accounts/entry-rules.ts';
+import { activeFlag, bookkeeperOf, entryText, requiredName } from '../money-accounts/entry-rules.ts';
 import { ensureDefaultAccountsInTx } from '../money-accounts/money-accounts.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -98,7 +93,7 @@ export function setExpenseCategory(ctx: EngineContext, params: SetExpenseCategor
   const { tenantId } = params;
   const by = bookkeeperOf(ctx, params, 'expense.record', 'change the expense categories');
   const nameFr = requiredName(params.nameFr, 'nameFr');
-  const nameAr = entryText(params.nameAr, 'nameAr', MAX_NAME);
+  const nameAr = entryText(params.nameAr, 'nameAr', BOOK_NAME_MAX);
   const active = activeFlag(params.active);
 
   return withTransaction(db, () => {

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { compareFrench } from '@kavru/domain/text-order';
 import { sumOf } from '../amounts.ts';
-import { compareFrench } from '../french-order.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
 import { type PeriodMargin, periodMarginSlices } from '../reports/period-margin.ts';
 import type { Sliced } from '../slices.ts';

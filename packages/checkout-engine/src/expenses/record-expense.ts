@@ -1,3 +1,4 @@
+import { EXPENSE_REFERENCE_MAX, PAYEE_MAX } from '@kavru/domain/input-limits';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
 import { activeAccountRow, bookMovementInTx } from '../money-accounts/account-ledger.ts';
@@ -73,8 +74,8 @@ function readEntry(db: Db, by: Bookkeeper, params: RecordExpense) {
   const amount = positiveAmount(params.amount, 'amount', moneyScaleIn(db, tenantId));
   if (source !== 'drawer' && source !== 'account') throw new RangeError('source must be drawer or account');
   const details = {
-    payee: entryText(params.payee, 'payee', 60),
-    reference: entryText(params.reference, 'reference', 40),
+    payee: entryText(params.payee, 'payee', PAYEE_MAX),
+    reference: entryText(params.reference, 'reference', EXPENSE_REFERENCE_MAX),
     note: entryText(params.note, 'note'),
     photo: readReceiptPhoto(params.receipt),
   };

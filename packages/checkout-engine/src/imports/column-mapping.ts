@@ -1,7 +1,7 @@
 import { csvHeader, detectCsvDelimiter, parseCsvWithHeader } from '@kavru/domain/csv';
+import { foldHeader } from '@kavru/domain/text-folds';
 import { MigrationMappingError } from './errors.ts';
 import type { ImportField } from './import-fields.ts';
-import { foldHeader } from './text-folds.ts';
 
 /** The title of its column for each field that has one. */
 export type ColumnMapping = Readonly<Record<string, string>>;

@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { nameKey } from '@kavru/domain/text-folds';
 import { sumOf, sumOfStored } from '../amounts.ts';
 import { enqueueCustomerProfile } from '../customers/cloud-events.ts';
 import { recordInitialConsent } from '../customers/consent.ts';
@@ -8,7 +9,6 @@ import { check, NAME_MAX, validData } from './drafts.ts';
 import type { MigrationField } from './import-fields.ts';
 import { draftAmount, parseMerchantDecimal } from './merchant-numbers.ts';
 import { type MigrationRules, nameTaken, type Preview, repeatedInFile } from './migration-rules.ts';
-import { nameKey } from './text-folds.ts';
 
 /** A number that could not be read stands as it was written. */
 export interface CustomerData {

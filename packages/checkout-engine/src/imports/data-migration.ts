@@ -134,6 +134,7 @@ function bookInTx(db: Db, { kind, batchId, rows, totals }: MigrationView, postin
     if (conflict) {
       throw new MigrationBatchClosedError(
         `row ${rowNumber} changed since the preview (${conflict}); analyse the file again`,
+        'outdated',
       );
     }
     db.run(SET_RESULT, rules.bookInTx(db, posting, data), batchId, rowNumber);

@@ -1,13 +1,14 @@
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { cutText } from '../input-rules.ts';
+import type { Db } from '../store/db.ts';
 import type { ColumnMapping } from './column-mapping.ts';
 
 // What all imports share: a file is previewed into a draft of judged rows, and posting proves what it booked.
 
 export const SOURCE_NAME_MAX = 200;
 export const NAME_MAX = 200;
-export const DRAFTS_LISTED = 100;
+const DRAFTS_LISTED = 100;
 
 export interface PreviewFile extends StaffRequest {
   csvText: string;
@@ -101,13 +102,45 @@ export const DRAFT_COLUMNS = `status, source_name AS sourceName, source_sha256 A
   valid_count AS validCount, error_count AS errorCount, created_at AS createdAt, posted_at AS postedAt,
   reconciliation_json AS reconciliation`;
 
-export type StoredDraft<View> = Omit<View, 'mapping' | 'totals' | 'reconciliation'> & {
+type StoredDraft<View> = Omit<View, 'mapping' | 'totals' | 'reconciliation'> & {
   mapping: string;
   totals: string;
   reconciliation: string | null;
 };
 
-export function draftFromRow<View extends Draft<unknown>>(row: StoredDraft<View>): View {
+interface DraftTable {
+  /** Selects the drafts of one tenant. */
+  drafts: string;
+  idColumn: string;
+  rowTable: string;
+  notFound: (id: string) => Error;
+}
+
+/** The ways to read one kind of draft: alone, with its rows, or the newest ones. */
+export function draftReaders<View extends Draft<unknown>, Data>(table: DraftTable) {
+  const one = `${table.drafts} AND ${table.idColumn} = ?`;
+  const newest = `${table.drafts} ORDER BY created_at DESC, rowid DESC LIMIT ?`;
+  const rows = `SELECT row_number AS rowNumber, error, data_json AS data
+    FROM ${table.rowTable} WHERE ${table.idColumn} = ? ORDER BY row_number`;
+
+  function load(db: Db, tenantId: string, id: string): View {
+    const row = db.get<StoredDraft<View>>(one, tenantId, id);
+    if (!row) throw table.notFound(id);
+    return draftFromRow<View>(row);
+  }
+
+  return {
+    load,
+    withRows: (db: Db, tenantId: string, id: string): View & { rows: DraftRow<Data>[] } => ({
+      ...load(db, tenantId, id),
+      rows: db.all<JudgedRow<string>>(rows, id).map(draftRowOf<Data>),
+    }),
+    list: (db: Db, tenantId: string): View[] =>
+      db.all<StoredDraft<View>>(newest, tenantId, DRAFTS_LISTED).map(draftFromRow<View>),
+  };
+}
+
+function draftFromRow<View extends Draft<unknown>>(row: StoredDraft<View>): View {
   return {
     ...row,
     mapping: JSON.parse(row.mapping),
@@ -116,7 +149,7 @@ export function draftFromRow<View extends Draft<unknown>>(row: StoredDraft<View>
   } as View;
 }
 
-export function draftRowOf<Data>({ rowNumber, error, data }: JudgedRow<string>): DraftRow<Data> {
+function draftRowOf<Data>({ rowNumber, error, data }: JudgedRow<string>): DraftRow<Data> {
   return { rowNumber, action: actionOf(error), error, data: JSON.parse(data) as Data };
 }
 

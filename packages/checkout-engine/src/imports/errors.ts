@@ -9,8 +9,17 @@ export class MigrationMappingError extends Error {
 
 export class MigrationBatchNotFoundError extends Error {}
 
-/** The batch is no draft any more, or the shop has changed under it. */
-export class MigrationBatchClosedError extends Error {}
+/** The import is no draft any more or, with a reason, the shop has changed under it since the preview. */
+class ImportClosedError extends Error {
+  readonly reason: 'outdated' | undefined;
+
+  constructor(message: string, reason?: 'outdated') {
+    super(message);
+    this.reason = reason;
+  }
+}
+
+export class MigrationBatchClosedError extends ImportClosedError {}
 
 export class SalesImportAlreadyImportedError extends Error {
   readonly importId: string;
@@ -23,4 +32,4 @@ export class SalesImportAlreadyImportedError extends Error {
 
 export class SalesImportNotFoundError extends Error {}
 
-export class SalesImportClosedError extends Error {}
+export class SalesImportClosedError extends ImportClosedError {}

@@ -1,16 +1,5 @@
-import type { Db } from '../store/db.ts';
 import type { CustomerData, CustomerTotals } from './customer-rows.ts';
-import {
-  DRAFT_COLUMNS,
-  DRAFTS_LISTED,
-  type Draft,
-  type DraftRow,
-  draftFromRow,
-  draftRowOf,
-  type JudgedRow,
-  type RowCounts,
-  type StoredDraft,
-} from './drafts.ts';
+import { DRAFT_COLUMNS, type Draft, type DraftRow, draftReaders, type RowCounts } from './drafts.ts';
 import { MigrationBatchNotFoundError } from './errors.ts';
 import type { MigrationKind } from './import-fields.ts';
 import type { StockData, StockTotals } from './stock-rows.ts';
@@ -20,7 +9,7 @@ export type MigrationData = CustomerData | SupplierData | StockData;
 export type KindTotals = CustomerTotals | SupplierTotals | StockTotals;
 
 /** One previewed file of customers, suppliers or stock. */
-export interface MigrationBatch extends Draft<RowCounts & KindTotals> {
+interface MigrationBatch extends Draft<RowCounts & KindTotals> {
   kind: MigrationKind;
   status: 'draft' | 'posted' | 'discarded';
   /** The day on which the file's balances and quantities stood. */
@@ -33,25 +22,14 @@ export interface MigrationView extends MigrationBatch {
 
 const BATCHES = `SELECT batch_id AS batchId, kind, cutoff_date AS cutoffDate, ${DRAFT_COLUMNS}
   FROM migration_batch WHERE tenant_id = ?`;
-const BATCH = `${BATCHES} AND batch_id = ?`;
-const LATEST = `${BATCHES} ORDER BY created_at DESC, rowid DESC LIMIT ?`;
-const ROWS = `SELECT row_number AS rowNumber, error, data_json AS data
-  FROM migration_row WHERE batch_id = ? ORDER BY row_number`;
 
-export function loadBatch(db: Db, tenantId: string, batchId: string): MigrationBatch {
-  const row = db.get<StoredDraft<MigrationBatch>>(BATCH, tenantId, batchId);
-  if (!row) throw new MigrationBatchNotFoundError(`no migration batch ${batchId}`);
-  return draftFromRow<MigrationBatch>(row);
-}
+const batches = draftReaders<MigrationBatch, MigrationData>({
+  drafts: BATCHES,
+  idColumn: 'batch_id',
+  rowTable: 'migration_row',
+  notFound: (batchId) => new MigrationBatchNotFoundError(`no migration batch ${batchId}`),
+});
 
-export function getDataMigration(db: Db, tenantId: string, batchId: string): MigrationView {
-  const batch = loadBatch(db, tenantId, batchId);
-  return { ...batch, rows: db.all<JudgedRow<string>>(ROWS, batchId).map(draftRowOf<MigrationData>) };
-}
-
-/** The newest first. */
-export function listDataMigrations(db: Db, tenantId: string): MigrationBatch[] {
-  return db
-    .all<StoredDraft<MigrationBatch>>(LATEST, tenantId, DRAFTS_LISTED)
-    .map(draftFromRow<MigrationBatch>);
-}
+export const loadBatch = batches.load;
+export const getDataMigration = batches.withRows;
+export const listDataMigrations = batches.list;

@@ -1,7 +1,7 @@
+import { nameKey } from '@kavru/domain/text-folds';
 import type { Db } from '../store/db.ts';
 import type { MappedRecord } from './column-mapping.ts';
 import type { Check, JudgedRow } from './drafts.ts';
-import { nameKey } from './text-folds.ts';
 
 /** What customers, suppliers and stock each do in their own way. */
 export interface MigrationRules<Field extends string, Data, Totals> {
@@ -20,7 +20,7 @@ export interface Preview {
   phonesConsented: boolean;
 }
 
-export interface Judged<Data, Totals> {
+interface Judged<Data, Totals> {
   rows: JudgedRow<Data>[];
   totals: Totals;
 }

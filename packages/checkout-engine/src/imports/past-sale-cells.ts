@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { HUNDRED } from '@kavru/domain/percent';
+import { foldText } from '@kavru/domain/text-folds';
 import { isCalendarDate } from '@kavru/domain/time/local-time';
-import { HUNDRED } from '../amounts.ts';
-import { foldText } from './text-folds.ts';
 
 // The cells of a past sale, as other programs write them.
 

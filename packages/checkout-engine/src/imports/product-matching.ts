@@ -1,6 +1,6 @@
+import { foldText } from '@kavru/domain/text-folds';
 import type { Product } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
-import { foldText } from './text-folds.ts';
 
 export type KnownProduct = Pick<Product, 'productId' | 'sku' | 'nameFr' | 'nameAr' | 'unit'>;
 

@@ -61,6 +61,12 @@ const FIRST_SALE_DATE = 'SELECT min(business_date) AS date FROM sale WHERE tenan
 const IMPORTED_TICKETS = `SELECT DISTINCT sale_date AS date, reference FROM imported_sale_line
   WHERE tenant_id = ? AND reference IS NOT NULL`;
 
+/** The tickets of all imports that stand, each by its `ticketKey`. */
+export function importedTickets(db: Db, tenantId: string): Set<string> {
+  const tickets = db.all<{ date: string; reference: string }>(IMPORTED_TICKETS, tenantId);
+  return new Set(tickets.map(({ date, reference }) => ticketKey(date, reference)));
+}
+
 /** From this day on the till knows the sales itself. */
 export function firstSaleDate(db: Db, tenantId: string): string | null {
   return db.get<{ date: string | null }>(FIRST_SALE_DATE, tenantId)!.date;
@@ -91,12 +97,11 @@ export function judgePastSales(
   const scale = moneyScaleIn(db, tenantId);
   const products = knownProducts(db, tenantId);
   const [bySku, byName] = [finderBySku(products), finderByName(products)];
-  const tickets = db.all<{ date: string; reference: string }>(IMPORTED_TICKETS, tenantId);
   const books: Books = {
     ...shop,
     rates: getCountryPack(db, tenantId).vatRates,
     firstSale: firstSaleDate(db, tenantId),
-    importedTickets: new Set(tickets.map(({ date, reference }) => ticketKey(date, reference))),
+    importedTickets: importedTickets(db, tenantId),
   };
 
   const rows = records

@@ -19,13 +19,14 @@ import {
 import { SalesImportAlreadyImportedError, SalesImportClosedError } from './errors.ts';
 import { SALES_IMPORT_FIELDS } from './import-fields.ts';
 import { draftAmount } from './merchant-numbers.ts';
+import { ticketKey } from './past-sale-cells.ts';
 import {
   getSalesImport,
   loadSalesImport,
   postedWithFile,
   type SalesImportView,
 } from './sales-import-records.ts';
-import { firstSaleDate, judgePastSales, type PastSalesShop } from './sales-import-rows.ts';
+import { firstSaleDate, importedTickets, judgePastSales, type PastSalesShop } from './sales-import-rows.ts';
 
 // What the merchant's previous till sold, for the sales history alone: no stock, cash, credit or tax comes of it, and
 // the cloud is not told.
@@ -93,9 +94,11 @@ export function postSalesImport(ctx: EngineContext, params: SalesImportRequest):
     if (firstSale !== null && lastDate !== null && lastDate >= firstSale) {
       throw new SalesImportClosedError(
         `sales were posted from ${firstSale} since the preview; analyse the file again`,
+        'outdated',
       );
     }
 
+    assertTicketsStillNew(db, tenantId, draft);
     db.run(SET_POSTED, staffId, at, JSON.stringify(writeLinesInTx(db, tenantId, draft)), importId);
     audit(ctx, params, staffId, 'sales_import.posted', {
       lines,
@@ -107,6 +110,19 @@ export function postSalesImport(ctx: EngineContext, params: SalesImportRequest):
     });
     return { ...draft, ...loadSalesImport(db, tenantId, importId) };
   });
+}
+
+/** A file that was corrected and analysed again leaves two drafts with the same tickets. */
+function assertTicketsStillNew(db: Db, tenantId: string, { rows }: SalesImportView): void {
+  const imported = importedTickets(db, tenantId);
+  for (const { rowNumber, error, data } of rows) {
+    if (error === null && data.reference !== null && imported.has(ticketKey(data.saleDate, data.reference))) {
+      throw new SalesImportClosedError(
+        `the ticket of row ${rowNumber} was imported since the preview; analyse the file again`,
+        'outdated',
+      );
+    }
+  }
 }
 
 const INSERT_LINE = `INSERT INTO imported_sale_line (line_id, import_id, tenant_id, row_number, sale_date, reference,

@@ -1,11 +1,11 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { nameKey } from '@kavru/domain/text-folds';
 import { sumOfStored } from '../amounts.ts';
 import { check, validData } from './drafts.ts';
 import type { MigrationField } from './import-fields.ts';
 import { draftAmount, parseMerchantDecimal } from './merchant-numbers.ts';
 import { type MigrationRules, nameTaken, repeatedInFile } from './migration-rules.ts';
-import { nameKey } from './text-folds.ts';
 
 export interface SupplierData {
   displayName: string;

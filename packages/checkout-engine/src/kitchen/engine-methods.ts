@@ -1,7 +1,7 @@
 import { reads, writes } from '../contexts.ts';
 import { purgeNotifyData } from '../order-book/ready-notices.ts';
 import { handOverCafeOrder, setCafeOrderNotifyPhone } from './counter/hand-over.ts';
-import { kitchenStatusFor, kitchenStatusOf } from './counter/kitchen-status.ts';
+import { kitchenStatusOf } from './counter/kitchen-status.ts';
 import { dueNotifications, notificationToSend, recordNotificationResult } from './counter/notices.ts';
 import { kitchenTotals } from './counter/open-work.ts';
 import { tillAcknowledgeStation, tillMarkStationReady } from './counter/paper-cards.ts';
@@ -52,7 +52,6 @@ export const kitchenMethods = {
   kdsStationActivity: reads(kdsStationActivity),
 
   kitchenStatusOf: reads(kitchenStatusOf),
-  kitchenStatusFor: reads(kitchenStatusFor),
   kitchenTotals: reads(kitchenTotals),
   kitchenReadyOrders: reads(kitchenReadyOrders),
   kdsReadyBoard: reads(kdsReadyBoard),

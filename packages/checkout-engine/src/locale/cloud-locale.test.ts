@@ -1,8 +1,10 @@
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { engineContext } from '../contexts.ts';
 import { withTransaction } from '../store/transaction.ts';
 import type { CloudLocaleReport } from './cloud-locale.ts';
+import { applyPendingZone } from './zone-changes.ts';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -28,7 +30,7 @@ const openShift = () =>
 const closeShift = () =>
   withTransaction(shop.db, () => {
     shop.db.run(`UPDATE register_shift SET status = 'closed'`);
-    shop.engine.applyPendingZone(shop.tenantId, shop.device.deviceId);
+    applyPendingZone(engineContext(shop.engine), shop.tenantId, shop.device.deviceId);
   });
 
 describe('the outlet’s time zone', () => {

@@ -72,7 +72,7 @@ const SET_SENT_AT = `INSERT INTO locale_sync_state (tenant_id, enqueued_at) VALU
   ON CONFLICT (tenant_id) DO UPDATE SET enqueued_at = excluded.enqueued_at`;
 
 /** Tells the cloud the tenant's locale, inside the caller's transaction. */
-export function enqueueLocale(
+function enqueueLocale(
   ctx: EngineContext,
   tenantId: string,
   deviceId: string,

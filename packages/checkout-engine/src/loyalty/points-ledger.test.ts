@@ -4,6 +4,7 @@ import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { CustomerInactiveError, PermissionDeniedError, UnknownCustomerError } from '../errors.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { earnLoyaltyInTx, refundLoyaltyTenderInTx, reverseLoyaltyInTx } from './points-ledger.ts';
 
 const AT = '2026-03-02T10:00:00.000Z';
 const dh = (amount: string) => Fixed.fromString(amount, 2);
@@ -40,8 +41,9 @@ const refund = (returnId: string, saleId: string, refundTotal: string) =>
   });
 const switchOn = (pointsPerMad = '1') =>
   shop.engine.setLoyaltyProgram({ ...shop.owner, enabled: true, pointsPerMad });
+const byCashier = () => ({ tenantId: shop.tenantId, staffId: shop.cashier.staffId, at: AT });
 const earn = (saleId: string, paid: string, customerId = 'awa') =>
-  shop.engine.earnLoyaltyInTx(shop.tenantId, customerId, saleId, dh(paid), shop.cashier.staffId, AT);
+  earnLoyaltyInTx(shop.db, { ...byCashier(), customerId, saleId, paid: dh(paid) });
 const balance = () => shop.engine.getLoyaltyBalance(shop.tenantId, 'awa');
 
 describe('earning', () => {
@@ -70,7 +72,7 @@ it('takes back exactly what a sale earned, however many parts it is returned in'
   const sale = saleRow('s1', { loyalty_customer_id: 'awa', loyalty_points: 10 });
   const returned = (returnId: string, refundTotal: string) => {
     refund(returnId, 's1', refundTotal);
-    return shop.engine.reverseLoyaltyInTx(shop.tenantId, sale, returnId, shop.cashier.staffId, AT)?.points;
+    return reverseLoyaltyInTx(shop.db, { ...byCashier(), sale, returnId })?.points;
   };
   expect(returned('r1', '33.33')).toBe(3);
   expect(returned('r2', '66.67')).toBe(7);
@@ -90,14 +92,7 @@ it('gives spent points back and notes on each return what it gave back, even not
   });
   const returned = (returnId: string, refundTotal: string, available: string) => {
     refund(returnId, 's1', refundTotal);
-    return shop.engine.refundLoyaltyTenderInTx(
-      shop.tenantId,
-      sale,
-      returnId,
-      dh(available),
-      shop.cashier.staffId,
-      AT,
-    );
+    return refundLoyaltyTenderInTx(shop.db, { ...byCashier(), sale, returnId, available: dh(available) });
   };
   expect(returned('r1', '20.00', '0.00')).toEqual({ customerId: 'awa', amount: dh('0.00'), points: 0 });
   expect(returned('r2', '40.00', '40.00')).toEqual({ customerId: 'awa', amount: dh('15.00'), points: 150 });

@@ -9,7 +9,7 @@ import { moneyScaleIn } from '../store/money-scale.ts';
 import { pointsEarnedOn, pointsRefundShare, shareOfPoints } from './points.ts';
 import { getLoyaltyProgram } from './settings.ts';
 
-export type PointsEntryKind =
+type PointsEntryKind =
   /** Earned by a sale. */
   | 'earn'
   /** Taken back when that sale is returned. */
@@ -114,7 +114,7 @@ export function earnLoyaltyInTx(db: Db, sale: EarnPoints): PointsChange | null {
 // neither the parts nor their roundings ever add up to more than the whole.
 
 /** The columns of the returned sale that decide over its points. */
-export interface ReturnedSaleRow {
+interface ReturnedSaleRow {
   sale_id: string;
   total: string;
   receivable_amount: string | null;

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { describe, expect, it } from 'vitest';
-import { maxRedeemable, pointsEarnedOn, pointsForAmount, pointsRefundShare } from './points.ts';
+import { maxRedeemable, pointsEarnedOn, pointsRefundShare } from './points.ts';
 
 const dh = (amount: string) => Fixed.fromString(amount, 2);
 
@@ -9,14 +9,6 @@ it.each([
   ['9.99', '0.1', 0],
 ])('%s paid at a rate of %s earns %i points', (paid, rate, points) => {
   expect(pointsEarnedOn(dh(paid), rate)).toBe(points);
-});
-
-it.each([
-  ['0.05', 1],
-  ['12.34', 124],
-  ['12.30', 123],
-])('paying %s costs %i points, never fewer than it is worth', (amount, points) => {
-  expect(pointsForAmount(dh(amount), '10.0000')).toBe(points);
 });
 
 describe('the most that points may pay', () => {

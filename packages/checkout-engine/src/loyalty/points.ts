@@ -1,25 +1,21 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { POINTS_RATE_SCALE, pointsForAmount } from '@kavru/domain/loyalty-points';
 import { MAD_SCALE, storedAmount } from '@kavru/domain/money';
-import { atLeastZero, RATE_SCALE, smallerOf } from '../amounts.ts';
+import { atLeastZero, smallerOf } from '../amounts.ts';
 import type { RedemptionSettings } from './settings.ts';
 
 // Between money and points. Each conversion rounds once, and towards the shop: a payment costs no fewer points than
 // it is worth, and points buy and earn no more than they are worth.
 
-/** The points that pay `amount` at a rate of points for one unit of the currency. */
-export function pointsForAmount(amount: Fixed, rate: string): number {
-  return wholePoints(amount.mulExact(Fixed.fromString(rate, RATE_SCALE)).rescale(0, 'UP'));
-}
-
 /** What `points` pay. */
 function amountForPoints(points: number, rate: string, scale: number = MAD_SCALE): Fixed {
   if (points <= 0) return Fixed.zero(scale);
-  return asDecimal(points).div(Fixed.fromString(rate, RATE_SCALE), scale, 'DOWN');
+  return asDecimal(points).div(Fixed.fromString(rate, POINTS_RATE_SCALE), scale, 'DOWN');
 }
 
 /** The points that a customer gets for what they paid. */
 export function pointsEarnedOn(paid: Fixed, rate: string): number {
-  return wholePoints(paid.mulExact(Fixed.fromString(rate, RATE_SCALE)).rescale(0, 'DOWN'));
+  return wholePoints(paid.mulExact(Fixed.fromString(rate, POINTS_RATE_SCALE)).rescale(0, 'DOWN'));
 }
 
 /** The part of the points that `part` is of `whole`, rounded down and never more than all of them. */

@@ -11,6 +11,7 @@ import {
   LoyaltyRedeemCapExceededError,
   LoyaltyRedeemDisabledError,
 } from './errors.ts';
+import { checkLoyaltyTender } from './redemption.ts';
 
 const CHECKOUT = 'c0000000-0000-4000-8000-000000000001';
 
@@ -43,7 +44,7 @@ const pay = (amount: string, different: object = {}) => {
     loyaltyCustomerId: 'awa',
     ...different,
   };
-  return shop.engine.checkLoyaltyTender(request, Fixed.fromString(amount, 2), shop.cashier.staffId);
+  return checkLoyaltyTender(shop.engine.db, request, Fixed.fromString(amount, 2), shop.cashier.staffId);
 };
 
 describe('a payment with points', () => {

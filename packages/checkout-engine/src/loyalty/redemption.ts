@@ -1,4 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { pointsForAmount } from '@kavru/domain/loyalty-points';
 import { storedAmount } from '@kavru/domain/money';
 import { consumeManagerApproval, resolveManagerApproval } from '../approvals/approvals.ts';
 import { managerApprovalHash } from '../approvals/fingerprints.ts';
@@ -16,7 +17,7 @@ import {
   LoyaltyRedeemCapExceededError,
   LoyaltyRedeemDisabledError,
 } from './errors.ts';
-import { pointsForAmount, redemptionNeedsApproval } from './points.ts';
+import { redemptionNeedsApproval } from './points.ts';
 import { ledgerBalance } from './points-ledger.ts';
 import { getRedemptionSettings, type RedemptionSettings } from './settings.ts';
 

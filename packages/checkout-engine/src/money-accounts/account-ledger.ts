@@ -1,14 +1,13 @@
-import type { Fixed } from '@kavru/decimal/fixed';
+import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { asText } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
-import { sumOfStored } from '../amounts.ts';
 import { listLimit } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { ExpenseStateError, MoneyAccountNotFoundError } from './errors.ts';
 
-// An account's balance is never stored: it is the sum of its movements, which are only ever added to.
+// An account's balance is the sum of its movements, which are only ever added to.
 
 export const MONEY_ACCOUNT_KINDS = ['safe', 'bank', 'other'] as const;
 export type MoneyAccountKind = (typeof MONEY_ACCOUNT_KINDS)[number];
@@ -37,10 +36,11 @@ export function activeAccountRow(db: Db, tenantId: string, accountId: unknown): 
   return row;
 }
 
-const AMOUNTS = 'SELECT amount FROM account_movement WHERE account_id = ?';
+/** As text: a number would lose centimes. */
+const BALANCE = 'SELECT CAST(units AS TEXT) AS units FROM account_balance WHERE account_id = ? AND scale = ?';
 
 export function balanceOf(db: Db, accountId: string, scale: number): Fixed {
-  return sumOfStored(db.all<{ amount: string }>(AMOUNTS, accountId), 'amount', scale);
+  return Fixed.fromUnits(BigInt(db.get<{ units: string }>(BALANCE, accountId, scale)?.units ?? 0), scale);
 }
 
 /** Every way in which money enters or leaves an account, and whether it adds to the balance. */
@@ -56,7 +56,7 @@ const ADDS_TO_ACCOUNT = {
   expense_void: true,
 } as const;
 
-export type AccountMovementKind = keyof typeof ADDS_TO_ACCOUNT;
+type AccountMovementKind = keyof typeof ADDS_TO_ACCOUNT;
 
 export interface AccountMovement {
   movementId: string;

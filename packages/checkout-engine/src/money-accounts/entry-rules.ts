@@ -1,4 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { BOOK_NAME_MAX, BOOK_TEXT_MAX } from '@kavru/domain/input-limits';
 import type { PermissionKey } from '@kavru/domain/permissions';
 import { isCalendarDate } from '@kavru/domain/time/local-time';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
@@ -26,8 +27,6 @@ export function bookkeeperOf(
 }
 
 const AMOUNT = /^[0-9]{1,9}(\.[0-9]{1,2})?$/;
-const MAX_TEXT = 120;
-export const MAX_NAME = 40;
 
 export function positiveAmount(value: unknown, what: string, scale: number): Fixed {
   if (typeof value !== 'string' || !AMOUNT.test(value.trim())) {
@@ -39,7 +38,7 @@ export function positiveAmount(value: unknown, what: string, scale: number): Fix
 }
 
 /** On one line, with single blanks; null when nothing is left. */
-export function entryText(value: unknown, what: string, max = MAX_TEXT): string | null {
+export function entryText(value: unknown, what: string, max = BOOK_TEXT_MAX): string | null {
   if (value === undefined || value === null) return null;
   if (typeof value !== 'string') throw new RangeError(`${what} must be text`);
   const text = value.trim().replace(/\s+/g, ' ');
@@ -48,7 +47,7 @@ export function entryText(value: unknown, what: string, max = MAX_TEXT): string 
 }
 
 export function requiredName(value: unknown, what: string): string {
-  const name = entryText(value, what, MAX_NAME);
+  const name = entryText(value, what, BOOK_NAME_MAX);
   if (name === null) throw new RangeError(`${what} is required`);
   return name;
 }

@@ -10,3 +10,9 @@ const NEXT_VALUE = `INSERT INTO cafe_change_counter (tenant_id, last_seq) VALUES
 export function nextChangeSeq(db: Db, tenantId: string): number {
   return db.get<{ last_seq: number }>(NEXT_VALUE, tenantId)!.last_seq;
 }
+
+const LAST_SEQ = 'SELECT last_seq AS seq FROM cafe_change_counter WHERE tenant_id = ?';
+
+export function lastChangeSeq(db: Db, tenantId: string): number {
+  return db.get<{ seq: number }>(LAST_SEQ, tenantId)?.seq ?? 0;
+}

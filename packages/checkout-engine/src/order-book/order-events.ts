@@ -1,5 +1,5 @@
+import { formatOrderNumber } from '@kavru/domain/order-numbers';
 import { calculationVersionFor } from '../basket/calculation-version.ts';
-import { formatOrderNumber } from '../cafe/order-numbers.ts';
 import type { EngineContext } from '../context-types.ts';
 import type { CafeOrder, OrderRevision } from './order-records.ts';
 
@@ -81,7 +81,7 @@ export function enqueueRevised(
   });
 }
 
-export function revisedEvent(order: CafeOrder, revision: OrderRevision) {
+function revisedEvent(order: CafeOrder, revision: OrderRevision) {
   const { orderId, orderNumber, orderPrefix } = order;
   const { lines } = revision;
   return {

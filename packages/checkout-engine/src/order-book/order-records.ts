@@ -1,4 +1,4 @@
-import type { OrderMode } from '../basket/order-modes.ts';
+import type { OrderMode } from '@kavru/domain/order-modes';
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import type { ComboSnapshot, OptionSnapshot } from '../cafe-menu/line-snapshot.ts';
 import type { Db } from '../store/db.ts';
@@ -127,7 +127,7 @@ export type RevisionKind = 'sent' | 'modified' | 'cancelled' | 'paid';
 export type RevisionOperation =
   'send' | 'pay_now' | 'revise' | 'cancel' | 'refund' | 'pay' | 'add' | 'transfer' | 'comp';
 
-export interface FrozenPromotion {
+interface FrozenPromotion {
   promotionId: string;
   discount: string;
   name?: string | null;
@@ -199,7 +199,7 @@ export interface OrderRevision extends RevisionSnapshot {
   payable?: string | null;
 }
 
-export interface RevisionRow {
+interface RevisionRow {
   order_id: string;
   revision: number;
   kind: RevisionKind;
@@ -216,10 +216,10 @@ export interface RevisionRow {
 }
 
 /** What `revisionFromRow` reads. */
-export const REVISION_COLUMNS = `order_id, revision, kind, lines_json, total, business_date, reason, operation,
+const REVISION_COLUMNS = `order_id, revision, kind, lines_json, total, business_date, reason, operation,
     request_id, return_id, change_seq, staff_id, created_at`;
 
-export function revisionFromRow(row: RevisionRow): OrderRevision {
+function revisionFromRow(row: RevisionRow): OrderRevision {
   const { lines, pricedBasket, mode, label, saleId, transfer } = JSON.parse(
     row.lines_json,
   ) as RevisionSnapshot;

@@ -1,4 +1,5 @@
-import { CAFE_ORDER_MODES, type OrderMode } from '../basket/order-modes.ts';
+import { ORDER_LABEL_MAX, ORDER_REASON_MAX } from '@kavru/domain/input-limits';
+import { CAFE_ORDER_MODES, type OrderMode } from '@kavru/domain/order-modes';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import { holderPrefix } from '../cafe/order-numbers.ts';
 import type { Db } from '../store/db.ts';
@@ -10,9 +11,6 @@ import {
   CafeOrderRevisionConflictError,
 } from './order-errors.ts';
 import type { CafeOrder } from './order-records.ts';
-
-const ORDER_LABEL_MAX = 40;
-const REASON_MAX = 500;
 
 // What a request may bring
 
@@ -43,8 +41,8 @@ export function draftLabelPrefill(label: string | null): string | null {
 export function requireReason(reason: unknown): string {
   const text = typeof reason === 'string' ? reason.trim() : '';
   if (text === '') throw new CafeOrderReasonRequiredError();
-  if ([...text].length > REASON_MAX)
-    throw new RangeError(`the reason is longer than ${REASON_MAX} characters`);
+  if ([...text].length > ORDER_REASON_MAX)
+    throw new RangeError(`the reason is longer than ${ORDER_REASON_MAX} characters`);
   return text;
 }
 

@@ -1,9 +1,9 @@
+import { HOUR_MS } from '@kavru/domain/time/spans';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 
 // Copies of other tills' orders go when nobody needs them. What this till holds is never touched.
 
-const HOUR_MS = 60 * 60_000;
 /** For so long after its last change, the tills tell each other of a closed order. */
 export const REPLICA_HORIZON_MS = 48 * HOUR_MS;
 const OPEN_REPLICA_KEEP_MS = 7 * 24 * HOUR_MS;

@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { RATE_SCALE, sumOf } from '../amounts.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
+import { isDecimal } from '../catalogue/product-writes.ts';
 import type { TaxCategory } from '../catalogue/tax-categories.ts';
 import { CafeOrderPriceChangedError } from '../order-book/order-errors.ts';
 import type { FrozenOrder } from '../order-book/order-records.ts';
@@ -17,6 +18,12 @@ export function assertOwnLines(frozen: FrozenOrder, lines: readonly SaleLineRequ
     frozen.lines.length === lines.length &&
     lines.every((line, index) => line.productId === frozen.lines[index]?.input.productId);
   if (!same) throw new Error("frozen pricing needs the revision's own lines");
+}
+
+/** Until its first sale a shop may change its currency, and an order may have been sent in the earlier one. */
+export function assertFrozenCurrency(frozen: FrozenOrder, scale: number): void {
+  const index = frozen.lines.findIndex(({ priced }) => !isDecimal(priced.baseUnitPrice, scale));
+  if (index >= 0) throw new CafeOrderPriceChangedError(frozen.orderId, 'unit_price', index);
 }
 
 export function assertFrozenTax(frozen: FrozenOrder, lineIndex: number, category: TaxCategory): void {

@@ -1,10 +1,10 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE, storedAmount } from '@kavru/domain/money';
+import { HUNDRED } from '@kavru/domain/percent';
 import {
   type Amount,
   amountOf,
   atLeastZero,
-  HUNDRED,
   percentOf,
   QUANTITY_SCALE,
   RATE_SCALE,
@@ -146,7 +146,7 @@ export function calculateLine({ scale = MAD_SCALE, ...line }: LineCalculation): 
 }
 
 /** With tax in the price, the customer's total is fixed and the tax takes the rounding difference. */
-function taxOf(
+export function taxOf(
   gross: Fixed,
   category: { ratePercent: string; inclusive: boolean },
 ): { subtotal: Fixed; tax: Fixed; total: Fixed } {

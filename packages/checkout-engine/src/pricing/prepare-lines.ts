@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import type { OrderMode } from '@kavru/domain/order-modes';
 import { QUANTITY_SCALE, RATE_SCALE } from '../amounts.ts';
-import type { OrderMode } from '../basket/order-modes.ts';
 import type { CartonBreakdown, SaleLineRequest } from '../basket/requests.ts';
 import { getProduct, type Product } from '../catalogue/product-record.ts';
 import { quantityFromLabelPrice } from '../catalogue/scale-labels.ts';

@@ -284,7 +284,7 @@ describe('promotions in force', () => {
     // Noon on the wall of a shop in Casablanca.
     const shop = openSellingShop({ tea: '10.00' });
     addPromotion(shop, values);
-    expect(shop.engine.livePromotions(shop.tenantId, NOON, shop.device.outletId)).toHaveLength(runs ? 1 : 0);
+    expect(livePromotions(shop.db, shop.tenantId, NOON, shop.device.outletId)).toHaveLength(runs ? 1 : 0);
     expect(shop.price([of('tea', '1')]).lines[0]?.lineTotal).toBe(runs ? '9.00' : '10.00');
   });
 
@@ -292,8 +292,8 @@ describe('promotions in force', () => {
     const shop = openSellingShop();
     const { outletId } = shop.device;
     addPromotion(shop, { outlet_ids: JSON.stringify([outletId.toUpperCase()]) });
-    expect(shop.engine.livePromotions(shop.tenantId, NOON, outletId)).toHaveLength(1);
-    expect(shop.engine.livePromotions(shop.tenantId, NOON, null)).toHaveLength(0);
+    expect(livePromotions(shop.db, shop.tenantId, NOON, outletId)).toHaveLength(1);
+    expect(livePromotions(shop.db, shop.tenantId, NOON, null)).toHaveLength(0);
   });
 
   it('are found without reading those of all past years', () => {

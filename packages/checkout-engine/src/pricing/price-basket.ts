@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import type { OrderMode } from '@kavru/domain/order-modes';
 import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
-import type { OrderMode } from '../basket/order-modes.ts';
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import { productCategoryId } from '../catalogue/product-record.ts';
 import { CustomerGroupPricingError, type PriceGroup } from '../customers/price-groups.ts';
@@ -23,6 +23,7 @@ import {
 import {
   type AppliedPromotion,
   assertFrozenComboShares,
+  assertFrozenCurrency,
   assertFrozenTotal,
   assertFrozenUnitPrices,
   assertOwnLines,
@@ -86,7 +87,10 @@ export interface SpreadPromotion {
 export function priceBasket(db: Db, p: BasketToPrice): PricedBasket {
   const scale = moneyScaleIn(db, p.tenantId);
   const frozen = p.frozen ?? null;
-  if (frozen) assertOwnLines(frozen, p.lines);
+  if (frozen) {
+    assertOwnLines(frozen, p.lines);
+    assertFrozenCurrency(frozen, scale);
+  }
 
   const { prepared, plan } = prepareWithCafePlan(db, p, scale);
   if (p.priceGroup && plan?.cafeMode) {

@@ -3,6 +3,7 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { NOON, openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
 import { describe, expect, it } from 'vitest';
 import { CustomerInactiveError, PermissionDeniedError, ProductInactiveError } from '../errors.ts';
+import { cafeOrderOutletId } from './quotes.ts';
 
 describe('a quote', () => {
   it('says what the sale would cost and writes nothing', () => {
@@ -243,7 +244,7 @@ describe('an open café order', () => {
     const shop = openSellingShop();
     const branch = shop.addDevice({ outletId: 'branch', enrolledAt: '2026-01-01T00:00:00.000Z' });
     const outletOf = (deviceId: string) =>
-      shop.engine.cafeOrderOutletId({ tenantId: shop.tenantId, deviceId });
+      cafeOrderOutletId(shop.engine.db, { tenantId: shop.tenantId, deviceId });
     expect(outletOf(branch.deviceId)).toBe('branch');
     expect(outletOf('a till next door')).toBe(shop.device.outletId);
   });

@@ -1,10 +1,10 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { HUNDRED, RATE_SCALE } from '../amounts.ts';
+import { HUNDRED } from '@kavru/domain/percent';
+import { RATE_SCALE } from '../amounts.ts';
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
-import { priceGroupOf } from '../customers/price-groups.ts';
+import { ticketPriceGroup } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
-import { PermissionDeniedError } from '../errors.ts';
 import { localOutletId } from '../lookups.ts';
 import { CafeOrderNotOpenError } from '../order-book/order-errors.ts';
 import { frozenOf, loadOrder, loadRevision, pricingInputs } from '../order-book/order-records.ts';
@@ -52,15 +52,7 @@ export function quote(ctx: EngineContext, p: BasketToQuote): Quote {
   const outletId = p.deviceId
     ? getDevice(ctx.db, p.deviceId, tenantId).outletId
     : localOutletId(ctx.db, tenantId);
-  const priceGroup = priceGroupOf(ctx.db, tenantId, p.priceCustomerId);
-  if (priceGroup) {
-    if (!p.staffId) {
-      throw new PermissionDeniedError(
-        "a quote at a customer group's prices needs the asking staff member (staffId)",
-      );
-    }
-    ctx.requirePermission(p.staffId, 'customer.group_pricing', "apply a customer group's prices");
-  }
+  const priceGroup = ticketPriceGroup(ctx, tenantId, p.priceCustomerId, p.staffId);
   const result = quoteWith(ctx.db, {
     tenantId,
     lines,
@@ -81,7 +73,7 @@ function asRevisionOf(db: Db, tenantId: string, orderId: string): PricingOptions
 }
 
 /** Permissions and reasons are not asked for: they belong to the sale, not to the question what it would cost. */
-export function quoteWith(db: Db, basket: BasketToPrice): Quote {
+function quoteWith(db: Db, basket: BasketToPrice): Quote {
   for (const { discount } of basket.lines) assertDiscountValue(discount);
   assertDiscountValue(basket.basketDiscount);
 

@@ -2,6 +2,8 @@ import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { enqueueCustomerProfile } from '../customers/cloud-events.ts';
+import { getCustomerRow } from '../customers/customer-records.ts';
 import { AnonymizationReasonRequiredError, CustomerAnonymizedError } from '../customers/errors.ts';
 import { PermissionDeniedError } from '../errors.ts';
 import { customerPseudonym } from './pseudonym.ts';
@@ -73,7 +75,7 @@ describe('removing an identity', () => {
       ledger: [{ amount: '30.00' }, { amount: '30.00' }],
       parkedBaskets: [{ label: pseudonym }],
     });
-    expect(shop.engine.getCustomerRow(other, shop.tenantId).display_name).toBe('Issa');
+    expect(getCustomerRow(shop.engine.db, other, shop.tenantId).display_name).toBe('Issa');
   });
 
   it('reaches the events that wait for the cloud, and those that were sent', () => {
@@ -89,7 +91,7 @@ describe('removing an identity', () => {
     adjust('Awa broke a glass');
     shop.db.run("UPDATE outbox SET status = 'accepted'");
     adjust('Awa broke a plate');
-    shop.engine.enqueueCustomerProfile(till.tenantId, till.deviceId, customerId);
+    enqueueCustomerProfile(shop.engine.db, till.tenantId, till.deviceId, customerId);
     anonymise('asked for it');
 
     expect(JSON.stringify([events('accepted'), events('pending')])).not.toMatch(/Awa|22177/);

@@ -1,5 +1,6 @@
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { getCustomerRow } from '../customers/customer-records.ts';
 import { ContactConsentRequiredError } from '../customers/errors.ts';
 import { PermissionDeniedError, UnknownCustomerError } from '../errors.ts';
 import type { CorrectCustomer, SetContactConsent } from './customer-details.ts';
@@ -20,7 +21,7 @@ const consent = (change: Omit<SetContactConsent, keyof typeof shop.owner | 'cust
   shop.engine.setContactConsent({ ...shop.owner, customerId, ...change });
 
 const stored = () => {
-  const { display_name: name, phone } = shop.engine.getCustomerRow(customerId, shop.tenantId);
+  const { display_name: name, phone } = getCustomerRow(shop.engine.db, customerId, shop.tenantId);
   return { name, phone };
 };
 const decisions = () =>

@@ -1,3 +1,4 @@
+import { EVIDENCE_YEARS_MIN, INACTIVE_YEARS_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
@@ -49,11 +50,11 @@ export function setPrivacyPolicy(ctx: EngineContext, params: SetPrivacyPolicy): 
   const inactiveCustomerYears = params.inactiveCustomerYears ?? current.inactiveCustomerYears;
   const evidenceRetentionYears = params.evidenceRetentionYears ?? current.evidenceRetentionYears;
   const autoAnonymizeInactive = params.autoAnonymizeInactive ?? current.autoAnonymizeInactive;
-  if (!isWholeNumber(inactiveCustomerYears, 1, 30)) {
-    throw new PrivacyPolicyInvalidError('inactive-customer period must be 1 to 30 years');
+  if (!isWholeNumber(inactiveCustomerYears, 1, INACTIVE_YEARS_MAX)) {
+    throw new PrivacyPolicyInvalidError(`inactive-customer period must be 1 to ${INACTIVE_YEARS_MAX} years`);
   }
-  if (!isWholeNumber(evidenceRetentionYears, 10, 50)) {
-    throw new PrivacyPolicyInvalidError('evidence retention must be at least 10 years');
+  if (!isWholeNumber(evidenceRetentionYears, EVIDENCE_YEARS_MIN, 50)) {
+    throw new PrivacyPolicyInvalidError(`evidence retention must be at least ${EVIDENCE_YEARS_MIN} years`);
   }
 
   return withTransaction(ctx.db, () => {

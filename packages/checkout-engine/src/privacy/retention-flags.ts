@@ -5,7 +5,7 @@ import { withTransaction } from '../store/transaction.ts';
 
 // What the retention review found and leaves to a person.
 
-export type RetentionFlagKind =
+type RetentionFlagKind =
   | 'inactive_customer'
   | 'inactive_customer_with_balance'
   /** A year whose sales need not be kept any longer. */

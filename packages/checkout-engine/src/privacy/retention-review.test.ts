@@ -1,6 +1,7 @@
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { getCustomerRow } from '../customers/customer-records.ts';
 import { PermissionDeniedError } from '../errors.ts';
 import { PrivacyPolicyInvalidError, type SetPrivacyPolicy } from './policy.ts';
 
@@ -89,7 +90,7 @@ describe('the review', () => {
     });
     setPolicy({ autoAnonymizeInactive: true });
     expect(review()).toEqual({ flagged: 0, anonymized: 1, reviewedCustomers: 4 });
-    expect(shop.engine.getCustomerRow('gone', shop.tenantId).display_name).toMatch(/^Client #/);
+    expect(getCustomerRow(shop.engine.db, 'gone', shop.tenantId).display_name).toMatch(/^Client #/);
     expect(shop.engine.listCustomerConsents(shop.tenantId, 'gone')[1]).toMatchObject({
       method: 'anonymization',
       recordedByStaffId: 'system',
@@ -104,7 +105,7 @@ describe('the review', () => {
     shop.engine.setTenantDeviceCount(shop.tenantId, 2);
     expect(review()).toMatchObject({ flagged: 2, anonymized: 0 });
     expect(flags()).toContain('inactive_customer gone');
-    expect(shop.engine.getCustomerRow('gone', shop.tenantId).display_name).toBe('gone');
+    expect(getCustomerRow(shop.engine.db, 'gone', shop.tenantId).display_name).toBe('gone');
   });
 });
 

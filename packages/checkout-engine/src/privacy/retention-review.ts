@@ -42,14 +42,11 @@ interface ReviewedCustomer {
   lastActivity: string;
 }
 
-/**
- * Sales name a customer only when a part of them was bought on credit. The plus signs make SQLite go by the customer:
- * otherwise it would search back through time, for an inactive customer to the very first sale.
- */
+/** Sales name a customer only when a part of them was bought on credit. Each last date is one step in a speed index. */
 const CUSTOMERS = `SELECT customer_id AS customerId, MAX(created_at,
-    COALESCE((SELECT MAX(+e.occurred_at) FROM customer_ledger_entry e
+    COALESCE((SELECT MAX(e.occurred_at) FROM customer_ledger_entry e
       WHERE e.tenant_id = c.tenant_id AND e.customer_id = c.customer_id), ''),
-    COALESCE((SELECT MAX(+s.posted_at) FROM sale s
+    COALESCE((SELECT MAX(s.posted_at) FROM sale s
       WHERE s.tenant_id = c.tenant_id AND s.customer_id = c.customer_id), '')) AS lastActivity
   FROM customer c WHERE tenant_id = ? AND anonymized_at IS NULL`;
 
@@ -60,7 +57,7 @@ const SALES_BY_YEAR = `SELECT substr(business_date, 1, 4) AS year, COUNT(*) AS s
  * Applies the policy: finds what has passed its time, removes the identity of inactive customers when the policy
  * says so, and leaves everything else to a person. Nothing is deleted.
  */
-export function runRetentionReview(
+function runRetentionReview(
   ctx: EngineContext,
   params: { tenantId: string; deviceId: string; staffId: string | null; now: string },
 ): RetentionReview {

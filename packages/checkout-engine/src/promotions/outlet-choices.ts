@@ -4,7 +4,7 @@ import { transferSyncState } from '../shared-tills/transfer-sync-state.ts';
 import type { Db } from '../store/db.ts';
 
 /** An outlet that a promotion may be limited to. */
-export interface OutletChoice {
+interface OutletChoice {
   outletId: string;
   name: string | null;
   /** The outlet this till stands in. */

@@ -4,6 +4,7 @@ import {
   type PromotionDefinition,
   validatePromotion,
 } from '@kavru/domain/promotion-rules';
+import { categoryExists } from '../catalogue/categories.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { PromotionCentralReadOnlyError } from '../errors.ts';
@@ -105,8 +106,6 @@ function refuseCentral(row: PromotionRow | null | undefined): void {
   if (row?.origin === 'central') throw new PromotionCentralReadOnlyError(row.promotion_id);
 }
 
-const CATEGORY_OF_TENANT = 'SELECT 1 FROM category WHERE category_id = ? AND tenant_id = ?';
-
 /** The definition in the form that is stored, once it is known to be one that the till can apply. */
 function checkedDefinition(db: Db, tenantId: string, input: PromotionInput): PromotionDefinition {
   const targetKind = input.kind === 'basket_threshold' ? 'all' : input.targetKind;
@@ -121,7 +120,7 @@ function checkedDefinition(db: Db, tenantId: string, input: PromotionInput): Pro
   const { targetId } = definition;
   if (targetId !== null && definition.targetKind === 'product') getProduct(db, targetId, tenantId);
   if (targetId !== null && definition.targetKind === 'category') {
-    if (!db.get(CATEGORY_OF_TENANT, targetId, tenantId)) throw new RangeError('unknown category');
+    if (!categoryExists(db, tenantId, targetId)) throw new RangeError('unknown category');
   }
   return { ...definition, outletIds: normalisePromotionOutlets(definition.outletIds) };
 }

@@ -1,15 +1,17 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { assertQuantityInBounds, boundedAmount, COST_SCALE, QUANTITY_SCALE, sumOf } from '../amounts.ts';
+import {
+  assertQuantityInBounds,
+  boundedAmount,
+  COST_SCALE,
+  QUANTITY_SCALE,
+  quantityOf,
+  sumOf,
+} from '../amounts.ts';
 
 /** What is bought and transferred is valued with two decimals, also in a currency that has none. */
 export const MONEY_SCALE = 2;
 
-export const NO_QUANTITY = Fixed.zero(QUANTITY_SCALE);
 export const NO_MONEY = Fixed.zero(MONEY_SCALE);
-
-export function quantityOf(text: string): Fixed {
-  return Fixed.fromString(text, QUANTITY_SCALE);
-}
 
 export function moneyOf(text: string): Fixed {
   return Fixed.fromString(text, MONEY_SCALE);
@@ -67,11 +69,6 @@ export function documentTotal(lines: readonly { lineTotal: Fixed }[]): string {
 }
 
 // Sums made by the database
-
-/** SQL for the whole hundredths of a column that was written at the money scale. */
-export function hundredthsExpr(column: string): string {
-  return `CAST(replace(${column}, '.', '') AS INTEGER)`;
-}
 
 /** The sum travels as text: a number would lose centimes. */
 export function moneyOfHundredths(sum: string | null): Fixed {

@@ -1,6 +1,8 @@
-import { asText, isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { asText, type JsonRecord, membersOf } from '@kavru/domain/json-values';
+import { productExists } from '../catalogue/product-record.ts';
 import { isUuid } from '../cloud-ids.ts';
 import type { EngineContext } from '../context-types.ts';
+import { insertSupplier } from '../customers/supplier-records.ts';
 import { getDevice } from '../devices/identity.ts';
 import { cutText } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
@@ -15,40 +17,34 @@ interface ThisTill {
   deviceId: string;
 }
 
-export type CentralOrderOutcome =
+type CentralOrderOutcome =
   | { status: 'created' | 'exists'; poId: string }
   | { status: 'missing_products'; poId: string; missing: string[] };
 
 const MAX_SUPPLIER_NAME = 200;
 
-const KNOWN_PRODUCT = 'SELECT 1 FROM product WHERE product_id = ? AND tenant_id = ?';
-const INSERT_SUPPLIER = `INSERT INTO supplier (supplier_id, tenant_id, display_name, phone, active, created_at)
-  VALUES (?, ?, ?, ?, 1, ?)`;
-
 /** Stores one portion as an ordinary order that has gone out. Nobody signs for it. */
-export function applyInboundCentralOrder(
+function applyInboundCentralOrder(
   ctx: EngineContext,
   { tenantId, deviceId, order }: ThisTill & { order: JsonRecord },
 ): CentralOrderOutcome {
   const { db } = ctx;
   getDevice(db, deviceId, tenantId);
   const { centralPoId: poId } = order;
-  const { supplierId, displayName, phone } = recordOr(order.supplier);
-  const sent = Array.isArray(order.lines) ? order.lines.map(recordOr) : [];
+  const { supplierId, displayName, phone } = membersOf(order.supplier);
+  const sent = Array.isArray(order.lines) ? order.lines.map(membersOf) : [];
   if (!isUuid(poId) || !isUuid(supplierId) || sent.length === 0) {
     throw new RangeError(`malformed central order ${JSON.stringify(poId)}`);
   }
   if (isRecorded(db, tenantId, 'purchase order', poId)) return { status: 'exists', poId };
-  const missing = sent
-    .map((line) => asText(line.productId))
-    .filter((id) => !db.get(KNOWN_PRODUCT, id, tenantId));
+  const missing = sent.map((line) => asText(line.productId)).filter((id) => !productExists(db, tenantId, id));
   if (missing.length > 0) return { status: 'missing_products', poId, missing };
   const lines = sent.map(centralLine);
 
   withTransaction(db, () => {
     if (!isRecorded(db, tenantId, 'supplier', supplierId)) {
       const name = cutText(asText(displayName ?? ''), MAX_SUPPLIER_NAME);
-      db.run(INSERT_SUPPLIER, supplierId, tenantId, name, textOr(phone), new Date().toISOString());
+      insertSupplier(db, { supplierId, tenantId, displayName: name, phone: textOr(phone) });
     }
     const central = { number: textOr(order.number), createdBy: textOr(order.createdBy) };
     const number = insertOrderInTx(db, {
@@ -80,10 +76,6 @@ function centralLine({ lineId, productId, quantity, unitCostExpected }: JsonReco
   });
 }
 
-function recordOr(value: unknown): JsonRecord {
-  return isRecord(value) ? value : {};
-}
-
 function textOr(value: unknown): string | null {
   return value === undefined || value === null ? null : asText(value);
 }
@@ -107,7 +99,7 @@ export function applyInboundCentralOrders(
   const { tenantId, deviceId } = page;
   const result: CentralOrderPage = { created: [], existing: 0, blocked: null };
   let reached = 0;
-  for (const order of page.portions.map(recordOr).sort((a, b) => position(a.seq) - position(b.seq))) {
+  for (const order of page.portions.map(membersOf).sort((a, b) => position(a.seq) - position(b.seq))) {
     const outcome = applyInboundCentralOrder(ctx, { tenantId, deviceId, order });
     if (outcome.status === 'missing_products') {
       ctx.db.run(ADVANCE, position(order.seq) - 1);

@@ -1,13 +1,8 @@
 import { reads, readsWithPauses, writes } from '../contexts.ts';
-import {
-  applyInboundCentralOrder,
-  applyInboundCentralOrders,
-  centralPurchaseState,
-  setSuppliersPushedHash,
-} from './central-orders.ts';
-import { getPurchaseOrder, listPurchaseOrders } from './purchase-order-view.ts';
+import { applyInboundCentralOrders, centralPurchaseState, setSuppliersPushedHash } from './central-orders.ts';
+import { countPurchaseOrders, getPurchaseOrder, listPurchaseOrders } from './purchase-order-view.ts';
 import { closePurchaseOrder, createPurchaseOrder, sendPurchaseOrder } from './purchase-orders.ts';
-import { getSupplierReceipt, listSupplierReceipts } from './receipt-view.ts';
+import { listSupplierReceipts } from './receipt-view.ts';
 import { supplierBalances, supplierStatement } from './supplier-account.ts';
 import { listSupplierInvoices, recordSupplierInvoice } from './supplier-invoices.ts';
 import { recordSupplierPayment } from './supplier-payments.ts';
@@ -20,17 +15,16 @@ export const purchasingMethods = {
   sendPurchaseOrder: writes(sendPurchaseOrder),
   closePurchaseOrder: writes(closePurchaseOrder),
   getPurchaseOrder: reads(getPurchaseOrder),
+  countPurchaseOrders: reads(countPurchaseOrders),
   listPurchaseOrders: readsWithPauses(listPurchaseOrders),
 
   // Orders of the back office
-  applyInboundCentralOrder: writes(applyInboundCentralOrder),
   applyInboundCentralOrders: writes(applyInboundCentralOrders),
   centralPurchaseState: reads(centralPurchaseState),
   setSuppliersPushedHash: reads(setSuppliersPushedHash),
 
   // Goods
   receiveSupplierGoods: writes(receiveSupplierGoods),
-  getSupplierReceipt: reads(getSupplierReceipt),
   listSupplierReceipts: reads(listSupplierReceipts),
   returnToSupplier: writes(returnToSupplier),
 

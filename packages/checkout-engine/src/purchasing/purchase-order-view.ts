@@ -1,9 +1,10 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { atLeastZero, quantityOfMilli } from '../amounts.ts';
+import { atLeastZero, quantityOf, quantityOfMilli } from '../amounts.ts';
+import { listLimit } from '../input-rules.ts';
 import { partsOf, type Sliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { milliExpr } from '../store/schema/stock.ts';
-import { moneySum, quantityOf, valueIfCosted } from './amounts.ts';
+import { moneySum, valueIfCosted } from './amounts.ts';
 import { PurchasingNotFoundError } from './errors.ts';
 
 export type PurchaseOrderStatus =
@@ -105,20 +106,32 @@ function expectedValue(line: Ordered): Fixed | null {
 
 const NEWEST_FIRST = `${HEADS} WHERE o.tenant_id = @tenantId
     AND (@status IS NULL OR o.status = @status) AND (@supplierId IS NULL OR o.supplier_id = @supplierId)
-  ORDER BY o.created_at DESC, o.rowid DESC`;
+  ORDER BY o.created_at DESC, o.rowid DESC LIMIT @limit`;
 
 const LINES_OF_ORDERS = `SELECT po_id AS poId, quantity_ordered AS quantityOrdered,
     unit_cost_expected AS unitCostExpected
   FROM purchase_order_line WHERE po_id IN (SELECT value FROM json_each(?))`;
 
 const ORDERS_PER_SLICE = 50;
+const ALL_ORDERS = Number.MAX_SAFE_INTEGER;
+
+const COUNT_ORDERS = 'SELECT count(*) AS orders FROM purchase_order WHERE tenant_id = ?';
+
+export function countPurchaseOrders(db: Db, tenantId: string): number {
+  return db.get<{ orders: number }>(COUNT_ORDERS, tenantId)!.orders;
+}
 
 export function* listPurchaseOrders(
   db: Db,
   tenantId: string,
-  { status, supplierId }: { status?: PurchaseOrderStatus; supplierId?: string } = {},
+  { status, supplierId, limit }: { status?: PurchaseOrderStatus; supplierId?: string; limit?: number } = {},
 ): Sliced<ListedPurchaseOrder[]> {
-  const filter = { tenantId, status: status ?? null, supplierId: supplierId ?? null };
+  const filter = {
+    tenantId,
+    status: status ?? null,
+    supplierId: supplierId ?? null,
+    limit: listLimit(limit, ALL_ORDERS, ALL_ORDERS),
+  };
   const listed: ListedPurchaseOrder[] = [];
   for (const heads of partsOf(db.all<PurchaseOrderHead>(NEWEST_FIRST, filter), ORDERS_PER_SLICE)) {
     const ids = JSON.stringify(heads.map((head) => head.poId));

@@ -4,7 +4,7 @@ import { PurchasingNotFoundError } from './errors.ts';
 import type { ReceiptSummary } from './purchase-order-view.ts';
 import { withSerials } from './stored-serials.ts';
 
-export interface SupplierReceiptLine {
+interface SupplierReceiptLine {
   receiptLineId: string;
   poLineId: string | null;
   productId: string;

@@ -1,14 +1,15 @@
 import { storedAmount } from '@kavru/domain/money';
 import { getSupplierRow, type SupplierRow } from '../customers/supplier-records.ts';
 import type { Db } from '../store/db.ts';
-import { hundredthsExpr, MONEY_SCALE, moneyOf, moneyOfHundredths, NO_MONEY } from './amounts.ts';
+import { SUPPLIER_TOTALS } from '../store/supplier-totals.ts';
+import { MONEY_SCALE, moneyOf, moneyOfHundredths, NO_MONEY } from './amounts.ts';
 import type { ReceiptSummary } from './purchase-order-view.ts';
 import { supplierReceiptHeads } from './receipt-view.ts';
 import { listSupplierInvoices, type SupplierInvoice } from './supplier-invoices.ts';
 
-// A balance above zero is what the shop owes the supplier. It is never stored, only added up.
+// A balance above zero is what the shop owes the supplier.
 
-export interface StatementEntry {
+interface StatementEntry {
   at: string;
   kind: 'opening' | 'invoice' | 'payment' | 'refund' | 'return';
   documentId: string;
@@ -30,7 +31,7 @@ export interface SupplierStatement {
 }
 
 /** What was owed when the shop's earlier data was taken over; null when nothing was. */
-export function openingBalanceOf(
+function openingBalanceOf(
   supplier: Pick<SupplierRow, 'opening_balance' | 'opening_balance_date'>,
 ): { amount: string; at: string } | null {
   const amount = storedAmount(supplier.opening_balance ?? '0', MONEY_SCALE);
@@ -98,10 +99,12 @@ function byTimeThenNumber(a: Booking, b: Booking): number {
   return a.number < b.number ? -1 : 1;
 }
 
+const BOOKED = SUPPLIER_TOTALS.map(({ table }) => `SELECT * FROM ${table}`).join(' UNION ALL ');
+
 const BALANCES = `SELECT s.supplier_id, s.opening_balance, s.opening_balance_date, booked.hundredths
   FROM supplier s LEFT JOIN (
-    SELECT supplier_id, CAST(sum(sign * ${hundredthsExpr('amount')}) AS TEXT) AS hundredths
-    FROM (${DOCUMENTS}) GROUP BY supplier_id
+    SELECT supplier_id, CAST(sum(hundredths) AS TEXT) AS hundredths
+    FROM (${BOOKED}) WHERE tenant_id = @tenantId GROUP BY supplier_id
   ) booked ON booked.supplier_id = s.supplier_id
   WHERE s.tenant_id = @tenantId ORDER BY s.display_name`;
 

@@ -1,4 +1,5 @@
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
+import { quantityOf } from '../amounts.ts';
 import { checkImeiOverride, type ImeiOverride, recordImeiOverride } from '../approvals/imei-override.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getSupplierRow, type SupplierRow } from '../customers/supplier-records.ts';
@@ -11,7 +12,7 @@ import { lotForReceipt } from '../stock/lots.ts';
 import { writeMovementInTx } from '../stock/movements.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { documentTotal, quantityOf } from './amounts.ts';
+import { documentTotal } from './amounts.ts';
 import { nextNumber } from './document-numbers.ts';
 import { PurchaseOrderStateError } from './errors.ts';
 import { type PurchaseOrderHead, purchaseOrderHead, purchaseOrderLines } from './purchase-order-view.ts';

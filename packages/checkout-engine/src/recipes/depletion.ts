@@ -7,7 +7,7 @@ import { soldOutOptions } from './sold-out-options.ts';
 import { byFrenchName, currentIngredients, isKeptFromSale, readOnHand } from './stock-items.ts';
 
 /** An ingredient that has run out, with what is still on sale and needs it. Marking those is left to a person. */
-export interface DepletedIngredient {
+interface DepletedIngredient {
   ingredientId: string;
   nameFr: string;
   nameAr: string | null;
@@ -25,9 +25,13 @@ export interface Depletion {
 
 const ACTIVE_RECIPES = 'SELECT product_id FROM recipe WHERE tenant_id = ? AND active = 1';
 
+function dishIds(db: Db, tenantId: string): string[] {
+  return db.all<{ product_id: string }>(ACTIVE_RECIPES, tenantId).map((row) => row.product_id);
+}
+
 export function depletion(db: Db, tenantId: string, outletId: string, businessDate: string): Depletion {
   assertCafeEnabled(db, tenantId);
-  const productIds = db.all<{ product_id: string }>(ACTIVE_RECIPES, tenantId).map((row) => row.product_id);
+  const productIds = dishIds(db, tenantId);
   const plan = loadRecipePlan(db, tenantId, productIds);
   const recipes = [...plan.recipes.values()];
   const needsReview = recipes.filter((recipe) => !recipe.usable).map((recipe) => recipe.productId);
@@ -88,6 +92,8 @@ export interface CafeMenuRecipeState {
   soldOutOptionIds: Set<string>;
   /** The ingredients that are not sold, and get no tile. */
   ingredientIds: string[];
+  /** The products that are made to order, and so have no stock of their own. */
+  dishIds: string[];
   depletion: DepletedIngredient[];
   needsReview: string[];
 }
@@ -105,6 +111,7 @@ export function cafeMenuRecipeState(
     ingredientIds: currentIngredients(db, tenantId)
       .filter(isKeptFromSale)
       .map((item) => item.productId),
+    dishIds: dishIds(db, tenantId),
     depletion: items,
     needsReview,
   };

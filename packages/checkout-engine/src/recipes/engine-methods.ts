@@ -2,7 +2,6 @@ import { reads, readsWithPauses, writes } from '../contexts.ts';
 import { getCountSheet, listIngredientCounts } from './counts/count-views.ts';
 import { assertNotIngredientCount, postIngredientCount } from './counts/ingredient-count.ts';
 import { getVariance } from './counts/variance.ts';
-import { depletion } from './depletion.ts';
 import { getOptionEffects, saveOptionEffects } from './dishes/option-effects.ts';
 import { getRecipe, getRecipeDraft } from './dishes/recipe-view.ts';
 import { removeRecipe, saveRecipe } from './dishes/save-recipe.ts';
@@ -39,7 +38,6 @@ export const recipeMethods = {
   cafeOptionState: reads(optionState),
   isOptionSoldOut: reads(isOptionSoldOut),
   setOptionSoldOut: writes(setOptionSoldOut),
-  cafeDepletion: reads(depletion),
 
   listIngredientWaste: readsWithPauses(listIngredientWaste),
   postIngredientWaste: writes(postIngredientWaste),

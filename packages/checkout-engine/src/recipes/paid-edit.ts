@@ -1,10 +1,11 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { NO_QUANTITY } from '../amounts.ts';
 import { writeMovementInTx } from '../stock/movements.ts';
 import type { Db } from '../store/db.ts';
 import { explode, type UsedIngredient } from './dishes/explode.ts';
 import { loadRecipePlan, usableRecipe } from './dishes/recipe-plan.ts';
 import { addConsumedIngredient, type ConsumedIngredient, consumedIngredients } from './sale-recipes.ts';
-import { NO_QUANTITY, storedQuantity } from './stock-items.ts';
+import { storedQuantity } from './stock-items.ts';
 import { costIn, type UnitCost, unitCostsFor } from './unit-costs.ts';
 
 const RECIPE_PAID_EDIT_NOTE = 'Modification après paiement';

@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
+import { type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import { daysBetween, isCalendarDate } from '@kavru/domain/time/local-time';
 import { QUANTITY_SCALE } from '../amounts.ts';
 import { PeriodInvalidError, RecipeRequestConflictError } from './errors.ts';
@@ -53,7 +54,7 @@ export function positiveInput(value: unknown, max?: Fixed): Fixed | null {
 /** Null unless it is a list of `min` to `max` entries. An entry that is no record reads as one without fields. */
 export function entriesOf(list: unknown, min: number, max: number): JsonRecord[] | null {
   if (!Array.isArray(list) || list.length < min || list.length > max) return null;
-  return list.map((entry) => (isRecord(entry) ? entry : {}));
+  return list.map(membersOf);
 }
 
 /** The texts that the entries carry under these names, before anything is known of them. */
@@ -84,13 +85,11 @@ export function repeatsLastRequest(last: LastRequest | undefined, requestId: str
 
 // Notes and periods
 
-const NOTE_MAX = 200;
-
 export function cleanNote(value: unknown, Refusal: new (message: string) => Error): string | null {
   if (value == null) return null;
   if (typeof value !== 'string') throw new Refusal('the note must be text');
-  const note = trimmedText(value, NOTE_MAX);
-  if (note === null) throw new Refusal(`the note is limited to ${NOTE_MAX} characters`);
+  const note = trimmedText(value, RECIPE_NOTE_MAX);
+  if (note === null) throw new Refusal(`the note is limited to ${RECIPE_NOTE_MAX} characters`);
   return note || null;
 }
 

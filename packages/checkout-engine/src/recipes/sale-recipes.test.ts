@@ -3,6 +3,7 @@ import { of } from '../../../../tests/support/catalogue.ts';
 import { queryPlansOf } from '../../../../tests/support/query-plans.ts';
 import { openRecipeCafe } from '../../../../tests/support/recipe-cafe.ts';
 import { cash } from '../../../../tests/support/selling-shop.ts';
+import { depletion } from './depletion.ts';
 import { IngredientNotSellableError } from './errors.ts';
 import { loadSaleRecipePlan } from './sale-recipes.ts';
 
@@ -46,7 +47,7 @@ test('a recipe that needs review sells from the product’s own stock', () => {
   shop.db.run("UPDATE product SET unit = 'kg' WHERE product_id = 'oatMilk'");
   shop.sell([of('coffee', '1')], [cash('12')]);
   expect(shop.stock('coffee', 'milk')).toEqual(['-1.000', '10.000']);
-  expect(shop.engine.cafeDepletion(shop.tenantId, shop.outletId, '2026-01-15').needsReview).toEqual([
+  expect(depletion(shop.engine.db, shop.tenantId, shop.outletId, '2026-01-15').needsReview).toEqual([
     'coffee',
   ]);
 });

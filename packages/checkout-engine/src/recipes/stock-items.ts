@@ -1,8 +1,8 @@
-import { Fixed } from '@kavru/decimal/fixed';
+import type { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
+import { compareFrench } from '@kavru/domain/text-order';
 import { QUANTITY_SCALE, quantityOfMilli } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
-import { compareFrench } from '../french-order.ts';
 import type { Db } from '../store/db.ts';
 
 /** A product as the kitchen's store room sees it. */
@@ -107,8 +107,6 @@ export function byFrenchName<Entry extends { nameFr: string }>(tieOf: (entry: En
 export const byNameAndSku = byFrenchName<{ nameFr: string; sku: string }>((entry) => entry.sku);
 
 // Quantities
-
-export const NO_QUANTITY = Fixed.zero(QUANTITY_SCALE);
 
 export function storedQuantity(text: string): Fixed {
   return storedAmount(text, QUANTITY_SCALE);

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { compareFrench } from '@kavru/domain/text-order';
 import { addDays, daysBetween } from '@kavru/domain/time/local-time';
-import { compareFrench } from '../french-order.ts';
 import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';

@@ -46,14 +46,14 @@ interface CountedAmount {
   amount: string;
 }
 
-export interface MethodTotal extends CountedAmount {
+interface MethodTotal extends CountedAmount {
   method: TenderMethod;
   provider?: MobileMoneyProvider;
   /** Only on a payment with points. */
   points?: number;
 }
 
-export interface StaffPoints extends CountedAmount {
+interface StaffPoints extends CountedAmount {
   staffId: string;
   displayName: string | null;
   points: number;

@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { compareFrench } from '../french-order.ts';
+import { compareFrench } from '@kavru/domain/text-order';
 import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';

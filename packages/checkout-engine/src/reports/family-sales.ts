@@ -1,4 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { compareCodes } from '@kavru/domain/text-order';
 import { milliToQuantity } from '../amounts.ts';
 import { partsOf, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
@@ -84,5 +85,5 @@ function together(before: Moved | undefined, more: Moved): Moved {
 }
 
 function largestFirst(a: Row, b: Row): number {
-  return b.totalMilli - a.totalMilli || Number(a.nameFr > b.nameFr) - Number(a.nameFr < b.nameFr);
+  return b.totalMilli - a.totalMilli || compareCodes(a.nameFr, b.nameFr);
 }

@@ -1,8 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { percentOf } from '@kavru/domain/cafe-report/comparison';
+import { partInPercent } from '@kavru/domain/percent';
+import { compareFrench } from '@kavru/domain/text-order';
 import { QUANTITY_SCALE } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
-import { compareFrench } from '../french-order.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
 import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
@@ -29,14 +29,14 @@ export interface MarginFigures {
   revenueWithoutCost: string;
 }
 
-export interface ProductMargin extends ProductLabel, MarginFigures {
+interface ProductMargin extends ProductLabel, MarginFigures {
   quantity: string;
   unit: ProductUnit;
   unitCost: string | null;
   costSource: CostSource | null;
 }
 
-export interface UnsoldProduct extends ProductLabel {
+interface UnsoldProduct extends ProductLabel {
   lastSaleDate: string | null;
 }
 
@@ -74,7 +74,7 @@ class MarginTally {
       revenue: this.revenue.toString(),
       cost: this.cost.toString(),
       margin: margin.toString(),
-      marginPercent: percentOf(margin, costedRevenue),
+      marginPercent: partInPercent(margin, costedRevenue),
       revenueWithoutCost: this.uncosted.toString(),
     };
   }

@@ -1,10 +1,10 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { percentOf } from '@kavru/domain/cafe-report/comparison';
+import { partInPercent } from '@kavru/domain/percent';
+import { foldText } from '@kavru/domain/text-folds';
+import { compareFrench } from '@kavru/domain/text-order';
 import { addMonths } from '@kavru/domain/time/local-time';
 import { QUANTITY_SCALE } from '../amounts.ts';
-import { compareFrench } from '../french-order.ts';
 import { ticketKey } from '../imports/past-sale-cells.ts';
-import { foldText } from '../imports/text-folds.ts';
 import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -108,7 +108,7 @@ function compared(month: MonthTally, before: Fixed): ComparedFigures {
     imported: shown(month.imported),
     ttc: ttc.toString(),
     previousYearTtc: before.toString(),
-    changePercent: percentOf(ttc.sub(before), before.isNegative() ? before.neg() : before),
+    changePercent: partInPercent(ttc.sub(before), before.isNegative() ? before.neg() : before),
   };
 }
 

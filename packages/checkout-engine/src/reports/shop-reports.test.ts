@@ -106,7 +106,8 @@ it('ages stock from its last delivery, and calls it dead after so many days with
     productsWithoutCost: 2,
     costValue: '42.30',
     retailValue: '101.00',
-    potentialMargin: '37.70',
+    // 80 with a fifth of tax in it are 66.67.
+    potentialMargin: '24.37',
     deadCount: 3,
     deadCostValue: '33.00',
   });

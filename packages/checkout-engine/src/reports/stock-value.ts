@@ -1,9 +1,10 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { compareFrench } from '@kavru/domain/text-order';
 import { addDays, businessDateIn, daysBetween } from '@kavru/domain/time/local-time';
 import { quantityOfMilli, sumOf } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
-import { compareFrench } from '../french-order.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
+import { taxOf } from '../pricing/line-calculation.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
 import { partsOf, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
@@ -26,7 +27,7 @@ const STOCK_AGE_BUCKETS = [
   { bucket: '90+', upToDays: Number.POSITIVE_INFINITY },
 ] as const;
 
-export type StockAgeBucket = (typeof STOCK_AGE_BUCKETS)[number]['bucket'];
+type StockAgeBucket = (typeof STOCK_AGE_BUCKETS)[number]['bucket'];
 
 interface StockAge {
   lastSaleDate: string | null;
@@ -38,7 +39,7 @@ interface StockAge {
   dead: boolean;
 }
 
-export interface StockValueRow extends ProductLabel, StockAge {
+interface StockValueRow extends ProductLabel, StockAge {
   unit: ProductUnit;
   onHand: string;
   unitCost: string | null;
@@ -56,7 +57,7 @@ export interface InventoryValuationReport {
     productsWithoutCost: number;
     costValue: string;
     retailValue: string;
-    /** Of the products that have a cost: an unknown cost is no margin of 100 %. */
+    /** Before tax, like every margin, and of the products that have a cost: an unknown cost is no margin of 100 %. */
     potentialMargin: string;
     deadCount: number;
     deadCostValue: string;
@@ -85,6 +86,7 @@ interface Valued {
   row: StockValueRow;
   cost: Fixed;
   retail: Fixed;
+  retailBeforeTax: Fixed;
 }
 
 interface InStock {
@@ -131,8 +133,11 @@ export function* inventoryValuationReport(
   return { asOf: today, deadDays, ...summaryOf(valued, scale), rows: ranked.map(({ row }) => row) };
 }
 
+const TAX_IN_PRICE =
+  'SELECT rate_percent AS ratePercent FROM tax_category WHERE tax_category_id = ? AND inclusive = 1';
+
 function value(shelves: Shelves, { productId, milli }: InStock, unitCost: CurrentCost | null): Valued {
-  const { catalogue, scale } = shelves;
+  const { db, catalogue, scale } = shelves;
   const product = catalogue.get(productId);
   const onHand = quantityOfMilli(milli);
   const unitPrice = figureOf(product?.unitPrice ?? null, scale);
@@ -149,7 +154,9 @@ function value(shelves: Shelves, { productId, milli }: InStock, unitCost: Curren
     retailValue: retail.toString(),
     ...ageOf(shelves, productId),
   };
-  return { row, cost: cost ?? Fixed.zero(scale), retail };
+  const tax = product && db.get<{ ratePercent: string }>(TAX_IN_PRICE, product.taxCategoryId);
+  const retailBeforeTax = tax ? taxOf(retail, { ...tax, inclusive: true }).subtotal : retail;
+  return { row, cost: cost ?? Fixed.zero(scale), retail, retailBeforeTax };
 }
 
 const MOVEMENTS = 'stock_movement WHERE tenant_id = ? AND outlet_id = ? AND product_id = ?';
@@ -180,7 +187,7 @@ function summaryOf(
   all: readonly Valued[],
   scale: number,
 ): Pick<InventoryValuationReport, 'totals' | 'aging'> {
-  const worth = (stock: readonly Valued[], at: 'cost' | 'retail'): Fixed =>
+  const worth = (stock: readonly Valued[], at: 'cost' | 'retail' | 'retailBeforeTax'): Fixed =>
     sumOf(
       stock.map((valued) => valued[at]),
       scale,
@@ -194,7 +201,7 @@ function summaryOf(
       productsWithoutCost: all.length - costed.length,
       costValue: cost.toString(),
       retailValue: worth(all, 'retail').toString(),
-      potentialMargin: worth(costed, 'retail').sub(cost).toString(),
+      potentialMargin: worth(costed, 'retailBeforeTax').sub(cost).toString(),
       deadCount: dead.length,
       deadCostValue: worth(dead, 'cost').toString(),
     },

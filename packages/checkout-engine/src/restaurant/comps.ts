@@ -1,8 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { COMP_REASON_MAX } from '@kavru/domain/table-service';
+import { quantityOf } from '../amounts.ts';
 import type { OrderWrite } from '../cafe-orders/order-write.ts';
 import type { EngineContext } from '../context-types.ts';
-import { quantityOf } from '../kitchen/tickets/ticket-lines.ts';
 import { currentRevisionOf, type RevisionLine } from '../order-book/order-records.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { reasonText } from '../tables/void-reasons.ts';

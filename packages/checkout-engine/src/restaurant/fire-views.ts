@@ -1,5 +1,5 @@
+import { formatOrderNumber } from '@kavru/domain/order-numbers';
 import { type HeldCourse, heldCourses, isHeldCourse, lineCourse } from '@kavru/domain/table-service';
-import { formatOrderNumber } from '../cafe/order-numbers.ts';
 import { effectiveKitchenRoute, type KitchenRoute } from '../kitchen/routing/station-routes.ts';
 import { revisionStations, stationLines } from '../kitchen/tickets/ticket-lines.ts';
 import { goesToScreen, type TicketLine, ticketsOfOrder } from '../kitchen/tickets/ticket-record.ts';
@@ -133,7 +133,7 @@ const REVISION_AT = `SELECT coalesce(max(revision), 1) AS revision FROM cafe_ord
 
 /**
  * Whether the check's own card at a station lights all that the claim called for. Held dishes that came from another
- * check still stand on that one's card. Those that came after the claim were cooking already.
+ * check still stand, unlit, on that one's card. Those that came after the claim were cooking already.
  */
 export function cardShowsFire(
   db: Db,

@@ -13,6 +13,7 @@ import {
   TABLE_LABEL_MAX,
   TABLE_SPAN_MAX,
 } from '@kavru/domain/table-service';
+import { categoryExists } from '../catalogue/categories.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { type SynchronousChange, withTransaction } from '../store/transaction.ts';
 import {
@@ -210,7 +211,6 @@ function nameWithin(value: unknown, most: number, reason: 'area_name' | 'label',
 
 // The course of a category
 
-const CATEGORY = 'SELECT 1 FROM category WHERE category_id = ? AND tenant_id = ?';
 const DELETE_CATEGORY_COURSE =
   'DELETE FROM restaurant_category_course WHERE tenant_id = ? AND category_id = ?';
 
@@ -222,7 +222,7 @@ export function setCategoryCourse(
   const { tenantId, categoryId, course } = params;
   const edit = (record: RecordChange) => {
     if (!isCourse(course)) throw new RestaurantFloorInvalidError('course', COURSE_RULE);
-    if (!db.get(CATEGORY, categoryId, tenantId)) {
+    if (!categoryExists(db, tenantId, categoryId)) {
       throw new RestaurantFloorInvalidError('category', `unknown category ${categoryId}`);
     }
     const stored = categoryCourses(db, tenantId).find((entry) => entry.categoryId === categoryId);

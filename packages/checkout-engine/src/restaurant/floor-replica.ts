@@ -9,6 +9,12 @@ import {
   TABLE_LABEL_MAX,
   TABLE_SPAN_MAX,
 } from '@kavru/domain/table-service';
+import {
+  ensureCategory,
+  type NamedCategory,
+  ownCategoryId,
+  withCategoryNames,
+} from '../catalogue/categories.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import {
@@ -32,7 +38,7 @@ export interface FloorReplica {
   version: number;
   areas: Stored<DiningArea>[];
   tables: Stored<DiningTable>[];
-  categoryCourses: CategoryCourse[];
+  categoryCourses: (CategoryCourse & NamedCategory)[];
 }
 
 const ALL_AREAS = `${SELECT_AREAS} WHERE tenant_id = ? ORDER BY sort_order, area_id`;
@@ -46,7 +52,7 @@ export function floorReplicaFor(db: Db, tenantId: string, knownVersion = 0): Flo
     version,
     areas: db.all<Stored<DiningArea>>(ALL_AREAS, tenantId),
     tables: db.all<Stored<DiningTable>>(ALL_TABLES, tenantId).map(withKnownShape),
-    categoryCourses: categoryCourses(db, tenantId),
+    categoryCourses: withCategoryNames(db, tenantId, categoryCourses(db, tenantId)),
   };
 }
 
@@ -89,14 +95,19 @@ const isTable = (table: JsonRecord) =>
   isWholeNumber(table.h, 1, TABLE_SPAN_MAX) &&
   isInstantOrNull(table.archivedAt);
 
+const isCategoryCourse = ({ categoryId, categoryName, course }: JsonRecord) =>
+  isId(categoryId) &&
+  isHeldCourse(course) &&
+  (categoryName === undefined || typeof categoryName === 'string');
+
 /** What another till sent, when all of it is sound. One bad entry refuses the whole. */
-export function validFloor(value: unknown): FloorReplica | null {
+function validFloor(value: unknown): FloorReplica | null {
   const sound =
     isRecord(value) &&
     isWholeNumber(value.version, 1, FLOOR_VERSION_MAX) &&
     isListOf(value.areas, isArea) &&
     isListOf(value.tables, isTable) &&
-    isListOf(value.categoryCourses, (entry) => isId(entry.categoryId) && isHeldCourse(entry.course));
+    isListOf(value.categoryCourses, isCategoryCourse);
   if (!sound) return null;
   const floor = value as unknown as FloorReplica;
   // The store would refuse two active tables with one label, and the rest of the exchange with them.
@@ -133,8 +144,16 @@ export function applyFloorReplica(
       if (areaIds.has(table.areaId)) writeTableInTx(db, tenantId, table, now);
     }
     db.run(DELETE_CATEGORY_COURSES, tenantId);
-    for (const entry of floor.categoryCourses) writeCategoryCourseInTx(db, tenantId, entry);
+    for (const entry of floor.categoryCourses) {
+      writeCategoryCourseInTx(db, tenantId, { ...entry, categoryId: categoryHereInTx(db, tenantId, entry) });
+    }
     db.run(SET_FLOOR_VERSION, tenantId, floor.version, now);
   });
   return true;
+}
+
+/** A category that is not here yet is made now: its dishes find it by its name when the cloud brings them. */
+function categoryHereInTx(db: Db, tenantId: string, entry: NamedCategory): string {
+  const name = entry.categoryName?.trim();
+  return ownCategoryId(db, tenantId, entry) ?? (name ? ensureCategory(db, tenantId, name) : entry.categoryId);
 }

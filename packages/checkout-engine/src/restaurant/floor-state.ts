@@ -1,3 +1,4 @@
+import { formatOrderNumber } from '@kavru/domain/order-numbers';
 import {
   type CheckStatus,
   type HeldCourse,
@@ -5,7 +6,8 @@ import {
   TABLE_STATUSES,
   type TableStatus,
 } from '@kavru/domain/table-service';
-import { formatOrderNumber, holderPrefix } from '../cafe/order-numbers.ts';
+import { MINUTE_MS } from '@kavru/domain/time/spans';
+import { holderPrefix } from '../cafe/order-numbers.ts';
 import { cafePayable } from '../cafe-orders/payable.ts';
 import type { RevisionLine } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
@@ -13,7 +15,7 @@ import { type CourseProgress, courseProgress } from '../tables/course-fires.ts';
 import { activeTables } from '../tables/floor-plan.ts';
 import { assertRestaurantEnabled } from '../tables/restaurant-settings.ts';
 
-export interface FloorCheck extends CourseProgress {
+interface FloorCheck extends CourseProgress {
   orderId: string;
   orderRef: string;
   status: CheckStatus;
@@ -33,7 +35,7 @@ export interface FloorCheck extends CourseProgress {
   payable?: string | null;
 }
 
-export interface FloorTable {
+interface FloorTable {
   tableId: string;
   label: string;
   areaId: string;
@@ -121,8 +123,6 @@ export function floorState(
   });
   return { floorVersion, longStayMinutes, ...(orphanChecks.length > 0 && { orphanChecks }), tables };
 }
-
-const MINUTE_MS = 60_000;
 
 function floorCheck(db: Db, tenantId: string, row: CheckRow, now: number): FloorCheck {
   const { orderId, orderNumber, seatedAt, currentRevision, billPrintedRevision, replicaOf } = row;

@@ -3,7 +3,9 @@ import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { refusalOf } from '@kavru/tests/support/refusals';
 import { openRestaurant } from '@kavru/tests/support/restaurant-shop';
 import { insertRow } from '@kavru/tests/support/rows';
+import { openSellingShop } from '@kavru/tests/support/selling-shop';
 import { expect, test } from 'vitest';
+import { ensureCategory } from '../catalogue/categories.ts';
 import { claimedCourseFires, screenFireCandidates } from './fire-views.ts';
 import { applyFloorReplica, floorReplicaFor } from './floor-replica.ts';
 import { floorState } from './floor-state.ts';
@@ -86,6 +88,19 @@ test("a secondary takes over the hub's plan whole or not at all, and cannot edit
   insertRow(db, 'cafe_link', { tenant_id: tenantId, status: 'active' });
   expect(engine.listFloor(tenantId).managedByHub).toBe(true);
   expect(() => engine.saveArea({ ...owner, nameFr: 'Bar' })).toThrow('managed by the café hub');
+});
+
+test("the hub's courses hold for the secondary's own categories of the same names, even those that come later", () => {
+  const hub = openRestaurant();
+  const { engine, db, tenantId } = openSellingShop({});
+  const mains = ensureCategory(db, tenantId, 'Tajine');
+  applyFloorReplica(db, tenantId, floorReplicaFor(hub.db, hub.tenantId));
+  expect(engine.listFloor(tenantId).categoryCourses).toEqual(
+    expect.arrayContaining([
+      { categoryId: mains, course: 2 },
+      { categoryId: ensureCategory(db, tenantId, 'cake'), course: 3 },
+    ]),
+  );
 });
 
 test('a table shows how far its meal has come', () => {

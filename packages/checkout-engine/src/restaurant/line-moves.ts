@@ -1,14 +1,16 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { isFilledText, isRecord } from '@kavru/domain/json-values';
+import { isFilledText, membersOf } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
 import { type HeldCourse, presentCourses } from '@kavru/domain/table-service';
-import { qtyText, quantityOf } from '../kitchen/tickets/ticket-lines.ts';
+import { quantityOf } from '../amounts.ts';
+import { qtyText } from '../kitchen/tickets/ticket-lines.ts';
 import type { LineTransfer, OrderRevision, RevisionLine } from '../order-book/order-records.ts';
 import { type CutRefusal, TransferRefusedError } from './errors.ts';
 
 // Nothing that moves is priced again, and a line is cut only where its two pieces add up to it exactly. So no move
-// gains or loses a centime. Nothing here reads or writes the store.
+// gains or loses a centime of the lines; tax that is added on top of them is rounded by each check's own sale.
+// Nothing here reads or writes the store.
 
 /** How much of which line is to move. */
 export interface MoveItem {
@@ -23,13 +25,13 @@ export function isQuantityText(value: unknown): value is string {
 }
 
 /** The quantities by line id. */
-export function parseItems(raw: unknown): Map<string, Fixed> {
+function parseItems(raw: unknown): Map<string, Fixed> {
   if (!Array.isArray(raw) || raw.length < 1 || raw.length > ITEMS_MAX) {
     throw new RangeError(`items lists 1..${ITEMS_MAX} lines`);
   }
   const items = new Map<string, Fixed>();
   for (const item of raw) {
-    const { cafeLineId, quantity } = isRecord(item) ? item : {};
+    const { cafeLineId, quantity } = membersOf(item);
     if (!isFilledText(cafeLineId)) throw new RangeError('each item names a cafeLineId');
     if (items.has(cafeLineId)) throw new RangeError(`line ${cafeLineId} is listed twice`);
     if (!isQuantityText(quantity))

@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { addPromotion, of } from '@kavru/tests/support/catalogue';
+import { addPromotion, addTax, of } from '@kavru/tests/support/catalogue';
 import { refusalOf } from '@kavru/tests/support/refusals';
 import { openRestaurant } from '@kavru/tests/support/restaurant-shop';
 import { everyRow } from '@kavru/tests/support/rows';
@@ -239,6 +239,17 @@ test.each([
   const paid = checks.map(({ orderId }) => pay(orderId).total.toString());
   expect(sum([...paid, ...offered])).toBe(atFirst.worth);
   expect(open()).toEqual([]);
+});
+
+test('where tax is added to the prices, the lines of a split add up and each check rounds its own tax', () => {
+  const shop = openRestaurant();
+  const { db, seat, splitOff, current, pay } = shop;
+  addTax(shop, 'plus20', '20', false);
+  db.run("UPDATE product SET tax_category_id = 'plus20' WHERE product_id = 'fish'");
+  const [whole, from] = [seat([of('fish', '2')]), seat([of('fish', '2')])];
+  const checks = [whole, from, splitOff(from, 'fish', '1')];
+  expect(checks.map((id) => current(id).lines[0]!.priced.lineGross)).toEqual(['6.66', '3.33', '3.33']);
+  expect(checks.map((id) => pay(id).total)).toEqual(['7.99', '4.00', '4.00']);
 });
 
 test('serial numbers go with their units, so both checks can be paid', () => {

@@ -1,5 +1,6 @@
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { postedDocumentCount } from '../lookups.ts';
 import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
 import type { Sale } from '../sales/sale-types.ts';
 import { remoteReturnsForLine } from '../shared-tills/return-claims.ts';
@@ -91,7 +92,7 @@ describe('a sale of another till', () => {
     expect([countOf('sale'), countOf('sale_line'), countOf('cross_till_reservation')]).toEqual([1, 1, 2]);
     expect(remoteReturnsForLine(db, 'line').claims).toHaveLength(1);
     expect(engine.isLocalSale(tenantId, 'sale')).toBe(false);
-    expect(engine.postedDocumentCount(tenantId)).toBe(0);
+    expect(postedDocumentCount(engine.db, tenantId)).toBe(0);
     expect(engine.getReferenceSale(tenantId, 'sale')).toMatchObject({
       receiptNumber: 'T-000001',
       total: '30.00',

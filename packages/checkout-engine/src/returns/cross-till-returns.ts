@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { storedAmount } from '@kavru/domain/money';
-import { QUANTITY_SCALE } from '../amounts.ts';
+import { NO_QUANTITY, QUANTITY_SCALE } from '../amounts.ts';
 import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
 import type { Sale } from '../sales/sale-types.ts';
 import { isRefTenant, refTenant } from '../shared-tills/reference-tenant.ts';
@@ -19,7 +19,7 @@ export class CrossTillReturnNotAllowedError extends Error {}
 /** Without the cloud's reservation, two tills could take back the same item. */
 export class CrossTillReturnRequiresCloudError extends Error {}
 
-export interface ReturnedQuantity {
+interface ReturnedQuantity {
   originalLineId: string;
   quantity: string;
 }
@@ -216,8 +216,6 @@ function assertReserved(asked: readonly ReturnedQuantity[], reserved: readonly R
     }
   }
 }
-
-const NO_QUANTITY = Fixed.zero(QUANTITY_SCALE);
 
 /** A line may be returned in several parts. */
 function quantitiesByLine(lines: readonly ReturnedQuantity[]): Map<string, Fixed> {

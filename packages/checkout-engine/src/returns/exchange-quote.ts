@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext } from '../context-types.ts';
-import { ticketPriceGroup } from '../sales/sale-plan.ts';
+import { ticketPriceGroup } from '../customers/price-groups.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import {

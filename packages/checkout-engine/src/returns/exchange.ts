@@ -216,7 +216,7 @@ const EXCHANGE = `SELECT return_id AS returnId, sale_id AS saleId, refund_total 
     net_due AS netDue, net_refund AS netRefund
   FROM exchange WHERE exchange_id = ? AND tenant_id = ?`;
 
-export function getExchange(db: Db, tenantId: string, exchangeId: string): Exchange | null {
+function getExchange(db: Db, tenantId: string, exchangeId: string): Exchange | null {
   const row = db.get<ExchangeAmounts & { returnId: string; saleId: string }>(EXCHANGE, exchangeId, tenantId);
   if (!row) return null;
   const { returnId, saleId, ...amounts } = row;

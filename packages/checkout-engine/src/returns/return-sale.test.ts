@@ -23,6 +23,7 @@ import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
 import type { Sale } from '../sales/sale-types.ts';
 import { SerialRequiredError } from '../serials/errors.ts';
 import { CrossTillReturnRequiresCloudError } from './cross-till-returns.ts';
+import { saleLineAllowances } from './returned-lines.ts';
 
 let shop: SellingShop;
 beforeEach(() => {
@@ -76,7 +77,7 @@ describe('a line that comes back in parts', () => {
       cursor: '1',
     });
     const allowance = { lineId, cafeLineId: null, sold: '10.000', remaining: '5.000' };
-    expect(shop.engine.saleLineAllowances(sale.saleId)).toEqual([allowance]);
+    expect(saleLineAllowances(shop.engine.db, sale.saleId)).toEqual([allowance]);
     expect(() => shop.takeBack(sale, [[0, '5.001']])).toThrow(
       `return of 5.001 for line ${lineId} exceeds remaining allowance 5.000 (original 10.000, already returned 3.000)`,
     );

@@ -2,19 +2,10 @@ import type { FiscalResult } from '@kavru/domain/fiscal';
 import type { CheckoutEngine } from '../checkout-engine.ts';
 import { engineContext, reads, writes } from '../contexts.ts';
 import { type FiscalSubject, recordFiscalResult } from './fiscal-result.ts';
-import {
-  cancelDraft,
-  closeDraftInTx,
-  type DraftEnd,
-  getDraft,
-  listDrafts,
-  parkBasket,
-  requireOpenDraft,
-  resumeDraft,
-} from './parked-baskets.ts';
+import { cancelDraft, listDrafts, parkBasket, resumeDraft } from './parked-baskets.ts';
 import { listRecentSales } from './recent-sales.ts';
 import { getCrossTillSale, getSaleByCheckoutId, getSaleById } from './sale-record.ts';
-import { shiftTips, tipExportRows, tipsOfDays } from './tip-summaries.ts';
+import { shiftTips, tipExportRows } from './tip-summaries.ts';
 import { getTipSetting, type ReverseTip, reverseTip, setTipSetting, type TipReversal } from './tips.ts';
 
 export const saleMethods = {
@@ -37,19 +28,6 @@ export const saleMethods = {
   resumeDraft: writes(resumeDraft),
   cancelDraft: writes(cancelDraft),
   listDrafts: reads(listDrafts),
-  getDraft: reads(getDraft),
-  requireOpenDraft: reads(requireOpenDraft),
-  /** Only inside the transaction of the sale or order that the basket became. */
-  closeDraftInTx(
-    this: CheckoutEngine,
-    tenantId: string,
-    deviceId: string,
-    draftId: string,
-    staffId: string,
-    how: DraftEnd,
-  ): void {
-    closeDraftInTx(engineContext(this), { tenantId, deviceId, draftId, staffId }, how);
-  },
 
   // Tips
   getTipSetting: reads(getTipSetting),
@@ -62,6 +40,5 @@ export const saleMethods = {
     return reverseTip(engineContext(this), { ...params, businessDate });
   },
   shiftTips: reads(shiftTips),
-  tipsOfDays: reads(tipsOfDays),
   tipExportRows: reads(tipExportRows),
 };

@@ -2,9 +2,11 @@ import { addProduct, of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
 import { beforeEach, expect, it } from 'vitest';
+import { engineContext } from '../contexts.ts';
 import { DraftClosedError, DraftNotFoundError, ProductNotFoundError } from '../errors.ts';
 import { withTransaction } from '../store/transaction.ts';
 import type { ParkBasket } from './parked-baskets.ts';
+import { closeDraftInTx, getDraft } from './parked-baskets.ts';
 
 let shop: SellingShop;
 beforeEach(() => {
@@ -59,7 +61,8 @@ it('sells a basket once, even when two screens pay it', () => {
   const sell = (convertedSaleId: string) =>
     withTransaction(db, () => {
       insertRow(db, 'sale', { sale_id: convertedSaleId, checkout_id: convertedSaleId, tenant_id: tenantId });
-      engine.closeDraftInTx(tenantId, device.deviceId, 'draft', cashier.staffId, { convertedSaleId });
+      const draft = { tenantId, deviceId: device.deviceId, draftId: 'draft', staffId: cashier.staffId };
+      closeDraftInTx(engineContext(engine), draft, { convertedSaleId });
     });
   sell('first');
   expect(() => sell('second')).toThrow(new DraftClosedError('draft draft is already converted'));
@@ -89,7 +92,7 @@ it('stays on its till, and is marked as forgotten after a day', () => {
   const { engine, tenantId, db } = shop;
   const neighbour = shop.addDevice();
   expect(engine.listDrafts(tenantId, neighbour.deviceId)).toEqual([]);
-  expect(engine.getDraft(tenantId, neighbour.deviceId, 'draft')).toBeNull();
+  expect(getDraft(engine.db, tenantId, neighbour.deviceId, 'draft')).toBeNull();
   expect(() => engine.resumeDraft(act('other'))).toThrow(
     new DraftNotFoundError('draft other not found on this till'),
   );

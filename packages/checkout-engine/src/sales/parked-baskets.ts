@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { PARKED_LABEL_MAX } from '@kavru/domain/input-limits';
 import { QUANTITY_SCALE } from '../amounts.ts';
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import { getProduct } from '../catalogue/product-record.ts';
@@ -17,7 +18,7 @@ import { withTransaction } from '../store/transaction.ts';
 // A basket that is set aside while somebody else is served. It is no sale: it moves no stock, no cash and no
 // customer's balance. It belongs to the till, not to who parked it, and is never deleted.
 
-export type DraftStatus = 'parked' | 'open' | 'converted' | 'cancelled';
+type DraftStatus = 'parked' | 'open' | 'converted' | 'cancelled';
 
 /** A parked basket older than this is shown as forgotten. */
 const DRAFT_STALE_MS = 24 * 60 * 60_000;
@@ -138,7 +139,6 @@ export interface ParkBasket extends StaffRequest {
   basketDiscount?: Discount | null | undefined;
 }
 
-const MAX_LABEL = 80;
 const MAX_CANCEL_REASON = 200;
 
 const INSERT_DRAFT = `INSERT INTO sale_draft
@@ -170,7 +170,7 @@ export function parkBasket(ctx: EngineContext, params: ParkBasket): Draft {
   const draftId = params.draftId || newId();
   const basket = {
     draftId,
-    label: shortText(params.label, MAX_LABEL),
+    label: shortText(params.label, PARKED_LABEL_MAX),
     customerId: customerId || null,
     linesJson: JSON.stringify(lines),
     discountJson: basketDiscount ? JSON.stringify(basketDiscount) : null,

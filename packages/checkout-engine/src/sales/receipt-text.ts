@@ -1,4 +1,4 @@
-import { formatMoney } from '@kavru/domain/money';
+import { formatMoney, isZeroAmount } from '@kavru/domain/money';
 import type { Sale, SaleLine } from './sale-types.ts';
 
 const WIDTH = 32;
@@ -6,7 +6,6 @@ const DOUBLE_RULE = '='.repeat(WIDTH);
 const RULE = '-'.repeat(WIDTH);
 /** Amounts of the totals begin behind it. */
 const LABEL_WIDTH = 19;
-const NOTHING = /^-?0+(?:\.0+)?$/;
 
 type Money = (amount: string) => string;
 
@@ -76,6 +75,6 @@ function totals(sale: Sale, money: Money): string[] {
     row('TOTAL:', sale.total),
     row('Espèces reçues:', sale.cashTendered),
     row('Monnaie rendue:', sale.changeGiven),
-    ...(NOTHING.test(sale.receivableAmount) ? [] : [row('Solde client:', sale.receivableAmount)]),
+    ...(isZeroAmount(sale.receivableAmount) ? [] : [row('Solde client:', sale.receivableAmount)]),
   ];
 }

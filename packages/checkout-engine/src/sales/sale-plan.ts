@@ -1,15 +1,15 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
+import type { OrderMode } from '@kavru/domain/order-modes';
 import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
 import { calculationVersionFor } from '../basket/calculation-version.ts';
 import { expandOptionIds } from '../basket/option-keys.ts';
-import type { OrderMode } from '../basket/order-modes.ts';
 import type { SaleRequest, TenderRequest } from '../basket/requests.ts';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext } from '../context-types.ts';
 import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
 import { getActiveCustomerRow } from '../customers/customer-records.ts';
-import { type PriceGroup, priceGroupOf } from '../customers/price-groups.ts';
+import { type PriceGroup, ticketPriceGroup } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
 import {
   CreditCeilingExceededError,
@@ -28,7 +28,7 @@ import { assertInStock } from '../serials/units.ts';
 import { assertCreditAllowance } from '../shared-tills/credit-share.ts';
 import { isMultiTill } from '../shared-tills/till-count.ts';
 import type { Db } from '../store/db.ts';
-import { assertSaleAmounts, type Money, type SellerGate } from './sale-request.ts';
+import { assertSaleAmounts, type Money } from './sale-request.ts';
 import { assertTipCap, type ParsedTip, type Settlement, settleTenders } from './tender-settlement.ts';
 
 /** The café order that a sale pays. */
@@ -149,18 +149,6 @@ export function planSale(ctx: EngineContext, posting: SalePosting): SalePlan {
     totals,
     ...settlePayment(db, posting, totals.total),
   };
-}
-
-/** The customer's group with its prices, which not everybody may give. */
-export function ticketPriceGroup(
-  ctx: SellerGate,
-  tenantId: string,
-  customerId: string | null | undefined,
-  staffId: string,
-): PriceGroup | null {
-  const group = priceGroupOf(ctx.db, tenantId, customerId);
-  if (group) ctx.requirePermission(staffId, 'customer.group_pricing', "apply a customer group's prices");
-  return group;
 }
 
 function recipesOf(db: Db, tenantId: string, { lines }: PricedBasket, frozen: boolean): SaleRecipePlan {

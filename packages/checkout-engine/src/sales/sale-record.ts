@@ -1,6 +1,6 @@
 import type { FiscalResult } from '@kavru/domain/fiscal';
+import type { OrderMode } from '@kavru/domain/order-modes';
 import type { MobileMoneyProvider, TenderMethod } from '@kavru/domain/payment-methods';
-import type { OrderMode } from '../basket/order-modes.ts';
 import type { Discount } from '../basket/requests.ts';
 import type { ComboSnapshot, OptionSnapshot } from '../cafe-menu/line-snapshot.ts';
 import type { GroupPriceKind } from '../pricing/priced-line.ts';
@@ -104,7 +104,7 @@ export function getCrossTillSale(db: Db, tenantId: string, saleId: string): Sale
 }
 
 /** The members come in a fixed order, which exports and receipts show; what does not apply is left out. */
-export function hydrateSale(db: Db, row: SaleRow): Sale {
+function hydrateSale(db: Db, row: SaleRow): Sale {
   const { saleId, tenantId, legalEntityId, outletId, registerId } = row;
   const tip = saleTipOf(db, saleId);
   return {

@@ -1,7 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { BANK_NAME_MAX, TENDER_REFERENCE_MAX } from '@kavru/domain/input-limits';
 import { normaliseMobileMoneyReference } from '@kavru/domain/mobile-money-statement';
 import { assertMobileMoneyProvider, TENDER_METHODS } from '@kavru/domain/payment-methods';
-import { assertQuantityInBounds, boundedAmount, HUNDRED, QUANTITY_SCALE, RATE_SCALE } from '../amounts.ts';
+import { HUNDRED } from '@kavru/domain/percent';
+import { assertQuantityInBounds, boundedAmount, QUANTITY_SCALE, RATE_SCALE } from '../amounts.ts';
 import type { Discount, SaleLineRequest, SaleRequest, TenderRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';
@@ -14,7 +16,7 @@ import { assertYmd } from '../input-rules.ts';
 import { requireOpenShift } from '../shifts/open-shift.ts';
 
 /** What the checks ask of the engine. */
-export type SellerGate = Pick<EngineContext, 'db' | 'requirePermission'>;
+type SellerGate = Pick<EngineContext, 'db' | 'requirePermission'>;
 
 /** Whether this person may sell the basket as it is, here and now. Everything else is checked as it is posted. */
 export function validateSaleRequest(ctx: SellerGate, request: SaleRequest, staffId: string): void {
@@ -148,7 +150,7 @@ function assertTender(tender: TenderRequest, money: Money): void {
 }
 
 /** Names the amount and the currency in the refusal; what is no amount at all is left to the decimal parser. */
-export function assertMoneyAtScale(value: string | null | undefined, what: string, money: Money): void {
+function assertMoneyAtScale(value: string | null | undefined, what: string, money: Money): void {
   if (typeof value !== 'string') return;
   const fraction = /^-?[0-9]+(?:\.([0-9]+))?$/.exec(value.trim())?.[1] ?? '';
   if (fraction.length > money.scale) {
@@ -158,15 +160,12 @@ export function assertMoneyAtScale(value: string | null | undefined, what: strin
   }
 }
 
-const MAX_TENDER_REFERENCE = 40;
-const MAX_BANK = 60;
-
 /** A payment that is looked up later, at the bank or the provider, must say under what. */
 export function assertTenderDetails(tender: TenderRequest): void {
   const { method, bank, dueDate, provider } = tender;
   const reference = tender.reference?.trim() ?? '';
-  if ((method === 'cheque' || method === 'bank_transfer') && reference.length > MAX_TENDER_REFERENCE) {
-    throw new RangeError(`a tender reference is at most ${MAX_TENDER_REFERENCE} characters (${method})`);
+  if ((method === 'cheque' || method === 'bank_transfer') && reference.length > TENDER_REFERENCE_MAX) {
+    throw new RangeError(`a tender reference is at most ${TENDER_REFERENCE_MAX} characters (${method})`);
   }
   if (method === 'cheque' && reference === '') {
     throw new RangeError('a cheque tender needs the cheque number as its reference');
@@ -174,8 +173,8 @@ export function assertTenderDetails(tender: TenderRequest): void {
   if (method !== 'cheque' && (bank != null || dueDate != null)) {
     throw new RangeError(`only a cheque tender has a bank or a due date, not ${method}`);
   }
-  if (bank != null && (bank.trim() === '' || bank.length > MAX_BANK)) {
-    throw new RangeError(`a cheque's bank is 1 to ${MAX_BANK} characters`);
+  if (bank != null && (bank.trim() === '' || bank.length > BANK_NAME_MAX)) {
+    throw new RangeError(`a cheque's bank is 1 to ${BANK_NAME_MAX} characters`);
   }
   if (dueDate != null) assertYmd(dueDate, 'cheque dueDate');
   if (method === 'mobile_money') {

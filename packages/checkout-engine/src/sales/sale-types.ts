@@ -1,6 +1,6 @@
 import type { FiscalResult } from '@kavru/domain/fiscal';
+import type { OrderMode } from '@kavru/domain/order-modes';
 import type { MobileMoneyProvider, TenderMethod } from '@kavru/domain/payment-methods';
-import type { OrderMode } from '../basket/order-modes.ts';
 import type { Discount, Tip } from '../basket/requests.ts';
 import type { DeviceScope } from '../devices/identity.ts';
 import type { BasketPromotion, PricedLine } from '../pricing/priced-line.ts';
@@ -31,7 +31,7 @@ export interface SaleTender {
   customerId?: string;
 }
 
-export interface BasketDiscount {
+interface BasketDiscount {
   kind: Discount['kind'];
   /** As the request wrote it. */
   value: string;

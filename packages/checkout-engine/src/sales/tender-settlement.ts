@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { isRecord } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
-import { TIP_FLOOR } from '@kavru/domain/payment-methods';
+import { TIP_FLOOR, tipCap } from '@kavru/domain/payment-methods';
 import { atLeastZero } from '../amounts.ts';
 import type { Tip } from '../basket/requests.ts';
 
@@ -44,7 +44,7 @@ export function parseTip(tip: unknown, scale: number): ParsedTip | null {
 /** Catches the tip that was typed with a digit too many: it may not exceed the sale, or the floor on a small ticket. */
 export function assertTipCap(amount: Fixed, total: Fixed): void {
   const floor = Fixed.fromUnits(TIP_FLOOR, total.scale);
-  const cap = total.cmp(floor) > 0 ? total : floor;
+  const cap = Fixed.fromUnits(tipCap(total.units), total.scale);
   if (amount.cmp(cap) <= 0) return;
   const detail = `a tip of ${amount} is more than ${cap} (the sale total, or ${floor} on a small ticket)`;
   throw new TipInvalidError('too_large', detail);

@@ -3,7 +3,7 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { enrolledManager, openTestShop, type TestShop, type TestStaff } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { MfaEnrollmentRequiredError, NoOpenShiftError, PermissionDeniedError } from '../errors.ts';
-import { tableTipsByServer } from './tip-summaries.ts';
+import { tableTipsByServer, tipsOfDays } from './tip-summaries.ts';
 import { insertTipRow, type ReverseTip, saleTipOf, TipReversalRefusedError } from './tips.ts';
 
 const TODAY = '2026-03-02';
@@ -145,8 +145,12 @@ it('counts table tips for the waiter, and exports every row in order', () => {
   expect(tableTipsByServer(db, tenantId, TODAY, TODAY)).toEqual([
     { staffId: 'waiter', count: 1, reversals: 0, cash: '0.00', card: '7.50', total: '7.50' },
   ]);
-  expect(engine.tipsOfDays(tenantId, TODAY, TODAY)).toMatchObject({ count: 2, reversals: 1, total: '7.50' });
-  expect(engine.tipsOfDays(tenantId, '2026-03-03', '2026-03-04')).toBeNull();
+  expect(tipsOfDays(engine.db, tenantId, TODAY, TODAY)).toMatchObject({
+    count: 2,
+    reversals: 1,
+    total: '7.50',
+  });
+  expect(tipsOfDays(engine.db, tenantId, '2026-03-03', '2026-03-04')).toBeNull();
   expect(engine.tipExportRows(tenantId, TODAY, TODAY).map(({ kind, amount }) => [kind, amount])).toEqual([
     ['tip', '5.00'],
     ['tip', '7.50'],

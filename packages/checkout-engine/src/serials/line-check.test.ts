@@ -3,8 +3,9 @@ import { addProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, test } from 'vitest';
+import { serialsIn } from '../purchasing/stored-serials.ts';
 import { ImeiCheckDigitError, SerialDuplicateError } from './errors.ts';
-import { assertNoDuplicates, parseSerialsJson, serialsForLine, wholeUnits } from './line-check.ts';
+import { assertNoDuplicates, serialsForLine, wholeUnits } from './line-check.ts';
 
 const GOOD = '351204770021460';
 const MISTYPED = '351204770021461';
@@ -95,5 +96,5 @@ test('fractions are no units, and a stored list is read back', () => {
     -2,
     null,
   ]);
-  expect([null, '', '{}', '["A1"]'].map(parseSerialsJson)).toEqual([null, null, null, ['A1']]);
+  expect([null, '', '{}', '["A1"]'].map(serialsIn)).toEqual([[], [], [], ['A1']]);
 });

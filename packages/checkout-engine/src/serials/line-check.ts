@@ -114,10 +114,3 @@ export function screenCheckDigits(
   const known = new Set(listed);
   imei.failing.push(...failing.filter((one) => !known.has(one.serial)));
 }
-
-/** Reads the serial numbers kept on a line of a transfer or a supplier document; null when it has none. */
-export function parseSerialsJson(stored: string | null | undefined): string[] | null {
-  if (!stored) return null;
-  const value: unknown = JSON.parse(stored);
-  return Array.isArray(value) ? (value as string[]) : null;
-}

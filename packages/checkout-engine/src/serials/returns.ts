@@ -14,7 +14,7 @@ import { normaliseSerial } from './serial-text.ts';
 import { putInStock, type SerialMovement } from './units.ts';
 
 /** A unit that a sale line sold, with the end of its warranty as it stood at the sale. */
-export interface SoldUnit {
+interface SoldUnit {
   serialId: string;
   serial: string;
   warrantyEndsOn: string | null;

@@ -27,7 +27,7 @@ export interface FoundSerial {
   history: SerialHistoryEntry[];
 }
 
-export interface SerialPurchase {
+interface SerialPurchase {
   occurredAt: string;
   businessDate: string | null;
   supplierId: string | null;
@@ -35,7 +35,7 @@ export interface SerialPurchase {
   documentNumber: string | null;
 }
 
-export interface SerialSale {
+interface SerialSale {
   saleId: string;
   receiptNumber: string | null;
   businessDate: string;
@@ -44,7 +44,7 @@ export interface SerialSale {
   customerName: string | null;
 }
 
-export interface SerialHistoryEntry {
+interface SerialHistoryEntry {
   kind: SerialEventKind;
   occurredAt: string;
   businessDate: string | null;

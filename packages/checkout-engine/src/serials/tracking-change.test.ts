@@ -2,7 +2,9 @@ import { addProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, test } from 'vitest';
+import { engineContext } from '../contexts.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { applyCloudSerialTransition } from './tracking-change.ts';
 
 test('turning tracking off forgets which units are in stock, not how many, and leaves sold ones alone', () => {
   const shop = openTestShop();
@@ -17,7 +19,13 @@ test('turning tracking off forgets which units are in stock, not how many, and l
   insertRow(db, 'stock_movement', { ...units, quantity_delta: '4.000', reason: 'receipt' });
 
   withTransaction(db, () =>
-    engine.applyCloudSerialTransition(tenantId, device.deviceId, 'phone', 'imei', null),
+    applyCloudSerialTransition(engineContext(engine), {
+      tenantId,
+      deviceId: device.deviceId,
+      productId: 'phone',
+      before: 'imei',
+      after: null,
+    }),
   );
 
   const left = db.all('SELECT serial, status FROM product_serial ORDER BY serial');
@@ -42,7 +50,13 @@ test('the cloud wins over lot tracking when it turns serial numbers on', () => {
   const { engine, db, tenantId, device } = shop;
   addProduct(shop, 'phone', { unitPrice: '3000.00', track_lots: 1 });
   for (const before of [null, 'imei'] as const) {
-    engine.applyCloudSerialTransition(tenantId, device.deviceId, 'phone', before, 'serial');
+    applyCloudSerialTransition(engineContext(engine), {
+      tenantId,
+      deviceId: device.deviceId,
+      productId: 'phone',
+      before,
+      after: 'serial',
+    });
   }
   expect(db.get('SELECT track_lots FROM product')).toEqual({ track_lots: 0 });
   const changes = engine

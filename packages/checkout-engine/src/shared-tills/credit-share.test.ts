@@ -3,6 +3,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { enqueueSale } from '../outbox.ts';
 import {
   assertCreditAllowance,
   CreditAllowanceInsufficientError,
@@ -37,7 +38,7 @@ const sell = (amount: string, { at = LONG_AGO, charged = true, customerId = 'awa
     assertCreditAllowance(db, tenantId, customerId, money(amount));
     chargeCreditAllowanceInTx(db, { tenantId, customerId, amount: money(amount), saleId, at });
   }
-  engine.enqueueOutbox({ scope: { tenantId }, deviceId: device.deviceId }, { saleId, postedAt: at });
+  enqueueSale(engine.db, { scope: { tenantId }, deviceId: device.deviceId }, { saleId, postedAt: at });
 };
 const idle = () => shop.engine.idleCreditAllowances(shop.tenantId, SINCE).map((each) => each.customerId);
 const restSince = (at: string) => shop.db.run('UPDATE credit_allowance SET updated_at = ?', at);

@@ -13,6 +13,8 @@ import { isCloudMoney } from './cloud-values.ts';
 export class CreditAllowanceInsufficientError extends Error {
   readonly remaining: string;
   readonly needed: string;
+  /** Why the cloud granted no more, set by whoever asked it: being online does not help a customer at their ceiling. */
+  reason: string | undefined;
 
   constructor(customerId: string, needed: string, remaining: string) {
     super(

@@ -1,6 +1,8 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { enqueueCustomerProfile } from '../customers/cloud-events.ts';
+import { getCustomerRow } from '../customers/customer-records.ts';
 
 const GROUP_ID = 'abcdef00-0000-4000-8000-000000000001';
 const AWA = 'abcdef00-0000-4000-8000-00000000000a';
@@ -24,7 +26,7 @@ const awa = (change: Record<string, unknown> = {}) => ({
 });
 const receive = (...customers: unknown[]) =>
   shop.engine.applyCustomerDirectory(shop.tenantId, customers).applied;
-const row = () => shop.engine.getCustomerRow(AWA, shop.tenantId);
+const row = () => getCustomerRow(shop.engine.db, AWA, shop.tenantId);
 const sequence = () => shop.engine.multiTillState(shop.tenantId).directorySeq;
 const acceptEvents = () => shop.db.run("UPDATE outbox SET status = 'accepted'");
 
@@ -67,7 +69,7 @@ it('a name corrected here is not undone by a page that left the cloud before', (
   const { db, engine, tenantId, device } = shop;
   receive(awa());
   db.run("UPDATE customer SET display_name = 'Awa Diop'");
-  engine.enqueueCustomerProfile(tenantId, device.deviceId, AWA);
+  enqueueCustomerProfile(engine.db, tenantId, device.deviceId, AWA);
   const later = { displayName: 'Awa', snapshotAt: '2026-03-01T00:00:00.000Z' };
   expect(receive(awa({ ...later, groupId: GROUP_ID, groupSetAt: later.snapshotAt }))).toBe(1);
   expect(row()).toMatchObject({ display_name: 'Awa Diop', group_id: GROUP_ID });

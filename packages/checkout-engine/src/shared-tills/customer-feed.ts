@@ -3,6 +3,7 @@ import { storedAmount } from '@kavru/domain/money';
 import { isUuid } from '../cloud-ids.ts';
 import { markProfileSent } from '../customers/cloud-events.ts';
 import { findCustomerRow } from '../customers/customer-records.ts';
+import { SET_GROUP } from '../customers/price-groups.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
@@ -95,7 +96,6 @@ const INSERT_CUSTOMER = `INSERT INTO customer
   VALUES
   (@customerId, @tenantId, @displayName, @phone, @creditCeiling, @active, @createdAt, @snapshotAt,
    @groupId, @groupSetAt)`;
-const SET_GROUP = 'UPDATE customer SET group_id = ?, group_set_at = ? WHERE customer_id = ?';
 const SET_PROFILE = `UPDATE customer SET display_name = @displayName, phone = @phone,
   credit_ceiling = @creditCeiling, active = @active, dir_snapshot_at = @snapshotAt
   WHERE customer_id = @customerId`;

@@ -1,5 +1,6 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
 import { reads, writes } from '../contexts.ts';
+import { getDevice } from '../devices/identity.ts';
 import {
   creditAllowance,
   idleCreditAllowances,
@@ -31,7 +32,7 @@ export const sharedTillMethods = {
     this: CheckoutEngine,
     p: Omit<RemoteStaff, 'outletId' | 'deviceId'> & { deviceId: string },
   ): { applied: number } {
-    const { outletId } = this.getDevice(p.deviceId, p.tenantId);
+    const { outletId } = getDevice(this.db, p.deviceId, p.tenantId);
     return applyRemoteStaff(this.db, { ...p, outletId });
   },
 

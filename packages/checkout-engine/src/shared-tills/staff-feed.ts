@@ -3,6 +3,7 @@ import { isRecord } from '@kavru/domain/json-values';
 import { isUuid } from '../cloud-ids.ts';
 import type { StaffRole } from '../context-types.ts';
 import { applyCloudRoles, changesGrants } from '../staff/cloud-roles.ts';
+import { CLEAR_FAILURES } from '../staff/credentials.ts';
 import { deleteBackupCodes } from '../staff/second-factor.ts';
 import { revokeSessionsOfRole, revokeSessionsOfStaff } from '../staff/sessions.ts';
 import { parseOutletIds, worksAt } from '../staff/staff-limits.ts';
@@ -80,7 +81,6 @@ const INSERT_ACCOUNT = `INSERT INTO staff
 const UPDATE_ACCOUNT = `UPDATE staff SET display_name = @displayName, pin_hash = @pinHash, pin_salt = @pinSalt,
   role = @role, role_id = @roleId, active = @active, totp_secret = @totpSecret, outlet_ids = @outletIds,
   cloud_version = @version, ${AS_SYNCED} WHERE staff_id = @staffId`;
-const CLEAR_LOCKOUT = 'UPDATE staff SET failed_pin_attempts = 0, pin_locked_until = NULL WHERE staff_id = ?';
 const FORGET_USED_STEPS = 'DELETE FROM mfa_totp_used WHERE staff_id = ?';
 const SYNCED_WITH_OUTLETS = `SELECT staff_id, outlet_ids FROM staff WHERE tenant_id = ?
   AND outlet_ids IS NOT NULL AND pin_hash <> '' AND staff_rev <= staff_synced_rev`;
@@ -213,7 +213,7 @@ function updateAccount(db: Db, feed: Feed, row: StaffRow, account: Omit<CloudAcc
     account.outletIds !== outletsText(row.outlet_ids);
 
   db.run(UPDATE_ACCOUNT, { ...account });
-  if (pinChanged) db.run(CLEAR_LOCKOUT, row.staff_id);
+  if (pinChanged) db.run(CLEAR_FAILURES, row.staff_id);
   if (mfaChanged) db.run(FORGET_USED_STEPS, row.staff_id);
   if (!authorityChanged) return;
   revokeSessionsOfStaff(db, row.staff_id, feed.now);

@@ -1,11 +1,9 @@
 import { reads, writes } from '../contexts.ts';
 import { recordCashMovement } from './cash-movements.ts';
-import { getOpenShiftId } from './open-shift.ts';
 import { getOpenShift } from './shift-record.ts';
 import { closeShift, openShift } from './shifts.ts';
 
 export const shiftMethods = {
-  getOpenShiftId: reads(getOpenShiftId),
   getOpenShift: reads(getOpenShift),
 
   openShift: writes(openShift),

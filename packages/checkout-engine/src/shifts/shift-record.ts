@@ -23,7 +23,7 @@ export interface Shift {
   cashTips?: string;
 }
 
-export interface ShiftRow {
+interface ShiftRow {
   shift_id: string;
   tenant_id: string;
   outlet_id: string;
@@ -42,7 +42,7 @@ export interface ShiftRow {
   cash_tips: string | null;
 }
 
-export function hydrateShift(row: ShiftRow): Shift {
+function hydrateShift(row: ShiftRow): Shift {
   return {
     shiftId: row.shift_id,
     tenantId: row.tenant_id,

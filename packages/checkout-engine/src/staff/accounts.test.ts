@@ -1,6 +1,7 @@
 import { openTestShop, TEST_PIN, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { InvalidPinFormatError, StepUpRequiredError, WrongPinError } from '../errors.ts';
+import { resolveSessionWithRole } from './sessions.ts';
 import { SelfStaffChangeError, StaffSecretsElsewhereError } from './staff-limits.ts';
 
 const NEW_PIN = '90817263';
@@ -64,7 +65,9 @@ describe('resetting a PIN', () => {
     for (let i = 0; i < 5; i++) expect(() => signIn(cashier.staffId, '0000')).toThrow();
     engine.resetStaffPin({ ...shop.addStaff('admin'), staffId: cashier.staffId, newPin: NEW_PIN });
     signIn(cashier.staffId, NEW_PIN);
-    expect(() => engine.resolveSession(cashier.sessionId, owner.tenantId, owner.deviceId)).toThrow('revoked');
+    expect(() =>
+      resolveSessionWithRole(engine.db, cashier.sessionId, owner.tenantId, owner.deviceId),
+    ).toThrow('revoked');
     expect(auditOf('staff.pin_reset')[0]?.detail).toEqual({
       targetRole: 'cashier',
       stepUp: false,
@@ -100,7 +103,7 @@ describe('changing the own PIN', () => {
     const other = signIn(cashier.staffId, TEST_PIN);
     engine.changeOwnPin({ ...cashier, currentPin: TEST_PIN, newPin: NEW_PIN });
     const resolve = (sessionId: string) =>
-      engine.resolveSession(sessionId, cashier.tenantId, cashier.deviceId);
+      resolveSessionWithRole(engine.db, sessionId, cashier.tenantId, cashier.deviceId).staffId;
     expect(resolve(cashier.sessionId)).toBe(cashier.staffId);
     expect(() => resolve(other.sessionId)).toThrow('revoked');
     signIn(cashier.staffId, NEW_PIN);

@@ -11,7 +11,7 @@ import type { Db } from '../store/db.ts';
 import { findRoleRow, isSubset, rowToRole, type TillRole } from './permissions.ts';
 
 /** A custom role as the cloud sends it. */
-export interface CloudRole {
+interface CloudRole {
   roleId: string;
   version: number;
   status: 'active' | 'deleted';
@@ -38,12 +38,7 @@ const INSERT_ROLE = `INSERT INTO staff_role
 const UPDATE_ROLE = `UPDATE staff_role SET name = @name, permissions = @permissions, status = @status,
   version = @version, received_at = @now WHERE role_id = @roleId`;
 
-/** Whether a role record from the cloud is malformed. */
-export function invalidCloudRole(r: unknown): boolean {
-  return !isCloudRole(r);
-}
-
-function isCloudRole(r: unknown): r is CloudRole {
+export function isCloudRole(r: unknown): r is CloudRole {
   if (!isRecord(r)) return false;
   const { roleId, version, status, permissions } = r;
   const name = typeof r.name === 'string' ? r.name.trim() : '';

@@ -36,7 +36,8 @@ export interface CredentialFailure {
 
 const RECORD_FAILURE = `UPDATE staff
   SET failed_pin_attempts = ?, pin_locked_until = ?, pin_last_failed_at = ? WHERE staff_id = ?`;
-const CLEAR_FAILURES = 'UPDATE staff SET failed_pin_attempts = 0, pin_locked_until = NULL WHERE staff_id = ?';
+export const CLEAR_FAILURES =
+  'UPDATE staff SET failed_pin_attempts = 0, pin_locked_until = NULL WHERE staff_id = ?';
 const LAST_STEP = 'SELECT last_step FROM mfa_totp_used WHERE staff_id = ?';
 const SET_LAST_STEP = `INSERT INTO mfa_totp_used (staff_id, last_step) VALUES (?, ?)
   ON CONFLICT (staff_id) DO UPDATE SET last_step = excluded.last_step`;
@@ -143,7 +144,7 @@ function takeFreshStep(db: Db, staffId: string, step: number | null): boolean {
 }
 
 /** The id of the unused backup code that `candidate` is, now marked as used. */
-export function tryConsumeBackupCode(db: Db, staffId: string, candidate: string): string | null {
+function tryConsumeBackupCode(db: Db, staffId: string, candidate: string): string | null {
   const unused = db.all<{ code_id: string; code_hash: string; code_salt: string }>(
     UNUSED_BACKUP_CODES,
     staffId,

@@ -2,11 +2,10 @@ import { type PermissionKey, sortPermissions } from '@kavru/domain/permissions';
 import type { CheckoutEngine } from '../checkout-engine.ts';
 import { reads, writes } from '../contexts.ts';
 import { addStaff, createStaffWithPin, listStaff, type NewStaff, registerStaff } from './accounts.ts';
-import { recordCredentialFailure, tryConsumeBackupCode, verifyStaffCredentials } from './credentials.ts';
-import { hasPermission, listTillRoles, requirePermission, staffPermissions } from './permissions.ts';
+import { hasPermission, listTillRoles, staffPermissions } from './permissions.ts';
 import { changeOwnPin, resetStaffPin } from './pin-changes.ts';
 import { countRemainingBackupCodes, disableMfa, enrollMfa, resetMfaForRecovery } from './second-factor.ts';
-import { describeSession, endSession, resolveSessionWithRole, startSession } from './sessions.ts';
+import { describeSession, endSession, startSession } from './sessions.ts';
 import { getStaffRow } from './staff-row.ts';
 
 export const staffMethods = {
@@ -20,16 +19,8 @@ export const staffMethods = {
   changeOwnPin: writes(changeOwnPin),
 
   // Sign-in and sessions
-  verifyStaffCredentials: writes(verifyStaffCredentials),
-  recordCredentialFailure: reads(recordCredentialFailure),
-  tryConsumeBackupCode: reads(tryConsumeBackupCode),
   startSession: writes(startSession),
   endSession: reads(endSession),
-  resolveSessionWithRole: reads(resolveSessionWithRole),
-
-  resolveSession(this: CheckoutEngine, sessionId: string, tenantId: string, deviceId: string): string {
-    return resolveSessionWithRole(this.db, sessionId, tenantId, deviceId).staffId;
-  },
 
   describeSession: reads(describeSession),
 
@@ -40,7 +31,6 @@ export const staffMethods = {
   countRemainingBackupCodes: reads(countRemainingBackupCodes),
 
   // Roles and permissions
-  requirePermission: reads(requirePermission),
   hasPermission: reads(hasPermission),
 
   staffPermissions(this: CheckoutEngine, staffId: string): PermissionKey[] {

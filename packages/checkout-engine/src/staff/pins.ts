@@ -1,8 +1,6 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { PIN_FORMAT } from '@kavru/domain/pin-format';
 import { InvalidPinFormatError } from '../errors.ts';
-
-/** Form of every new PIN. */
-export const PIN_FORMAT = /^[0-9]{4,8}$/;
 
 // The hash travels with the account: every till of the tenant must compute it the same way.
 const SCRYPT_COST = { N: 16384, r: 8, p: 1 };

@@ -2,7 +2,8 @@ import { ADMIN, ALL, BASELINE_PERMISSIONS } from '@kavru/domain/permissions';
 import { openTestShop, TEST_PIN, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { withTransaction } from '../store/transaction.ts';
-import { applyCloudRoles, changesGrants, invalidCloudRole } from './cloud-roles.ts';
+import { applyCloudRoles, changesGrants, isCloudRole } from './cloud-roles.ts';
+import { requirePermission } from './permissions.ts';
 
 const ROLE_ID = 'AAAAAAAA-0000-4000-8000-00000000000A';
 const NOW = '2026-03-02T09:00:00.000Z';
@@ -44,7 +45,7 @@ describe('what an account may do', () => {
   });
 
   it('never depends on a key that does not exist', () => {
-    expect(() => shop.engine.requirePermission(shop.owner.staffId, 'constructor', 'x')).toThrow(
+    expect(() => requirePermission(shop.engine.db, shop.owner.staffId, 'constructor', 'x')).toThrow(
       'unknown permission constructor',
     );
   });
@@ -88,7 +89,7 @@ describe('a role from the cloud', () => {
     ['265 keys', { permissions: Array(265).fill('report.daily') }],
     ['a number as id', { roleId: 7 }],
   ])('is passed over with %s', (_case, change) => {
-    expect(invalidCloudRole({ ...role, ...change })).toBe(true);
+    expect(isCloudRole({ ...role, ...change })).toBe(false);
     expect(receive(change)).toEqual([]);
   });
 

@@ -1,6 +1,7 @@
 import { openTestShop, TEST_PIN, type TestShop, type TestStaff } from '@kavru/tests/support/shop';
 import { beforeEach, expect, it } from 'vitest';
 import { MfaMandatoryError, MfaRequiredError, NoMfaEnrolledError, PermissionDeniedError } from '../errors.ts';
+import { resolveSessionWithRole } from './sessions.ts';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -69,7 +70,9 @@ it('a manager helps a colleague who lost the authenticator, but not themselves',
     "role 'cashier' is not permitted to reset another staff member's MFA (requires permission staff.manage)",
   );
   reset(admin, owner.staffId);
-  expect(() => engine.resolveSession(owner.sessionId, owner.tenantId, owner.deviceId)).toThrow('revoked');
+  expect(() => resolveSessionWithRole(engine.db, owner.sessionId, owner.tenantId, owner.deviceId)).toThrow(
+    'revoked',
+  );
   expect(engine.countRemainingBackupCodes(owner.staffId, owner.tenantId)).toBe(0);
   expect(isPending(signIn(owner))).toBe(true);
 });

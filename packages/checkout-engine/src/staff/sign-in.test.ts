@@ -12,6 +12,7 @@ import {
   WrongPinError,
 } from '../errors.ts';
 import { base32Decode, hotp } from './one-time-codes.ts';
+import { resolveSessionWithRole } from './sessions.ts';
 import { StaffOutletNotAllowedError } from './staff-limits.ts';
 
 const MINUTE = 60_000;
@@ -143,7 +144,7 @@ describe('signing in is refused', () => {
 
 describe('a session', () => {
   const resolve = (sessionId: string, deviceId = cashier.deviceId) =>
-    refusal(() => shop.engine.resolveSession(sessionId, cashier.tenantId, deviceId));
+    refusal(() => resolveSessionWithRole(shop.engine.db, sessionId, cashier.tenantId, deviceId));
   const describeIt = (sessionId: string) =>
     shop.engine.describeSession(sessionId, cashier.tenantId, cashier.deviceId);
 

@@ -13,7 +13,7 @@ import { lotForAdjustment } from './lots.ts';
 import { insertStockMovement } from './movements.ts';
 import { moveUnitsInTx, type StaffMovementRecord } from './tracked-units.ts';
 
-export type AdjustmentReason = 'count' | 'waste' | 'damage';
+type AdjustmentReason = 'count' | 'waste' | 'damage';
 
 export interface AdjustStock {
   deviceId: string;

@@ -1,3 +1,4 @@
+import { productExists } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
 import { localOutletId } from '../lookups.ts';
@@ -12,8 +13,6 @@ export interface SetProductBin extends StaffRequest {
   bin?: string | null | undefined;
 }
 
-const PRODUCT_EXISTS = 'SELECT 1 FROM product WHERE product_id = ? AND tenant_id = ?';
-
 const SAVE_BIN = `INSERT INTO product_bin (tenant_id, outlet_id, product_id, bin, updated_at, updated_by_staff_id)
   VALUES (@tenantId, @outletId, @productId, @bin, @updatedAt, @staffId)
   ON CONFLICT (tenant_id, outlet_id, product_id) DO UPDATE
@@ -25,7 +24,7 @@ export function setProductBin(ctx: EngineContext, params: SetProductBin): { bin:
   const { tenantId, deviceId, productId } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   ctx.requirePermission(staffId, 'stock.settings', "set a product's bin");
-  if (!ctx.db.get(PRODUCT_EXISTS, productId, tenantId)) throw new RangeError(`unknown product ${productId}`);
+  if (!productExists(ctx.db, tenantId, productId)) throw new RangeError(`unknown product ${productId}`);
   const { outletId } = getDevice(ctx.db, deviceId, tenantId);
   const bin = params.bin?.trim() || null;
 

@@ -9,7 +9,10 @@ test('a new price reaches the screen whichever process wrote it, and one that wa
   const { db, engine, tenantId, device } = shop;
   addProduct(shop, 'tea', { unitPrice: '10.00' });
   const NEW_PRICE = 'UPDATE product SET unit_price = ?';
-  const isStale = (version: string) => engine.stockSince(tenantId, device.outletId, version) === null;
+  const isStale = (version: string) => {
+    const change = engine.catalogueSince(tenantId, device.outletId, version);
+    return change === null || change.edited !== undefined;
+  };
 
   const shown = engine.catalogueVersion(tenantId);
   const failing = () =>

@@ -2,11 +2,11 @@ import { reads, writes } from '../contexts.ts';
 import { adjustStock } from './adjustments.ts';
 import { averageCost } from './average-cost.ts';
 import { getProductBin, productBinMap, setProductBin } from './bins.ts';
-import { catalogueVersion, stockSince } from './catalogue-version.ts';
+import { catalogueSince, catalogueVersion } from './catalogue-version.ts';
 import { saleLineLots } from './lot-allocation.ts';
 import { recallLookup, recallLot } from './lot-recalls.ts';
 import { expiryAlerts, listLots } from './lots.ts';
-import { insertStockMovement, listStockMovements } from './movements.ts';
+import { listStockMovements } from './movements.ts';
 import {
   getStockOnHand,
   listNegativeStockProducts,
@@ -15,7 +15,7 @@ import {
   stockOnHandMap,
   verifyStockProjection,
 } from './on-hand.ts';
-import { receiveStock, receiveStockInTx } from './receipts.ts';
+import { receiveStock } from './receipts.ts';
 import { reorderSuggestions } from './reorder.ts';
 import { countSerials } from './serial-count.ts';
 import { labelData } from './shelf-labels.ts';
@@ -32,9 +32,7 @@ export const stockMethods = {
 
   // Movements
   receiveStock: writes(receiveStock),
-  receiveStockInTx: writes(receiveStockInTx),
   adjustStock: writes(adjustStock),
-  insertStockMovement: writes(insertStockMovement),
   listStockMovements: reads(listStockMovements),
 
   // Bins
@@ -56,7 +54,7 @@ export const stockMethods = {
 
   // What changed since a screen last read the catalogue
   catalogueVersion: reads(catalogueVersion),
-  stockSince: reads(stockSince),
+  catalogueSince: reads(catalogueSince),
 
   countSerials: writes(countSerials),
 

@@ -41,7 +41,7 @@ export function recallLot(ctx: EngineContext, params: RecallLot): void {
 }
 
 /** One sale line that took goods of the lot. */
-export interface LotSale {
+interface LotSale {
   saleId: string;
   receiptNumber: string | null;
   businessDate: string;

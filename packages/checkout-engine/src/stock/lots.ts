@@ -125,7 +125,7 @@ function findOrMakeLot(
 
 // Status
 
-export type LotStatus = 'ok' | 'expiring' | 'expired' | 'recalled';
+type LotStatus = 'ok' | 'expiring' | 'expired' | 'recalled';
 
 /** Lots that expire within so many days are shown as expiring, unless asked otherwise. */
 export const EXPIRY_WINDOW_DAYS = 30;

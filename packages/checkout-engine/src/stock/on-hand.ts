@@ -85,7 +85,7 @@ export function listNegativeStockProducts(db: Db, tenantId: string, outletId: st
 
 // Checking the stock on hand against the journal. Both read the whole journal: work for a quiet hour.
 
-export interface StockMismatch {
+interface StockMismatch {
   outletId: string;
   productId: string;
   /** What the movements add up to. */

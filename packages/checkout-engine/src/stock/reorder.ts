@@ -1,6 +1,6 @@
+import { compareFrench } from '@kavru/domain/text-order';
 import { milliToQuantity } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
-import { compareFrench } from '../french-order.ts';
 import type { Db } from '../store/db.ts';
 import { milliExpr } from '../store/schema/stock.ts';
 

@@ -1,6 +1,5 @@
-import { Fixed } from '@kavru/decimal/fixed';
 import { asText } from '@kavru/domain/json-values';
-import { QUANTITY_SCALE } from '../amounts.ts';
+import { quantityOf } from '../amounts.ts';
 import type { Product } from '../catalogue/product-record.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import { SerialTrackingError } from '../catalogue/serial-tracking.ts';
@@ -64,12 +63,12 @@ const SUPPLIER_EXISTS = 'SELECT 1 FROM supplier WHERE supplier_id = ? AND tenant
 function settingsAfter(db: Db, product: Product, params: SetStockSettings): StockSettings {
   const stockMin = quantityAfter(params.stockMin, product.stockMin, 'min');
   const stockMax = quantityAfter(params.stockMax, product.stockMax, 'max');
-  if (stockMin !== null && stockMax !== null && quantity(stockMax).cmp(quantity(stockMin)) < 0) {
+  if (stockMin !== null && stockMax !== null && quantityOf(stockMax).cmp(quantityOf(stockMin)) < 0) {
     throw new RangeError('max cannot be below min');
   }
 
   const content = quantityAfter(params.contentQty, product.contentQty, 'content');
-  const contentQty = content === null || quantity(content).isZero() ? null : content;
+  const contentQty = content === null || quantityOf(content).isZero() ? null : content;
   const contentUnit = params.contentUnit === undefined ? product.contentUnit : params.contentUnit || null;
   if (contentUnit !== null && contentUnit !== 'kg' && contentUnit !== 'L') {
     throw new RangeError('content unit must be kg or L');
@@ -93,13 +92,9 @@ function quantityAfter(input: QuantityInput, current: string | null, field: stri
   if (input === undefined) return current;
   const text = input === null ? '' : asText(input).trim();
   if (text === '') return null;
-  const given = quantity(text.replace(',', '.'));
+  const given = quantityOf(text.replace(',', '.'));
   if (given.isNegative()) throw new RangeError(`${field} cannot be negative`);
   return given.toString();
-}
-
-function quantity(text: string): Fixed {
-  return Fixed.fromString(text, QUANTITY_SCALE);
 }
 
 // What cannot be tracked by lot
@@ -118,6 +113,6 @@ const CAFE_RECIPE_USE = `SELECT 1 WHERE
   OR EXISTS (SELECT 1 FROM recipe WHERE product_id = @productId AND active = 1)`;
 
 /** What a recipe takes out of stock names no lot. */
-export function assertNoCafeRecipeUse(db: Db, productId: string): void {
+function assertNoCafeRecipeUse(db: Db, productId: string): void {
   if (db.get(CAFE_RECIPE_USE, { productId })) throw new IngredientLotTrackedError(productId);
 }

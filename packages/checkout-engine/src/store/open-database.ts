@@ -1,11 +1,9 @@
+import { ALL_KEPT_TOTALS } from './all-kept-totals.ts';
 import { countCatalogueChanges } from './catalogue-revision.ts';
 import { connect } from './connection.ts';
-import { CUSTOMER_BALANCES } from './customer-balances.ts';
 import type { Connection } from './db.ts';
 import { loadOrCreateEncryptionKey } from './encryption-key.ts';
 import { ensureTotals } from './kept-totals.ts';
-import { LAST_SALE_DATES } from './last-sale-dates.ts';
-import { LOT_TOTALS } from './lot-totals.ts';
 import { runMigrations } from './migrations/run-migrations.ts';
 import { ensureSpeedIndexes } from './speed-indexes.ts';
 
@@ -37,9 +35,7 @@ export function openDatabase(path: string): Connection {
     db.exec(SETTINGS);
     runMigrations(db, path);
     ensureSpeedIndexes(db);
-    ensureTotals(db, LOT_TOTALS);
-    ensureTotals(db, CUSTOMER_BALANCES);
-    ensureTotals(db, LAST_SALE_DATES);
+    for (const totals of ALL_KEPT_TOTALS) ensureTotals(db, totals);
     countCatalogueChanges(db);
     unlocking.set(path, unlock);
     return db;

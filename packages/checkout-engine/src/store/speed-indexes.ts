@@ -27,6 +27,9 @@ const SPEED_INDEXES = [
     WHERE reason = 'receipt' AND supplier_id IS NOT NULL`,
   // What the shop holds about one customer, when they ask for it or for its removal.
   `idx_outbox_customer ON outbox (aggregate_id) WHERE ${TELLS_OF_CUSTOMER}`,
+  // When each customer was last seen, which the daily retention review asks while the till sells.
+  'idx_sale_customer_posted ON sale (tenant_id, customer_id, posted_at) WHERE customer_id IS NOT NULL',
+  'idx_ledger_customer_time ON customer_ledger_entry (tenant_id, customer_id, occurred_at)',
   // Promotions that ended stay active for ever, and every basket asks for those that run.
   `idx_promotion_end ON promotion (tenant_id, active, ${PROMOTION_END})`,
   'idx_sale_draft_customer ON sale_draft (customer_id) WHERE customer_id IS NOT NULL',
@@ -65,6 +68,7 @@ const SPEED_INDEXES = [
   `idx_stock_movement_inbound ON stock_movement (tenant_id, outlet_id, product_id, occurred_at) WHERE ${BRINGS_STOCK_IN}`,
   `idx_sale_named_day ON sale (tenant_id, business_date) WHERE ${NAMES_A_CUSTOMER}`,
   "idx_ledger_mobile_money ON customer_ledger_entry (tenant_id, occurred_at) WHERE payment_method = 'mobile_money'",
+  'idx_purchase_order_latest ON purchase_order (tenant_id, created_at)',
   // The parts of one purchasing document, and the documents of one supplier.
   'idx_supplier_receipt_order ON supplier_receipt (po_id) WHERE po_id IS NOT NULL',
   'idx_supplier_receipt_supplier ON supplier_receipt (tenant_id, supplier_id, received_at)',

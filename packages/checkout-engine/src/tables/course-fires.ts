@@ -68,7 +68,7 @@ function reopenCard(db: Db, { tenantId, orderId }: Fire, station: string): void 
 }
 
 /** A check starts with its first course; later, what is ordered for a course that the table has passed goes at once. */
-export function autoFireCourses(present: readonly HeldCourse[], fired: readonly HeldCourse[]): HeldCourse[] {
+function autoFireCourses(present: readonly HeldCourse[], fired: readonly HeldCourse[]): HeldCourse[] {
   if (fired.length === 0) return present.slice(0, 1);
   return present.filter((course) => course < Math.max(...fired) && !fired.includes(course));
 }

@@ -66,7 +66,7 @@ const COUNT_OPEN_CHECKS = `SELECT count(*) AS count FROM cafe_order
   WHERE tenant_id = ? AND status = 'open' AND table_id IS NOT NULL AND replica_of IS NULL`;
 
 /** How many open checks this till holds. Copies of other tills' checks do not count. */
-export function restaurantOpenChecks(db: Db, tenantId: string): number {
+function restaurantOpenChecks(db: Db, tenantId: string): number {
   return db.get<{ count: number }>(COUNT_OPEN_CHECKS, tenantId)?.count ?? 0;
 }
 

@@ -1,12 +1,12 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { isRecord } from '@kavru/domain/json-values';
+import { membersOf } from '@kavru/domain/json-values';
 import { VOID_REASON_CODES, VOID_REASON_TEXT_MAX, type VoidReason } from '@kavru/domain/table-service';
 import { QUANTITY_SCALE } from '../amounts.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
 
 export function normaliseVoidReason(value: unknown): VoidReason | null {
   if (value === undefined || value === null) return null;
-  const given = isRecord(value) ? value : {};
+  const given = membersOf(value);
   const code = VOID_REASON_CODES.find((known) => known === given.code);
   if (!code) throw new RangeError('voidReason.code is erreur, change, refuse or autre');
   if (code !== 'autre') return { code };

@@ -7,9 +7,8 @@ import {
   type JsonRecord,
   recordsIn,
 } from '@kavru/domain/json-values';
-import { COST_SCALE } from '../amounts.ts';
+import { COST_SCALE, quantityOf } from '../amounts.ts';
 import { isUuid } from '../cloud-ids.ts';
-import { quantityOf } from '../purchasing/amounts.ts';
 import { serialsJson } from '../purchasing/stored-serials.ts';
 import { isCloudQuantity } from '../shared-tills/cloud-values.ts';
 import { REQUEST_STATUSES } from './request-records.ts';

@@ -1,6 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { atLeastZero } from '../amounts.ts';
-import { NO_QUANTITY, quantityOf, quantitySum } from '../purchasing/amounts.ts';
+import { atLeastZero, NO_QUANTITY, quantityOf } from '../amounts.ts';
+import { quantitySum } from '../purchasing/amounts.ts';
 import type { TransferLineRecord } from './transfer-records.ts';
 
 export interface LineState {

@@ -1,4 +1,5 @@
-import { moneySum, quantityOf, valueIfCosted } from '../purchasing/amounts.ts';
+import { quantityOf } from '../amounts.ts';
+import { moneySum, valueIfCosted } from '../purchasing/amounts.ts';
 import type { Db } from '../store/db.ts';
 
 /** Goods that arrived damaged. They never entered the stock: the shop that received them bears the loss. */

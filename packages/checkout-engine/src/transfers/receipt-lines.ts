@@ -1,8 +1,8 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { assertQuantityInBounds } from '../amounts.ts';
+import { assertQuantityInBounds, quantityOf } from '../amounts.ts';
 import { getProduct, type SerialTracking } from '../catalogue/product-record.ts';
 import { serialTrackingOf } from '../catalogue/serial-tracking.ts';
-import { quantityOf, valueIfCosted } from '../purchasing/amounts.ts';
+import { valueIfCosted } from '../purchasing/amounts.ts';
 import { nonBlank, type OptionalText } from '../purchasing/request-rules.ts';
 import { serialsIn } from '../purchasing/stored-serials.ts';
 import { SerialInvalidError, SerialNotOnSaleError, SerialRequiredError } from '../serials/errors.ts';

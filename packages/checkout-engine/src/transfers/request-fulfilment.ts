@@ -1,6 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { smallerOf } from '../amounts.ts';
-import { NO_QUANTITY, quantityOf } from '../purchasing/amounts.ts';
+import { NO_QUANTITY, quantityOf, smallerOf } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
 import { TransferRequestNotClaimedError, TransferRequestStateError } from './errors.ts';
 import {

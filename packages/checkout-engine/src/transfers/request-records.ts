@@ -1,5 +1,5 @@
-import { atLeastZero } from '../amounts.ts';
-import { quantityOf, quantitySum } from '../purchasing/amounts.ts';
+import { atLeastZero, quantityOf } from '../amounts.ts';
+import { quantitySum } from '../purchasing/amounts.ts';
 import type { Db } from '../store/db.ts';
 import { TransferRequestNotFoundError } from './errors.ts';
 import { type Direction, findTransfer, MAX_LISTED } from './transfer-records.ts';

@@ -1,11 +1,10 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
-import { COST_SCALE } from '../amounts.ts';
+import { COST_SCALE, quantityOf } from '../amounts.ts';
 import { getProduct, type Product } from '../catalogue/product-record.ts';
 import type { EngineContext } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
 import { businessDateNow } from '../locale/settings.ts';
-import { quantityOf } from '../purchasing/amounts.ts';
 import { type Author, permittedAuthor } from '../purchasing/request-rules.ts';
 import { serialsIn, serialsJson } from '../purchasing/stored-serials.ts';
 import { enqueueSerialEvents, type SentSerialEvent } from '../serials/events.ts';

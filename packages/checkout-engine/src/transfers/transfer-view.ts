@@ -1,6 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { quantityOf } from '../amounts.ts';
 import { getDevice } from '../devices/identity.ts';
-import { moneySum, quantityOf, quantitySum, valueIfCosted } from '../purchasing/amounts.ts';
+import { moneySum, quantitySum, valueIfCosted } from '../purchasing/amounts.ts';
 import { serialsIn } from '../purchasing/stored-serials.ts';
 import type { Sliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
@@ -29,7 +30,7 @@ import {
 } from './transfer-records.ts';
 
 /** Every value is null on a line without a cost. */
-export interface TransferLine extends Omit<TransferLineRecord, 'serialsJson'> {
+interface TransferLine extends Omit<TransferLineRecord, 'serialsJson'> {
   value: string | null;
   /** Null on a draft. */
   quantityRemaining: string | null;
@@ -42,7 +43,7 @@ export interface TransferLine extends Omit<TransferLineRecord, 'serialsJson'> {
   serialsRemaining?: string[];
 }
 
-export interface TransferReceipt extends ReceiptHead {
+interface TransferReceipt extends ReceiptHead {
   damagedValue: string;
   lines: Pick<ReceiptLineRecord, 'lineId' | 'quantityReceived' | 'quantityDamaged'>[];
 }

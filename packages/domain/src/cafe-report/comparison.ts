@@ -1,9 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE } from '../money.ts';
+import { partInPercent } from '../percent.ts';
 import { instantOfLocalDateTime, utcOffsetMinutes } from '../time/local-time.ts';
-
-export const PERCENT_SCALE = 1;
-const HUNDRED = Fixed.fromUnits(100n, 0);
 
 export interface CafeDelta {
   previous: string | null;
@@ -27,12 +25,7 @@ export function cafeDeltaOf(current: string | null, previous: string | null, sca
   const before = Fixed.fromString(previous, scale);
   const delta = Fixed.fromString(current, scale).sub(before);
   const magnitude = before.isNegative() ? before.neg() : before;
-  return { previous, delta: delta.toString(), percent: percentOf(delta, magnitude) };
-}
-
-/** A part in percent of a whole, or null when the whole is zero. */
-export function percentOf(part: Fixed, whole: Fixed): string | null {
-  return whole.isZero() ? null : part.mulExact(HUNDRED).div(whole, PERCENT_SCALE).toString();
+  return { previous, delta: delta.toString(), percent: partInPercent(delta, magnitude) };
 }
 
 export function cafeDeltasOf(

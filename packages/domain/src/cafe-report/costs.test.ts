@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { describe, expect, it } from 'vitest';
-import { cafeMarginPercent, cafeReturnedLineCost, cafeSoldLineCost, compareMarginRows } from './costs.ts';
+import { partInPercent } from '../percent.ts';
+import { cafeReturnedLineCost, cafeSoldLineCost, compareMarginRows } from './costs.ts';
 
 const MILK = { quantity: '0.250', unit_cost: '12.5000' };
 
@@ -21,7 +22,7 @@ describe('an unknown cost never makes a product look free', () => {
 
 it('the margin is a share of the revenue', () => {
   const percent = (margin: string, revenue: string) =>
-    cafeMarginPercent(Fixed.fromString(margin, 2), Fixed.fromString(revenue, 2));
+    partInPercent(Fixed.fromString(margin, 2), Fixed.fromString(revenue, 2));
   expect(percent('2.00', '3.00')).toBe('66.7');
   expect(percent('2.00', '-3.00')).toBe('-66.7');
   expect(percent('2.00', '0.00')).toBeNull();

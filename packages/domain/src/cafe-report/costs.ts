@@ -1,8 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { PERCENT_SCALE, percentOf } from './comparison.ts';
+import { PERCENT_SCALE } from '../percent.ts';
+import { compareCodes, compareFrench } from '../text-order.ts';
 
 /** Scale of an ingredient's unit cost. */
-export const CAFE_COST_SCALE = 4;
+const CAFE_COST_SCALE = 4;
 const QUANTITY_SCALE = 3;
 /** Scale of a line's recipe cost: quantity times unit cost, unrounded. */
 export const CAFE_LINE_COST_SCALE = QUANTITY_SCALE + CAFE_COST_SCALE;
@@ -45,13 +46,6 @@ function readUnitCost(text: string | null): Fixed | null {
   }
 }
 
-/** The margin in percent of the revenue, or null without revenue. */
-export function cafeMarginPercent(margin: Fixed, revenue: Fixed): string | null {
-  return percentOf(margin, revenue);
-}
-
-const frenchOrder = new Intl.Collator('fr');
-
 export interface MarginRow {
   productId: string;
   nameFr: string;
@@ -62,8 +56,8 @@ export interface MarginRow {
 export function compareMarginRows(x: MarginRow, y: MarginRow): number {
   return (
     comparePercents(x.marginPercent, y.marginPercent) ||
-    frenchOrder.compare(x.nameFr, y.nameFr) ||
-    Number(x.productId > y.productId) - Number(x.productId < y.productId)
+    compareFrench(x.nameFr, y.nameFr) ||
+    compareCodes(x.productId, y.productId)
   );
 }
 

@@ -47,7 +47,7 @@ interface Bands {
   late: number;
 }
 
-export interface StationAcc extends Counters, Record<DurationName, number[]> {
+interface StationAcc extends Counters, Record<DurationName, number[]> {
   bands: Bands;
   /** Fallen-back tickets by reason. */
   reasons: Map<string, number>;
@@ -211,7 +211,7 @@ function pushKnown(durations: number[], duration: number | null): void {
   if (duration !== null) durations.push(duration);
 }
 
-export interface DurationStatistics {
+interface DurationStatistics {
   n: number;
   /** Seconds. */
   median: number | null;

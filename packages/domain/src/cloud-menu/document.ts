@@ -19,7 +19,7 @@ export interface CloudOptionGroup {
   options: CloudOption[];
 }
 
-export interface CloudOption {
+interface CloudOption {
   optionId: string;
   nameFr: string;
   nameAr: string | null;
@@ -45,7 +45,7 @@ export interface CloudCombo {
   slots: CloudSlot[];
 }
 
-export interface CloudSlot {
+interface CloudSlot {
   slotId: string;
   nameFr: string;
   nameAr: string | null;
@@ -53,7 +53,7 @@ export interface CloudSlot {
   choices: CloudChoice[];
 }
 
-export interface CloudChoice {
+interface CloudChoice {
   productId: string;
   upcharge: string;
   sortOrder: number;
@@ -67,7 +67,7 @@ export interface CloudMenuProduct {
   groupIds: string[];
 }
 
-export interface CloudCategoryStation {
+interface CloudCategoryStation {
   /** The category's French name. */
   categoryName: string;
   station: string;
@@ -84,10 +84,8 @@ export const CLOUD_MENU_LIMITS = {
   products: 20_000,
   categories: 2_000,
 } as const;
-export const OPTION_QUANTITY_MAX = 9;
 /** Texts are counted in Unicode code points. */
 export const NAME_MAX = 80;
-export const ALLERGEN_MAX = 300;
 
 /** Stands in front of a menu token's payload when its signature is made and checked. */
 export const CLOUD_MENU_SIGNING_CONTEXT = 'kavru-cloud-cafe-menu/1\n';

@@ -1,14 +1,8 @@
 import { canonicalJson } from '../canonical-json.ts';
+import { ALLERGEN_MAX, OPTION_QUANTITY_MAX } from '../input-limits.ts';
 import { isRecord, isWholeNumber, type JsonRecord } from '../json-values.ts';
 import { isPlainAmount, isPriceDelta } from '../money.ts';
-import {
-  ALLERGEN_MAX,
-  CLOUD_MENU_LIMITS,
-  type CloudMenu,
-  NAME_MAX,
-  OPTION_QUANTITY_MAX,
-  pickMenu,
-} from './document.ts';
+import { CLOUD_MENU_LIMITS, type CloudMenu, NAME_MAX, pickMenu } from './document.ts';
 
 const CATEGORY_NAME_MAX = 120;
 const CHOICES_MAX = 99;

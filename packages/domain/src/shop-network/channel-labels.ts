@@ -1,6 +1,6 @@
 import { isWholeNumber } from '../json-values.ts';
 
-export const KDS_PROTO = 'kavru-kds/2';
+const KDS_PROTO = 'kavru-kds/2';
 
 /** From a device to the hub, and back. */
 export const DIR_C2S = 0;

@@ -1,9 +1,10 @@
+import { DAY_MS, HOUR_MS, MINUTE_MS } from './spans.ts';
 import { builtInOffsetMinutes, isBuiltInZone } from './zone-file.ts';
 
 /** Milliseconds since 1970, or a date. */
 export type Instant = number | Date;
 
-export interface WallClock {
+interface WallClock {
   y: number;
   /** 1 to 12. */
   m: number;
@@ -15,10 +16,6 @@ export interface WallClock {
 
 /** The zone of a tenant that has none yet. */
 export const DEFAULT_TIME_ZONE = 'Africa/Casablanca';
-
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
-const DAY_MS = 24 * HOUR_MS;
 
 /** Every zone's clock stands still or jumps at a multiple of this, so searches may take such steps. */
 const SEARCH_STEP_MS = 15 * MINUTE_MS;
@@ -62,7 +59,7 @@ export function isValidTimeZone(timeZone: unknown): timeZone is string {
 }
 
 /** What a clock on the wall shows in a zone. */
-export function wallClock(timeZone: string, instant: Instant): WallClock {
+function wallClock(timeZone: string, instant: Instant): WallClock {
   const ms = Number(instant);
   const offset = builtInOffsetMinutes(timeZone, ms);
   return offset === null ? platformClock(timeZone, ms) : clockAtOffset(ms, offset);

@@ -39,7 +39,7 @@ export const BUILT_IN_TIME_ZONES: readonly string[] = Object.freeze([...FILES.ke
 const readZones = new Map<string, ParsedZone | null>();
 
 /** The rules of a built-in zone, read once, or null for any other name. */
-export function zone(timeZone: string): ParsedZone | null {
+function zone(timeZone: string): ParsedZone | null {
   const known = readZones.get(timeZone);
   if (known !== undefined) return known;
 

@@ -28,5 +28,5 @@ export type KitchenView = Answer<'GET /api/cafe/kitchen'>;
 export type AttentionItem = Item<Answer<'GET /api/print-jobs'>['kitchenAttention']>;
 export type KitchenScreensReport = NonNullable<Answer<'GET /api/print-jobs'>['kitchenScreens']>;
 
-export type StationsView = Answer<'GET /api/cafe/stations'>;
+type StationsView = Answer<'GET /api/cafe/stations'>;
 export type Station = Item<StationsView['stations']>;

@@ -5,9 +5,9 @@ export type ProductUnit = Product['unit'];
 export type SerialKind = NonNullable<Product['serialTracking']>;
 
 /** All of the catalogue, under a version by which to ask later what has changed since. */
-export type CatalogueAnswer = Exclude<Answer<'GET /api/catalogue'>, StockChange>;
-/** The answer when nothing but the stock has changed: that of the products that moved. */
-export type StockChange = Extract<Answer<'GET /api/catalogue'>, { stock: unknown }>;
+export type CatalogueAnswer = Exclude<Answer<'GET /api/catalogue'>, CatalogueChange>;
+/** The answer when little has changed: the stock that moved, and the products that were edited. */
+export type CatalogueChange = Extract<Answer<'GET /api/catalogue'>, { stock: unknown }>;
 export type Catalogue = Omit<CatalogueAnswer, 'version'>;
 export type StockedProduct = Item<Catalogue['products']>;
 export type Category = Item<Catalogue['categories']>;

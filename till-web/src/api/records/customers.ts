@@ -1,6 +1,5 @@
 import type { Answer, Item } from '../routes.ts';
 
-export type Customer = Answer<'POST /api/customers'>;
 export type CustomerWithBalance = Item<Answer<'GET /api/customers'>>;
 export type CustomerGroup = Item<Answer<'GET /api/customer-groups'>['groups']>;
 

@@ -8,9 +8,7 @@ export type KitchenSettings = Answer<'GET /api/settings/kitchen'>;
 export type PrintAnswer = Answer<'POST /api/sales/:saleId/print'>;
 export type PrintJobsAnswer = Answer<'GET /api/print-jobs'>;
 export type PrintJob = Item<PrintJobsAnswer['jobs']>;
-export type PrintJobStatus = PrintJob['status'];
 
 export type SyncView = Answer<'GET /api/sync'>;
 export type AuditEvent = Item<Answer<'GET /api/audit'>>;
-export type BackupSummary = Answer<'POST /api/backup'>['backup'];
 export type OnboardingView = Answer<'GET /api/onboarding'>;

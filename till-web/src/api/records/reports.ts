@@ -6,7 +6,6 @@ export type MobileMoneyReport = Answer<'GET /api/reports/mobile-money'>;
 export type MobileMoneyRange = Pick<MobileMoneyReport, 'from' | 'to' | 'provider'>;
 export type MobileMoneyMovement = Item<MobileMoneyReport['rows']>;
 export type StatementMatch = Answer<'POST /api/reports/mobile-money/match'>;
-export type StatementRow = Item<StatementMatch['missing']>;
 
 export type MarginReport = Answer<'GET /api/margin-reports/margin'>;
 export type StockValuation = Answer<'GET /api/margin-reports/inventory'>;

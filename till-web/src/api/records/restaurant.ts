@@ -1,7 +1,5 @@
 import type { Answer, Body, Item } from '../routes.ts';
 
-export type RestaurantSettings = Answer<'GET /api/restaurant'>;
-
 export type FloorPlan = Answer<'GET /api/restaurant/floor'>;
 export type Area = Item<FloorPlan['areas']>;
 export type DiningTable = Item<FloorPlan['tables']>;

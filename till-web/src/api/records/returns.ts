@@ -14,6 +14,3 @@ export type ExchangeAnswer = Answer<'POST /api/exchanges'>;
 export type ApprovalRequest = Body<'POST /api/approvals'>;
 export type ManagerApprovalRequest = Body<'POST /api/approvals/manager'>;
 export type Approver = Pick<ApprovalRequest, 'approverStaffId' | 'pin' | 'totpCode'>;
-export type Approval = Answer<'POST /api/approvals'>;
-
-export type TipReversal = Answer<'POST /api/sales/:saleId/tip-reversal'>;

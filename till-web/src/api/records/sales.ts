@@ -2,13 +2,11 @@ import type { Answer, Body, Item } from '../routes.ts';
 
 /** One article as the till asks for it; prices are the engine's business. */
 export type SaleLineRequest = Item<Body<'POST /api/quote'>['lines']>;
-export type ChosenOption = Item<SaleLineRequest['modifiers']>;
 export type Discount = NonNullable<SaleLineRequest['discount']>;
 
 /** Has one line for each line asked, in the same order. */
 export type Quote = Answer<'POST /api/quote'>;
 export type PricedLine = Item<Quote['lines']>;
-export type PriceGroup = NonNullable<Quote['priceGroup']>;
 
 /** Its `checkoutId` is minted once for each payment and kept on every retry, so that no sale is booked twice. */
 export type CheckoutRequest = Body<'POST /api/checkout'>;
@@ -16,9 +14,6 @@ export type TenderRequest = Item<CheckoutRequest['tenders']>;
 export type CheckoutAnswer = Answer<'POST /api/checkout'>;
 
 export type Sale = CheckoutAnswer['sale'];
-export type SaleLine = Item<Sale['lines']>;
-export type SoldSerial = Item<SaleLine['serials']>;
-export type GivenDiscount = NonNullable<Sale['basketDiscount']>;
 export type Tender = Item<Sale['tenders']>;
 export type Tip = NonNullable<Sale['tip']>;
 export type OrderMode = NonNullable<Sale['orderMode']>;

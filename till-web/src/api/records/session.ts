@@ -5,14 +5,12 @@ export type SessionSummary = Answer<'GET /api/me'>;
 export type Role = SessionSummary['staff']['role'];
 export type RestaurantSetting = NonNullable<SessionSummary['restaurant']>;
 
-/** Country, scale and pack are left out for a shop in Morocco. */
-export type SessionLocale = SessionSummary['locale'];
 /** The locale settings as their own page reads them: with the pack, whatever the country. */
-export type LocaleSettings = Answer<'GET /api/settings/locale'>;
+type LocaleSettings = Answer<'GET /api/settings/locale'>;
 export type LocalePack = LocaleSettings['pack'];
 export type IdentityLabel = Item<LocalePack['sellerIds']>;
 
-export type DeviceSummary = Answer<'GET /api/device'>;
+type DeviceSummary = Answer<'GET /api/device'>;
 /** One person to choose at sign-in or as approver. */
 export type StaffTile = Item<DeviceSummary['staff']>;
 export type SecondFactorEnrolment = Answer<'POST /api/mfa/enroll'>;

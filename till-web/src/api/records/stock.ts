@@ -5,11 +5,7 @@ export type StockMovement = Item<Answer<'GET /api/stock/:productId/movements'>['
 
 export type StockReceipt = Body<'POST /api/stock/receive'>;
 export type StockAdjustment = Body<'POST /api/stock/adjust'>;
-/** What was just received or corrected. */
-export type PostedMovement = Answer<'POST /api/stock/receive'>;
 
-export type SerialUnit = Item<Answer<'GET /api/products/:productId/serials'>['serials']>;
-export type SerialVerdict = Answer<'POST /api/serials/check'>;
 /** An IMEI whose check digit is wrong, accepted with a reason. */
 export type ImeiOverride = NonNullable<StockReceipt['imeiOverride']>;
 export type SerialLookupResult = Item<Answer<'GET /api/serials/lookup'>['results']>;

@@ -1,3 +1,5 @@
+import { compareStationIds } from '@kavru/domain/kitchen-stations';
+import { compareCodes } from '@kavru/domain/text-order';
 import type { AttentionItem, KitchenScreensReport } from '../../api/records/cafe.ts';
 import { translate } from '../../language/translate.ts';
 import { orderNumberText, stationLabelFrom } from '../../rules/kitchen-labels.ts';
@@ -20,21 +22,14 @@ export interface ScreenAlert {
   screenId?: string;
 }
 
-const compareTexts = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0);
-
-function compareStations(
-  { station: one }: { station: string },
-  { station: other }: { station: string },
-): number {
-  const rank = (station: string) => (station === 'cuisine' ? 0 : station === 'bar' ? 1 : 2);
-  return rank(one) - rank(other) || compareTexts(one, other);
-}
+const compareStations = (one: { station: string }, other: { station: string }): number =>
+  compareStationIds(one.station, other.station);
 
 function compareAttention(one: AttentionItem, other: AttentionItem): number {
   return (
     compareStations(one, other) ||
-    compareTexts(one.createdAt, other.createdAt) ||
-    compareTexts(one.orderId, other.orderId) ||
+    compareCodes(one.createdAt, other.createdAt) ||
+    compareCodes(one.orderId, other.orderId) ||
     one.revision - other.revision
   );
 }

@@ -1,11 +1,11 @@
 import { useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { AttentionItem, KitchenTicket } from '../../api/records/cafe.ts';
 import { formatTime } from '../../format/dates.ts';
 import { translate } from '../../language/translate.ts';
 import { orderNumberText } from '../../rules/kitchen-labels.ts';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
 import { useToast } from '../../ui/toasts.tsx';
 import { ActionButton, type Runner } from '../action-button.tsx';

@@ -1,3 +1,4 @@
+import { OPTION_QUANTITY_MAX } from '@kavru/domain/input-limits';
 import { IconCheck } from '@tabler/icons-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { formatSignedMoney } from '../../format/money.ts';
@@ -5,15 +6,15 @@ import { leftToRight, localizedName, translate } from '../../language/translate.
 import {
   distinctChoiceCount,
   type MenuOption,
-  MOST_UNITS,
   modifierPriceText,
   type OptionGroup,
   type OptionSelection,
   optionCount,
   setOptionQuantity,
 } from '../../selling/ticket/options.ts';
-import { Stepper } from '../../ui/stepper.tsx';
-import { ToggleButton } from '../../ui/toggle-button.tsx';
+import { ToggleButton } from '../../ui/buttons/toggle-button.tsx';
+import { Stepper } from '../../ui/forms/stepper.tsx';
+import { groupRuleText } from './group-rule.ts';
 
 interface Choosing {
   selection: OptionSelection;
@@ -59,7 +60,7 @@ function GroupPicker({ group, selection, onChange }: Choosing & { group: OptionG
       </ChoiceGrid>
       {group.options.map((option) => {
         const name = localizedName(option);
-        const most = Math.min(MOST_UNITS, option.maxQuantity ?? 1);
+        const most = Math.min(OPTION_QUANTITY_MAX, option.maxQuantity ?? 1);
         if (most === 1 || unitsOf(option) === 0) return null;
         return (
           <div key={option.optionId} className="mt-2 flex items-center justify-between gap-3">
@@ -82,25 +83,11 @@ function GroupPicker({ group, selection, onChange }: Choosing & { group: OptionG
   );
 }
 
-export function touchOption(
-  selection: OptionSelection,
-  group: OptionGroup,
-  option: MenuOption,
-): OptionSelection {
+function touchOption(selection: OptionSelection, group: OptionGroup, option: MenuOption): OptionSelection {
   const isChosen = selection.get(group.groupId)?.includes(option.optionId) === true;
   if (group.maxChoices !== 1) return setOptionQuantity(selection, group.groupId, option, isChosen ? 0 : 1);
   if (isChosen && group.minChoices > 0) return selection;
   return new Map(selection).set(group.groupId, isChosen ? [] : [option.optionId]);
-}
-
-export function groupRuleText({ minChoices: min, maxChoices: max }: OptionGroup): string {
-  if (min === 0) {
-    return max === 1
-      ? translate('Optionnel · 1 choix au plus')
-      : translate("Optionnel · jusqu'à {n}", { n: max });
-  }
-  if (min === max) return translate('Obligatoire · {n} choix', { n: min });
-  return translate('Obligatoire · {min} à {max} choix', { min, max });
 }
 
 /** The empty text for what changes nothing. */

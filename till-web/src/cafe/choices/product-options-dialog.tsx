@@ -1,3 +1,4 @@
+import { KITCHEN_NOTE_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
 import type { Product } from '../../api/records/catalogue.ts';
 import { localizedName, translate } from '../../language/translate.ts';
@@ -7,14 +8,13 @@ import {
   type OptionSelection,
   selectionValid,
 } from '../../selling/ticket/options.ts';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { Field, TextArea } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { Field, TextArea } from '../../ui/forms/fields.tsx';
+import { Stepper } from '../../ui/forms/stepper.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { Stepper } from '../../ui/stepper.tsx';
 import { OptionGroupsPicker } from './option-groups-picker.tsx';
 
-const KITCHEN_NOTE_MAX = 140;
 /** Where rows for the units of an option come and go, the dialog keeps one height. */
 const STEADY_HEIGHT = 680;
 

@@ -9,10 +9,10 @@ import { removeComboInstance, setComboQuantity, type TicketEntry } from '../../s
 import { kitchenNoteOf } from '../../selling/ticket/options.ts';
 import type { Ticket } from '../../selling/ticket/use-ticket.ts';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
-import { Button } from '../../ui/button.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
-import { Stepper } from '../../ui/stepper.tsx';
-import { LineTag } from '../../ui/tags.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Stepper } from '../../ui/forms/stepper.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { LineTag } from '../../ui/values/tags.tsx';
 
 /** "Grand, Dose ×2" */
 export function modifiersText(

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { ListedOrder } from '../../api/records/cafe.ts';
-import { isMoroccanMobile, kitchenOrders } from './kitchen-orders.ts';
+import { kitchenOrders } from './kitchen-orders.ts';
 
 it('lists what the kitchen still has once, the longest waiting first', () => {
   const order = (orderNumber: number, more: object = {}) =>
@@ -14,14 +14,4 @@ it('lists what the kitchen still has once, the longest waiting first', () => {
   const open = [order(3), order(2), order(4, { kitchenStatus: [] })];
   const paid = [order(2), order(5, { handedOverAt: 'now' }), order(9, { createdAt: '2026-03-01T08:00:00Z' })];
   expect(kitchenOrders([open, paid]).map(({ orderNumber }) => orderNumber)).toEqual([9, 2, 3]);
-});
-
-it.each([
-  ['06 12 34 56 78', true],
-  ['+212 (7) 12.34-56.78', true],
-  ['00212612345678', true],
-  ['0512345678', false],
-  ['061234567', false],
-])('%s is a mobile: %s', (text, mobile) => {
-  expect(isMoroccanMobile(text)).toBe(mobile);
 });

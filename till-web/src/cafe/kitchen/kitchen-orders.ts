@@ -27,7 +27,3 @@ export function kitchenOrders(lists: readonly (readonly ListedOrder[])[]): Liste
       Date.parse(one.createdAt) - Date.parse(other.createdAt) || one.orderNumber - other.orderNumber,
   );
 }
-
-export function isMoroccanMobile(text: string): boolean {
-  return /^(?:0|\+212|00212)[67][0-9]{8}$/.test(text.replace(/[\s.()-]/g, ''));
-}

@@ -1,15 +1,15 @@
+import { moroccanMobile } from '@kavru/domain/mobile-numbers';
 import { useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { ListedOrder } from '../../api/records/cafe.ts';
 import { leftToRight, translate } from '../../language/translate.ts';
 import { orderNumberText } from '../../rules/kitchen-labels.ts';
-import { ActionForm } from '../../ui/action-form.tsx';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { CheckField, Field, Input } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { ActionForm } from '../../ui/forms/action-form.tsx';
+import { CheckField, Field, Input } from '../../ui/forms/fields.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { useActions } from '../../ui/use-actions.ts';
-import { isMoroccanMobile } from './kitchen-orders.ts';
+import { useActions } from '../../ui/sending/use-actions.ts';
 
 /** The customer's telephone, for one message when the order is ready. */
 export function NotifyPhoneDialog({
@@ -27,7 +27,7 @@ export function NotifyPhoneDialog({
   const [consent, setConsent] = useState(false);
   const { running, refusal, run } = useActions<'save' | 'remove'>();
   const masked = order.notifyPhoneMasked;
-  const valid = isMoroccanMobile(phone);
+  const valid = moroccanMobile(phone) !== null;
   const store = (number: string | null) =>
     cafeApi.setNotifyPhone(order.orderId, number, number !== null).then(onDone);
 

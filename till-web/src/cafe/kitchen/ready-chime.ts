@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { playTone, prepareTones } from './till-sounds.ts';
 
 const READY_POLL_MS = 6000;

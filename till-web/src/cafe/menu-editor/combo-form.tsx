@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import type { Combo } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import { byNameOrSku, useProductSearch } from '../../catalogue/product-search.ts';
@@ -7,17 +7,18 @@ import { formatDecimal } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { localizedNameOr } from '../../rules/ingredients.ts';
 import { announce } from '../../shell/window-events.ts';
-import { AmountField, AmountInput } from '../../ui/amount-input.tsx';
-import { CheckField, Field, FormGrid, Input } from '../../ui/fields.tsx';
-import { AddButton, MoveButtons, RemoveButton } from '../../ui/icon-button.tsx';
-import { unlessProblem } from '../../ui/input-problem.ts';
+import { AddButton, MoveButtons, RemoveButton } from '../../ui/buttons/icon-button.tsx';
+import { AmountField, AmountInput } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Input } from '../../ui/forms/fields.tsx';
+import { SearchField } from '../../ui/forms/search-field.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
 import { Badge } from '../../ui/notices.tsx';
-import { SearchField } from '../../ui/search-field.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { comboFormToBody, comboToForm, newStepForm, type StepForm } from './combo-draft.ts';
 import { type MenuEditorProps, MenuForm, RowNames } from './menu-form.tsx';
-import { comboSaver } from './save-once.ts';
+import { saveCombo } from './menu-saving.ts';
 
 const SUGGESTIONS_MAX = 8;
 
@@ -28,11 +29,11 @@ export function ComboForm({
   onClose,
 }: MenuEditorProps & { combo: Combo | undefined }) {
   const { scale } = useLocale();
-  const [save] = useState(comboSaver);
+  const request = useRequestWithoutId();
   const draft = useDraft(() => comboToForm(combo));
   const { slots } = draft.values;
   const setSteps = (steps: readonly StepForm[]) => draft.change({ slots: steps });
-  const form = useSubmit(() => save(unlessProblem(comboFormToBody(draft.values, scale)).body), {
+  const form = useSubmit(() => saveCombo(request, unlessProblem(comboFormToBody(draft.values, scale)).body), {
     typed: draft.values,
     success: translate('Formule enregistrée.'),
     onDone() {

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { CafeMenuAnswer, Combo } from '../../api/records/cafe.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { Drawer } from '../../ui/dialogs.tsx';
-import { AddButton } from '../../ui/icon-button.tsx';
-import { Money } from '../../ui/money.tsx';
+import { AddButton } from '../../ui/buttons/icon-button.tsx';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { Badge, EmptyState } from '../../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import { CloudManagedFieldset } from '../cloud-managed-fieldset.tsx';
 import { ComboForm } from './combo-form.tsx';
 import type { MenuEditorProps } from './menu-form.tsx';

@@ -3,10 +3,10 @@ import type { CafeMenuAnswer } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import { translate } from '../../language/translate.ts';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
-import { Button } from '../../ui/button.tsx';
-import { Input } from '../../ui/fields.tsx';
-import { StickyActions } from '../../ui/sticky-actions.tsx';
-import type { SubmitState } from '../../ui/use-submit.ts';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Input } from '../../ui/forms/fields.tsx';
+import { StickyActions } from '../../ui/forms/sticky-actions.tsx';
+import type { SubmitState } from '../../ui/sending/use-submit.ts';
 
 /** What the drawers of option groups and of formules, and the forms in them, are given. */
 export interface MenuEditorProps {

@@ -2,19 +2,21 @@ import { type ReactNode, useState } from 'react';
 import type { MenuGroup } from '../../api/records/cafe.ts';
 import { currencyUnit, useLocale } from '../../format/locale.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { DrawerSection } from '../../recipes/drawer-section.tsx';
 import { OptionDefaultEffectEditor } from '../../recipes/recipe/default-effects.tsx';
 import { announce } from '../../shell/window-events.ts';
-import { AmountField, AmountInput } from '../../ui/amount-input.tsx';
-import { Button } from '../../ui/button.tsx';
-import { CheckField, Field, FormGrid, Input, Select } from '../../ui/fields.tsx';
-import { AddButton, MoveButtons, RemoveButton } from '../../ui/icon-button.tsx';
-import { unlessProblem } from '../../ui/input-problem.ts';
+import { Button } from '../../ui/buttons/button.tsx';
+import { AddButton, MoveButtons, RemoveButton } from '../../ui/buttons/icon-button.tsx';
+import { DrawerSection } from '../../ui/dialogs/drawer-section.tsx';
+import { AmountField, AmountInput } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { StationOptions } from '../station-choices.tsx';
 import { type MenuEditorProps, MenuForm, RowNames } from './menu-form.tsx';
+import { saveGroup } from './menu-saving.ts';
 import {
   groupFormToBody,
   groupToForm,
@@ -22,7 +24,6 @@ import {
   newOptionForm,
   type OptionForm,
 } from './option-group-draft.ts';
-import { groupSaver } from './save-once.ts';
 
 export function OptionGroupForm({
   group,
@@ -32,9 +33,9 @@ export function OptionGroupForm({
   onClose,
 }: MenuEditorProps & { group: MenuGroup | undefined }) {
   const { scale } = useLocale();
-  const [save] = useState(groupSaver);
+  const request = useRequestWithoutId();
   const draft = useDraft(() => groupToForm(group));
-  const form = useSubmit(() => save(unlessProblem(groupFormToBody(draft.values, scale)).body), {
+  const form = useSubmit(() => saveGroup(request, unlessProblem(groupFormToBody(draft.values, scale)).body), {
     typed: draft.values,
     success: translate("Groupe d'options enregistré."),
     onDone() {

@@ -3,11 +3,12 @@ import type { MenuGroup } from '../../api/records/cafe.ts';
 import { formatSignedMoney, isZeroDecimal } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { activeOptions } from '../../selling/ticket/options.ts';
-import { Drawer } from '../../ui/dialogs.tsx';
-import { AddButton } from '../../ui/icon-button.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { AddButton } from '../../ui/buttons/icon-button.tsx';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { Badge, EmptyState } from '../../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { groupRuleText } from '../choices/group-rule.ts';
 import { CloudManagedFieldset } from '../cloud-managed-fieldset.tsx';
 import type { MenuEditorProps } from './menu-form.tsx';
 import { OptionGroupForm } from './option-group-form.tsx';
@@ -85,7 +86,7 @@ function Groups({
             <TableCell className="font-semibold">
               <bdi>{localizedName(group)}</bdi>
             </TableCell>
-            <TableCell>{groupChoiceRule(group)}</TableCell>
+            <TableCell>{groupRuleText(group)}</TableCell>
             <TableCell secondary>
               {activeOptions(group).map((option, place) => (
                 <span key={option.optionId}>
@@ -114,14 +115,4 @@ function Groups({
       </tbody>
     </Table>
   );
-}
-
-function groupChoiceRule({ minChoices: min, maxChoices: max }: MenuGroup): string {
-  if (min === 0)
-    return translate(max === 1 ? 'Optionnel · 1 choix au plus' : "Optionnel · jusqu'à {n}", { n: max });
-  return translate(min === max ? 'Obligatoire · {n} choix' : 'Obligatoire · {min} à {max} choix', {
-    n: max,
-    min,
-    max,
-  });
 }

@@ -1,21 +1,20 @@
+import { ALLERGEN_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { CafeMenuAnswer, MenuGroup } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import { type EditorParts, useEditorPart } from '../../catalogue/editor/editor-parts.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { SectionForm } from '../../recipes/drawer-section.tsx';
 import { localizedNameOr } from '../../rules/ingredients.ts';
 import { announce } from '../../shell/window-events.ts';
-import { Button } from '../../ui/button.tsx';
-import { Field, Input, Select, TextArea } from '../../ui/fields.tsx';
-import { MoveButtons, RemoveButton } from '../../ui/icon-button.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { Button } from '../../ui/buttons/button.tsx';
+import { MoveButtons, RemoveButton } from '../../ui/buttons/icon-button.tsx';
+import { SectionForm } from '../../ui/dialogs/drawer-section.tsx';
+import { Field, Input, Select, TextArea } from '../../ui/forms/fields.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { CloudManagedFieldset } from '../cloud-managed-fieldset.tsx';
 import { StationOptions } from '../station-choices.tsx';
-
-const ALLERGENS_MAX = 300;
 
 function settingsOf({ products }: CafeMenuAnswer, productId: string) {
   const stored = products.find((one) => one.productId === productId);
@@ -77,13 +76,13 @@ export function ProductCafeSection({
           >
             <TextArea
               dir="ltr"
-              maxLength={ALLERGENS_MAX}
+              maxLength={ALLERGEN_MAX}
               placeholder={translate('Contient du lait, des fruits à coque…')}
               {...draft.text('allergensFr')}
             />
           </Field>
           <Field label={translate('Allergènes (arabe)')} hint={translate('Facultatif.')}>
-            <Input dir="rtl" lang="ar" maxLength={ALLERGENS_MAX} {...draft.text('allergensAr')} />
+            <Input dir="rtl" lang="ar" maxLength={ALLERGEN_MAX} {...draft.text('allergensAr')} />
           </Field>
           <Field label={translate('Poste cuisine')} hint={translate('Où part le ticket de ce produit.')}>
             <Select {...draft.text('station')}>

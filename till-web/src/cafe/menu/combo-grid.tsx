@@ -1,8 +1,8 @@
 import { localizedName, translate } from '../../language/translate.ts';
 import { TileName } from '../../selling/grid/article-name.tsx';
 import { TILE, TILE_PRICE } from '../../selling/grid/product-tiles.tsx';
-import { FilterChip } from '../../ui/filter-chips.tsx';
-import { Money } from '../../ui/money.tsx';
+import { FilterChip } from '../../ui/lists/filter-chips.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
 
 export function CombosChip({ cafe }: { cafe: OrderController }) {

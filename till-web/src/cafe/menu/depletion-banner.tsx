@@ -4,7 +4,7 @@ import { translate } from '../../language/translate.ts';
 import { localizedNameOr, readDepletionDismissals } from '../../rules/ingredients.ts';
 import { useSession } from '../../shell/session.ts';
 import { localStore } from '../../shell/storage.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
 import { MarkSoldOutDialog } from '../mark-sold-out-dialog.tsx';
 import { NoticeRow } from './notice-row.tsx';
 
@@ -62,7 +62,7 @@ export function DepletionBanner({
 }
 
 /** The ingredients that nobody wants to hear of again today. Each is stored as "id@date". */
-export function dismissedDepletions(stored: string | null, businessDate: string): Set<string> {
+function dismissedDepletions(stored: string | null, businessDate: string): Set<string> {
   const today = `@${businessDate}`;
   try {
     const entries: unknown[] = JSON.parse(stored ?? '[]');
@@ -76,7 +76,7 @@ export function dismissedDepletions(stored: string | null, businessDate: string)
   }
 }
 
-export function dismissDepletion(stored: string | null, ingredientId: string, businessDate: string): string {
+function dismissDepletion(stored: string | null, ingredientId: string, businessDate: string): string {
   const ids = dismissedDepletions(stored, businessDate).add(ingredientId);
   return JSON.stringify([...ids].map((id) => `${id}@${businessDate}`));
 }

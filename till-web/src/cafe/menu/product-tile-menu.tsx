@@ -2,8 +2,7 @@ import { IconDotsVertical } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Product } from '../../api/records/catalogue.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { isSecondTap } from '../../ui/double-tap.ts';
-import { SoldOutBadge } from '../../ui/tags.tsx';
+import { SoldOutBadge } from '../../ui/values/tags.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
 
 const ITEM =
@@ -18,12 +17,14 @@ interface TileProps {
 export function ProductTileMenu({ cafe, product, children }: TileProps & { children: ReactNode }) {
   const [open, setOpen] = useState(false);
   const soldOut = cafe.isSoldOut(product.productId);
+  // A dish takes from its ingredients: its own stock would stand at an alarming 0 for ever.
+  const isDish = cafe.menu?.dishIds?.includes(product.productId);
   return (
     <div className="relative h-full [--tile-corner:1.875rem]">
       <div
-        className={`h-full ${soldOut ? 'opacity-60 grayscale' : ''}`}
+        className={`h-full ${soldOut ? 'opacity-60 grayscale' : ''} ${isDish ? '[&_[data-stock]]:invisible' : ''}`}
         // The second tap would put back on sale what the first has marked.
-        onClickCapture={(click) => cafe.soldOutMode && isSecondTap(click) && click.stopPropagation()}
+        data-sends={cafe.soldOutMode || undefined}
       >
         {children}
       </div>

@@ -1,11 +1,10 @@
 import { IconAdjustments, IconBan } from '@tabler/icons-react';
 import { useState } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { MenuGroup } from '../../api/records/cafe.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { activeOptions } from '../../selling/ticket/options.ts';
-import { Modal } from '../../ui/dialogs.tsx';
-import { isSecondTap } from '../../ui/double-tap.ts';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
 import { ChoiceGrid, ChoiceKey } from '../choices/option-groups-picker.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
@@ -66,8 +65,8 @@ function SoldOutOptionsDialog({
                   chosen={soldOut}
                   detail={soldOut ? translate('Épuisé') : ''}
                   disabled={running !== null}
-                  onClick={(click) =>
-                    isSecondTap(click) ||
+                  data-sends
+                  onClick={() =>
                     run(optionId, () => recipesApi.setOptionSoldOut(optionId, !soldOut).then(onChanged))
                   }
                 >

@@ -1,6 +1,6 @@
 import { IconSoup, IconTrashX } from '@tabler/icons-react';
 import { useState } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { CafeMenuAnswer } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import { localizedName, translate } from '../../language/translate.ts';
@@ -46,13 +46,14 @@ export function StockButtons({ cafe: { me, menu, productById, reloadMenu } }: { 
   );
 }
 
-function wasteChoices(menu: CafeMenuAnswer, productById: ReadonlyMap<string, Product>): WasteChoice[] {
+export function wasteChoices(menu: CafeMenuAnswer, productById: ReadonlyMap<string, Product>): WasteChoice[] {
   const ingredientIds = new Set(menu.ingredientIds);
   const ingredients = [...ingredientIds].flatMap((productId) => {
     const product = productById.get(productId);
     return product ? [wasteChoiceOf({ productId, label: localizedName(product), unit: product.unit })] : [];
   });
-  const dishes = menu.products.flatMap(({ productId }): WasteChoice[] => {
+  const dishIds = new Set([...menu.products.map(({ productId }) => productId), ...(menu.dishIds ?? [])]);
+  const dishes = [...dishIds].flatMap((productId): WasteChoice[] => {
     const product = productById.get(productId);
     if (!product?.active || product.unit !== 'piece' || ingredientIds.has(productId)) return [];
     return [{ productId, label: localizedName(product), target: { kind: 'product' } }];

@@ -1,5 +1,5 @@
 import type { Icon } from '@tabler/icons-react';
-import { Button, type ButtonProps } from '../../ui/button.tsx';
+import { Button, type ButtonProps } from '../../ui/buttons/button.tsx';
 
 /** Beside the search field, which needs the width: its word stands below its sign, and not at all on a telephone. */
 export function ToolButton({ icon: Sign, children, ...button }: ButtonProps & { icon: Icon }) {

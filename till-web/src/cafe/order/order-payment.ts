@@ -1,4 +1,4 @@
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { OrderRevision } from '../../api/records/cafe.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';

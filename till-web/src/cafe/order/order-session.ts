@@ -7,8 +7,6 @@ import { type BasketLine, basketToRequestLines } from '../../selling/ticket/bask
 import { loadStoredCart } from '../../selling/ticket/use-ticket.ts';
 import { sessionStore } from '../../shell/storage.ts';
 
-export const ORDER_LABEL_MAX = 40;
-
 /** What the ticket is to the café: a new order, the change of a sent one, an addition to a paid one, a table's check. */
 export interface OrderSession {
   mode: OrderMode;

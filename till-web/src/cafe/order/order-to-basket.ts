@@ -38,7 +38,7 @@ export function ticketOfOrder(
   return { basket, session: { mode, label, table, editing, adding: null } };
 }
 
-export function revisionLineToBasketLine(line: RevisionLine, product: Product | undefined): BasketLine {
+function revisionLineToBasketLine(line: RevisionLine, product: Product | undefined): BasketLine {
   const { input, combo, comp } = line;
   return {
     ...newLine(product ?? productOfLine(line), trimDecimal(input.quantity)),

@@ -1,12 +1,13 @@
+import { ORDER_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { OrderMode } from '../../api/records/sales.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { usePoll } from '../../shell/use-poll.ts';
+import { usePoll } from '../../ui/use-poll.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';
 import { canServeSessionCheck } from './check-rules.ts';
 import { orderPayment } from './order-payment.ts';
-import { FRESH_ORDER, ORDER_LABEL_MAX, type SessionTable } from './order-session.ts';
+import { FRESH_ORDER, type SessionTable } from './order-session.ts';
 import { useChoices } from './use-choices.ts';
 import { useMenuLease } from './use-menu-lease.ts';
 import { useOrderMenu } from './use-order-menu.ts';

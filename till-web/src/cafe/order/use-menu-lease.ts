@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
-import { cloudMenuApi } from '../../api/cloud-menu-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
+import { cloudMenuApi } from '../../api/calls/cloud-menu-api.ts';
 import type { CafeMenuAnswer } from '../../api/records/cafe.ts';
 import type { Answer } from '../../api/routes.ts';
 import { localizedName, translate } from '../../language/translate.ts';

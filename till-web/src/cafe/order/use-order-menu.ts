@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import type { CafeMenuAnswer, Combo } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';

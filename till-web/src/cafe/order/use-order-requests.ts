@@ -1,6 +1,6 @@
 import type { VoidReason } from '@kavru/domain/table-service';
 import { useRef, useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import type { ReviseRequest, SentOrder } from '../../api/records/cafe.ts';
 import { ApiError, isRefusal } from '../../api/request.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import type { CafeOrder, OrderDetail } from '../../api/records/cafe.ts';
 import { ApiError } from '../../api/request.ts';

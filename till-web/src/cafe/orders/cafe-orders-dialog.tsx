@@ -1,16 +1,16 @@
 import { useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { ListedOrder } from '../../api/records/cafe.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { useSession } from '../../shell/session.ts';
-import { Modal } from '../../ui/dialogs.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert, EmptyState } from '../../ui/notices.tsx';
+import { useActions } from '../../ui/sending/use-actions.ts';
 import { Tabs } from '../../ui/tabs.tsx';
-import { useActions } from '../../ui/use-actions.ts';
 import { PAID_ORDERS_LISTED } from '../kitchen/kitchen-orders.ts';
 import { KitchenPanel } from '../kitchen/kitchen-panel.tsx';
 import { amountToPay } from '../order/order-payment.ts';
@@ -139,9 +139,7 @@ function OrderList({
 }
 
 /** What the open orders will bring. An amount that another till wrote in a strange form is left out. */
-export function openChecksTotal(
-  orders: readonly Pick<ListedOrder, 'status' | 'payable' | 'total'>[],
-): string {
+function openChecksTotal(orders: readonly Pick<ListedOrder, 'status' | 'payable' | 'total'>[]): string {
   const amounts = orders.filter((order) => order.status === 'open').map(amountToPay);
   const readable = amounts.filter((amount) => /^-?[0-9]+(?:\.[0-9]{1,2})?$/.test(amount));
   return fromMinorUnits(readable.reduce((sum, amount) => sum + toMinorUnits(amount), 0n));

@@ -1,21 +1,21 @@
 import { useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { ListedOrder } from '../../api/records/cafe.ts';
 import { translate } from '../../language/translate.ts';
 import { orderNumberText } from '../../rules/kitchen-labels.ts';
 import { announce } from '../../shell/window-events.ts';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { useRepeatedRequest } from '../../ui/repeated-request.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useRequestWithId } from '../../ui/sending/request-with-id.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { ReasonField } from './reason-field.tsx';
 
 /** Gives up an order that nobody paid. */
 export function CancelOrderDialog({ order, onClose }: { order: ListedOrder; onClose: () => void }) {
   const n = orderNumberText(order);
   const [reason, setReason] = useState('');
-  const repeated = useRepeatedRequest(['requestId']);
+  const repeated = useRequestWithId(['requestId']);
   const { busy, refusal, submit } = useSubmit(
     async () => {
       const request = { ...repeated.ids(), reason: reason.trim(), baseRevision: order.currentRevision };

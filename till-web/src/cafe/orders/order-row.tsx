@@ -1,7 +1,8 @@
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
+import { heldByOtherTill, multiTillApi } from '../../api/calls/till-link-api.ts';
 import type { ListedOrder } from '../../api/records/cafe.ts';
-import { heldByOtherTill, multiTillApi } from '../../api/till-link-api.ts';
 import { orderAgeText } from '../../format/dates.ts';
+import { inOneLine } from '../../format/in-one-line.ts';
 import { currencyUnitMark } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { leftToRight, translate } from '../../language/translate.ts';
@@ -9,7 +10,7 @@ import { usePrintJobs } from '../../print-monitor/print-jobs.ts';
 import { ORDER_MODE_LABELS, orderNumberText } from '../../rules/kitchen-labels.ts';
 import { useSession } from '../../shell/session.ts';
 import { announce } from '../../shell/window-events.ts';
-import type { ButtonVariant } from '../../ui/button.tsx';
+import type { ButtonVariant } from '../../ui/buttons/button.tsx';
 import { Badge } from '../../ui/notices.tsx';
 import { useToast } from '../../ui/toasts.tsx';
 import { ActionButton, type Runner } from '../action-button.tsx';
@@ -69,7 +70,7 @@ export function OrderRow(props: RowProps) {
           )}
           {order.saleCount > 1 && <Badge>{translate('{n} ventes', { n: order.saleCount })}</Badge>}
         </div>
-        <p className="numeric text-ink-soft text-sm">{facts.filter(Boolean).join(' · ')}</p>
+        <p className="numeric text-ink-soft text-sm">{inOneLine(facts)}</p>
       </div>
       <div className="grid grid-cols-2 gap-2 sm:flex sm:flex-wrap">
         <RowButtons {...props} />

@@ -1,6 +1,5 @@
-import { Field, TextArea } from '../../ui/fields.tsx';
-
-const REASON_MAX = 500;
+import { ORDER_REASON_MAX } from '@kavru/domain/input-limits';
+import { Field, TextArea } from '../../ui/forms/fields.tsx';
 
 /** Why an order is changed, cancelled or refunded. */
 export function ReasonField({
@@ -18,7 +17,7 @@ export function ReasonField({
     <Field label={label}>
       <TextArea
         dir="auto"
-        maxLength={REASON_MAX}
+        maxLength={ORDER_REASON_MAX}
         onChange={({ target }) => onChange(target.value)}
         {...native}
       />

@@ -1,11 +1,12 @@
 import type { OrderDetail, OrderSale, RevisionLine } from '../../api/records/cafe.ts';
+import { inOneLine } from '../../format/in-one-line.ts';
 import { currencyUnitMark } from '../../format/locale.ts';
 import { formatDecimal, formatQuantity } from '../../format/money.ts';
 import { leftToRight, localizedName, translate } from '../../language/translate.ts';
 import { InStockSerialPicker } from '../../serials/units-picker.tsx';
-import { Button } from '../../ui/button.tsx';
-import { CheckField, Field, Select } from '../../ui/fields.tsx';
-import { Stepper } from '../../ui/stepper.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { CheckField, Field, Select } from '../../ui/forms/fields.tsx';
+import { Stepper } from '../../ui/forms/stepper.tsx';
 import { modifiersText } from '../choices/ticket-choices.tsx';
 import { ReasonField } from './reason-field.tsx';
 import {
@@ -114,7 +115,7 @@ function RefundLine({ line, detail, draft, change }: FormProps & { line: Revisio
       <div className="flex items-center gap-2">
         <div className="min-w-0 grow break-words">
           <bdi className="font-semibold">{name}</bdi>
-          <p className="numeric text-ink-soft text-sm">{facts.filter(Boolean).join(' · ')}</p>
+          <p className="numeric text-ink-soft text-sm">{inOneLine(facts)}</p>
         </div>
         <Stepper
           label={translate('Quantité remboursée — {name}', { name })}

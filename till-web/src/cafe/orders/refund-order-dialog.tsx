@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { CafeRefundAnswer, CafeRefundRequest, OrderDetail } from '../../api/records/cafe.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
@@ -10,11 +10,11 @@ import { useApiData } from '../../shell/api-data.ts';
 import { announce } from '../../shell/window-events.ts';
 import { ApprovalDialog } from '../../staff/approval-dialog.tsx';
 import { useRefund } from '../../staff/use-refund.ts';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { useRepeatedRequest } from '../../ui/repeated-request.ts';
+import { useRequestWithId } from '../../ui/sending/request-with-id.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { RefundForm } from './refund-form.tsx';
 import { EMPTY_REFUND, linesOnOffer, refundRequest } from './refund-request.ts';
@@ -66,7 +66,7 @@ function LoadedRefund({
   const { orderId } = detail.order;
   const toast = useToast();
   const [draft, setDraft] = useState(EMPTY_REFUND);
-  const repeated = useRepeatedRequest(['requestId']);
+  const repeated = useRequestWithId(['requestId']);
   // After a lost answer a changed request is refused, by its id or by its revision: nothing is refunded twice.
   const refund = useRefund(async (sent: CafeRefundRequest & { approvalId?: string }) => {
     const answer = await cafeApi.refund(orderId, sent);

@@ -88,7 +88,7 @@ export function refundRequest(
 }
 
 /** Of the given keys, those that were edited away from where they began; `undefined` when there are none. */
-export function changedFields<Value>(
+function changedFields<Value>(
   base: Readonly<Record<string, Value>> | undefined,
   edited: Readonly<Record<string, Value>>,
   keys: readonly string[],

@@ -1,14 +1,15 @@
+import { ORDER_LABEL_MAX } from '@kavru/domain/input-limits';
 import { IconClipboardList } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import type { OrderMode } from '../../api/records/sales.ts';
 import { translate } from '../../language/translate.ts';
 import { ORDER_MODE_LABELS } from '../../rules/kitchen-labels.ts';
-import { Button } from '../../ui/button.tsx';
-import { ChoiceButtons } from '../../ui/choice-buttons.tsx';
-import { ConfirmDialog } from '../../ui/confirm-dialog.tsx';
-import { Input } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ConfirmDialog } from '../../ui/dialogs/confirm-dialog.tsx';
+import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
+import { Input } from '../../ui/forms/fields.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { type EditedOrder, ORDER_LABEL_MAX } from '../order/order-session.ts';
+import type { EditedOrder } from '../order/order-session.ts';
 import type { OrderController } from '../order/use-cafe-order.ts';
 import { OrderDialogs } from './order-dialogs.tsx';
 

@@ -1,6 +1,6 @@
 import { IconChefHat } from '@tabler/icons-react';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
 

@@ -2,7 +2,7 @@ import './ticket-size.css';
 import { IconChevronDown, IconChevronUp } from '@tabler/icons-react';
 import { useState } from 'react';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
 
 type TicketSize = 'folded' | 'half' | 'whole';
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
 

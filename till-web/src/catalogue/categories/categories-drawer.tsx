@@ -4,13 +4,13 @@ import type { Category } from '../../api/records/catalogue.ts';
 import { stationOrNoneLabel } from '../../cafe/station-choices.tsx';
 import { useStationList } from '../../cafe/stations.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { Drawer } from '../../ui/dialogs.tsx';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { Badge } from '../../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
 import { CategoryForm } from './category-form.tsx';
 
 /** Each category of the first level with its own below it. One whose parent is unknown counts as first level. */
-export function inTreeOrder(categories: readonly Category[]): { category: Category; nested: boolean }[] {
+function inTreeOrder(categories: readonly Category[]): { category: Category; nested: boolean }[] {
   const ids = new Set(categories.map(({ categoryId }) => categoryId));
   return categories
     .filter(({ parentId }) => parentId === null || !ids.has(parentId))

@@ -1,21 +1,21 @@
 import { IconX } from '@tabler/icons-react';
-import { type ComponentProps, useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
-import { createOnce } from '../../api/create-once.ts';
+import type { ComponentProps } from 'react';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { Category } from '../../api/records/catalogue.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { useCloudMenuManaged } from '../../cafe/cloud-menu.ts';
 import { StationOptions } from '../../cafe/station-choices.tsx';
 import { localizedName, translate } from '../../language/translate.ts';
 import { announce } from '../../shell/window-events.ts';
-import { ActionForm } from '../../ui/action-form.tsx';
-import { AmountField } from '../../ui/amount-input.tsx';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
-import { Button } from '../../ui/button.tsx';
-import { CheckField, Field, FormGrid, Select } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ActionForm } from '../../ui/forms/action-form.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Select } from '../../ui/forms/fields.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { NameFields } from '../name-fields.tsx';
 
 interface Among {
@@ -25,7 +25,7 @@ interface Among {
 }
 
 const listCategories = async () =>
-  (await tillApi.catalogue()).categories.map(({ categoryId, nameFr }) => ({ id: categoryId, name: nameFr }));
+  (await tillApi.catalogue()).categories.map(({ categoryId, nameFr }) => ({ id: categoryId, mark: nameFr }));
 
 export function CategoryForm({
   category,
@@ -49,12 +49,7 @@ export function CategoryForm({
     station: station ?? '',
   });
 
-  const [create] = useState(() =>
-    createOnce(
-      listCategories,
-      categories.map(({ categoryId }) => categoryId),
-    ),
-  );
+  const request = useRequestWithoutId();
 
   async function save(): Promise<boolean> {
     const problem = problemOf(values);
@@ -63,7 +58,7 @@ export function CategoryForm({
       return false;
     }
     const nameFr = values.nameFr.trim();
-    const store = (categoryId: string | undefined) =>
+    const store = (categoryId?: string) =>
       tillApi.saveCategory({
         ...(categoryId && { categoryId }),
         nameFr,
@@ -72,7 +67,15 @@ export function CategoryForm({
         active: values.active,
         parentId: values.parentId || null,
       });
-    await (category ? store(category.categoryId) : create(nameFr, store));
+    await (category
+      ? store(category.categoryId)
+      : request.send({
+          list: listCategories,
+          shownIds: categories.map(({ categoryId }) => categoryId),
+          mark: nameFr,
+          post: store,
+          onFound: ({ id }) => store(id),
+        }));
     try {
       if (category && station !== undefined && values.station !== station) {
         await cafeApi.setCategoryStation(category.categoryId, values.station || null);

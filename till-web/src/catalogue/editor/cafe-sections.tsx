@@ -1,11 +1,10 @@
 import { useState } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { MarginRow } from '../../api/records/recipes.ts';
 import { ProductCafeSection } from '../../cafe/menu-editor/product-cafe-settings.tsx';
 import { localizedName, translate } from '../../language/translate.ts';
 import { type NameOf, namesIn } from '../../recipes/cost-cells.tsx';
-import { DrawerSection } from '../../recipes/drawer-section.tsx';
 import {
   type IngredientSectionProps,
   RemoveIngredientSection,
@@ -14,10 +13,11 @@ import {
 import { PackEditor } from '../../recipes/ingredients/pack-editor.tsx';
 import { MarginFigures } from '../../recipes/recipe/margin-figures.tsx';
 import { RecipeDrawer } from '../../recipes/recipe/recipe-drawer.tsx';
-import { Button } from '../../ui/button.tsx';
-import { CheckField } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { DrawerSection } from '../../ui/dialogs/drawer-section.tsx';
+import { CheckField } from '../../ui/forms/fields.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import type { CafeCatalogue } from '../cafe-catalogue.ts';
 import { type EditorParts, useEditorPart } from './editor-parts.ts';
 

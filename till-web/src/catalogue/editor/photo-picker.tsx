@@ -3,8 +3,8 @@ import { useId, useState } from 'react';
 import type { Product } from '../../api/records/catalogue.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { PhotoError, prepareProductPhoto, productImageUrl } from '../../selling/grid/product-photo.ts';
-import { Button } from '../../ui/button.tsx';
-import { FieldError, FileButton } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { FieldError, FileButton } from '../../ui/forms/fields.tsx';
 import type { PhotoChange } from './product-draft.ts';
 
 const PHOTO_ERROR_MESSAGES = markTranslatable({

@@ -1,12 +1,12 @@
-import type { ProductEdit } from '../../api/catalogue-api.ts';
+import { WARRANTY_MONTHS_MAX } from '@kavru/domain/input-limits';
+import type { ProductEdit } from '../../api/calls/catalogue-api.ts';
 import type { Product, ProductUnit, TaxCategory } from '../../api/records/catalogue.ts';
 import type { Answer } from '../../api/routes.ts';
 import { decimalForField, decimalToSend, isDecimalInput } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
-import { COST_SCALE } from '../../stock/stock-entries.ts';
-import { QUANTITY_SCALE } from '../../ui/amount-input.tsx';
+import { COST_SCALE } from '../../stock/entries/stock-entries.ts';
+import { QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
 
-const WARRANTY_MONTHS_MAX = 120;
 const STORED_COST_SCALE = 4;
 
 /** `undefined` leaves the stored photo, `null` removes it, and a data address is the new one. */

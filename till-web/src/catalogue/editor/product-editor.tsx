@@ -1,14 +1,14 @@
 import { useId, useState } from 'react';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { Catalogue, Product } from '../../api/records/catalogue.ts';
 import { isRefusal } from '../../api/request.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { useLocale } from '../../format/locale.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { Drawer } from '../../ui/dialogs.tsx';
-import { FormFooter } from '../../ui/form-footer.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
+import { FormFooter } from '../../ui/forms/form-footer.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import type { CafeCatalogue } from '../cafe-catalogue.ts';
 import { CafeSections } from './cafe-sections.tsx';
 import { type EditorParts, useEditorPart } from './editor-parts.ts';
@@ -89,7 +89,7 @@ export function ProductEditor({
 
 /** The engine finds a product by its SKU: a new one under a known SKU would overwrite that one, archived or not. */
 async function takenSku(sku: string): Promise<string | undefined> {
-  const holder = (await tillApi.catalogue(true)).products.find((product) => product.sku === sku);
+  const { product: holder } = await tillApi.productOfSku(sku);
   if (!holder) return undefined;
   const name = localizedName(holder);
   return holder.active

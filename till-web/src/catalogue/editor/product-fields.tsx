@@ -1,12 +1,13 @@
+import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useMemo } from 'react';
 import type { Catalogue, Product, ProductUnit } from '../../api/records/catalogue.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { UNIT_LABELS } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
-import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
-import { CheckField, Field, FormGrid, Input, Select, TextArea } from '../../ui/fields.tsx';
-import type { Draft } from '../../ui/use-draft.ts';
+import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Input, Select, TextArea } from '../../ui/forms/fields.tsx';
+import type { Draft } from '../../ui/forms/use-draft.ts';
 import { NameFields } from '../name-fields.tsx';
 import { brandsOf } from '../product-search.ts';
 import { taxChoiceText } from '../vat/rate-text.ts';
@@ -112,7 +113,7 @@ function GroupingFields({ catalogue: { categories, products }, draft: { text } }
         <Input dir="auto" list="kavru-categories" {...text('categoryName')} />
       </Field>
       <Field label={translate('Marque')} hint={translate('Facultatif.')}>
-        <Input dir="auto" list="kavru-brands" maxLength={60} {...text('brand')} />
+        <Input dir="auto" list="kavru-brands" maxLength={BRAND_MAX} {...text('brand')} />
       </Field>
       {suggestions}
     </>
@@ -126,7 +127,7 @@ function PieceFields({ values: { serialTracking }, text, typed }: Draft<ProductD
         label={translate("Nom de l'unité")}
         hint={translate('Ex. boîte, sac, bouteille — remplace « pce ».')}
       >
-        <Input dir="auto" maxLength={20} placeholder={UNIT_LABELS.piece} {...text('unitLabel')} />
+        <Input dir="auto" maxLength={UNIT_LABEL_MAX} placeholder={UNIT_LABELS.piece} {...text('unitLabel')} />
       </Field>
       <Field
         label={translate('Suivi par numéro de série')}

@@ -1,17 +1,17 @@
-import { lotsApi } from '../../api/lots-api.ts';
+import { lotsApi } from '../../api/calls/lots-api.ts';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product, ProductFamily } from '../../api/records/catalogue.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { decimalForField, decimalToSend, isDecimalInput } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { SupplierSelect } from '../../stock/supplier-select.tsx';
-import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
-import { Button } from '../../ui/button.tsx';
-import { CheckField, Field, FormGrid, Input, Select } from '../../ui/fields.tsx';
+import { SupplierSelect } from '../../stock/entries/supplier-select.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
+import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { type Draft, useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { type EditorParts, useEditorPart } from './editor-parts.ts';
 
 type Settings = ReturnType<typeof settingsOf>;

@@ -1,6 +1,6 @@
 import { isValidEan13 } from '@kavru/domain/check-digits';
 import { translate } from '../../language/translate.ts';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 
 /** The seven modules of each digit in set L. Set R is its negative, and set G is R from the other end. */
 const SET_L = '0001101 0011001 0010011 0111101 0100011 0110001 0101111 0111011 0110111 0001011'.split(' ');

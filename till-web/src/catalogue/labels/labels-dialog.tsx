@@ -1,25 +1,24 @@
+import { LABEL_COPIES_MAX } from '@kavru/domain/input-limits';
 import { useMemo, useState } from 'react';
-import { lotsApi } from '../../api/lots-api.ts';
+import { lotsApi } from '../../api/calls/lots-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { ShelfLabel } from '../../api/records/stock.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { AmountField } from '../../ui/amount-input.tsx';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { isSecondTap } from '../../ui/double-tap.ts';
-import { CheckField, Field, Select } from '../../ui/fields.tsx';
-import { Money } from '../../ui/money.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Field, Select } from '../../ui/forms/fields.tsx';
+import { SearchField } from '../../ui/forms/search-field.tsx';
+import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
-import { SearchField } from '../../ui/search-field.tsx';
+import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useActions } from '../../ui/use-actions.ts';
-import { type Draft, useDraft } from '../../ui/use-draft.ts';
+import { Money } from '../../ui/values/money.tsx';
 import { byNameOrCode, useProductSearch } from '../product-search.ts';
 import { LABEL_SHEETS, type LabelKind, LabelSheets, type SheetKey } from './label-sheet.tsx';
 
 const LISTED_MAX = 60;
-const COPIES_MAX = 50;
 
 interface Options {
   kind: LabelKind;
@@ -28,7 +27,7 @@ interface Options {
   copies: string;
 }
 
-const copiesOf = (typed: string) => Math.min(Math.max(Number(typed), 1), COPIES_MAX);
+const copiesOf = (typed: string) => Math.min(Math.max(Number(typed), 1), LABEL_COPIES_MAX);
 
 /** Labels for the shelf or the article, on sheets through the browser or on the ticket printer. */
 export function LabelsDialog({ products, onClose }: { products: readonly Product[]; onClose: () => void }) {
@@ -76,7 +75,8 @@ export function LabelsDialog({ products, onClose }: { products: readonly Product
             size="touch"
             loading={running === 'ticket'}
             disabled={chosen.length === 0}
-            onClick={(click) => !isSecondTap(click) && run('ticket', printOnTicketPrinter)}
+            data-sends
+            onClick={() => run('ticket', printOnTicketPrinter)}
           >
             {translate('Imprimante ticket')}
           </Button>

@@ -1,15 +1,14 @@
-import { useState } from 'react';
-import { createOnce } from '../../api/create-once.ts';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { BarcodeProfile } from '../../api/records/catalogue.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { currentLocale } from '../../format/locale.ts';
 import { translate } from '../../language/translate.ts';
-import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
-import { Button } from '../../ui/button.tsx';
-import { CheckField, Field, FormGrid, Input, Select } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
+import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
-import { type Draft, useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 
 type Position = 'itemStart' | 'itemLength' | 'valueStart' | 'valueLength' | 'valueDecimals';
 
@@ -33,7 +32,7 @@ const usualDecimals = (kind: BarcodeProfile['valueKind']) =>
 const digitsOf = (text: string) => text.replace(/[^0-9]/g, '');
 
 const listProfiles = async () =>
-  (await tillApi.barcodeProfiles()).map(({ profileId, name }) => ({ id: profileId, name }));
+  (await tillApi.barcodeProfiles()).map(({ profileId, name }) => ({ id: profileId, mark: name }));
 
 export function ProfileForm({
   profile,
@@ -47,11 +46,19 @@ export function ProfileForm({
   const draft = useDraft<ProfileDraft>(
     profile ?? { ...NEW_BARCODE_PROFILE, valueDecimals: usualDecimals('price') },
   );
-  const [create] = useState(() => createOnce(listProfiles));
-  const save = (profileId: string | undefined) =>
+  const request = useRequestWithoutId();
+  const save = (profileId?: string) =>
     tillApi.saveBarcodeProfile({ ...draft.values, ...(profileId && { profileId }) });
   const { busy, refusal, submit } = useSubmit(
-    () => (profile ? save(profile.profileId) : create(draft.values.name.trim(), save)),
+    () =>
+      profile
+        ? save(profile.profileId)
+        : request.send({
+            list: listProfiles,
+            mark: draft.values.name.trim(),
+            post: save,
+            onFound: ({ id }) => save(id),
+          }),
     {
       success: translate("Profil d'étiquette enregistré."),
       onDone() {

@@ -1,13 +1,13 @@
 import { useState } from 'react';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { ScanResult } from '../../api/records/catalogue.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
-import { Field, Input } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Field, Input } from '../../ui/forms/fields.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 
 /** Shows what the selling screen would make of a code. */
 export function ScaleLabelTest() {

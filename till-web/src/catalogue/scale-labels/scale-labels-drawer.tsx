@@ -1,14 +1,14 @@
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { BarcodeProfile } from '../../api/records/catalogue.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { Button } from '../../ui/button.tsx';
-import { Drawer } from '../../ui/dialogs.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Badge, EmptyState } from '../../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
 import { ProfileForm } from './profile-form.tsx';
 import { ScaleLabelTest } from './scale-label-test.tsx';
 

@@ -1,19 +1,19 @@
+import { CAFE_ORDER_MODES } from '@kavru/domain/order-modes';
 import { useState } from 'react';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { TaxCategory } from '../../api/records/catalogue.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { decimalForField, decimalToSend, isDecimalInput } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { ORDER_MODE_LABELS } from '../../rules/kitchen-labels.ts';
-import { ActionForm } from '../../ui/action-form.tsx';
-import { AmountField } from '../../ui/amount-input.tsx';
-import { Field, FormGrid, Select } from '../../ui/fields.tsx';
+import { ActionForm } from '../../ui/forms/action-form.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
+import { Field, FormGrid, Select } from '../../ui/forms/fields.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { taxChoiceText } from './rate-text.ts';
 
 const RATE_SCALE = 4;
-const TAX_RATE_MODES = ['sur_place', 'emporter', 'livraison'] as const;
 
 /** Some countries tax what is eaten in otherwise than what is taken away. */
 export function TaxModeRatesEditor({
@@ -71,7 +71,7 @@ function ModeRatesForm({ tax, onSaved }: { tax: TaxCategory; onSaved: () => void
   });
   const form = useSubmit(
     async () => {
-      const filled = TAX_RATE_MODES.filter((mode) => values[mode] !== '');
+      const filled = CAFE_ORDER_MODES.filter((mode) => values[mode] !== '');
       if (filled.some((mode) => !isDecimalInput(values[mode], RATE_SCALE))) {
         form.refuse(translate('Taux invalide (ex. 20).'));
         return false;
@@ -89,7 +89,7 @@ function ModeRatesForm({ tax, onSaved }: { tax: TaxCategory; onSaved: () => void
         )}
       </p>
       <FormGrid>
-        {TAX_RATE_MODES.map((mode) => (
+        {CAFE_ORDER_MODES.map((mode) => (
           <AmountField
             key={mode}
             label={translate('{mode} (%)', { mode: translate(ORDER_MODE_LABELS[mode]) })}

@@ -1,15 +1,15 @@
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { TaxCategory } from '../../api/records/catalogue.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { useLocale, vatRatesOf } from '../../format/locale.ts';
 import { translate } from '../../language/translate.ts';
-import { ActionForm } from '../../ui/action-form.tsx';
-import { Drawer } from '../../ui/dialogs.tsx';
-import { CheckField, Field, FormGrid, Input, Select } from '../../ui/fields.tsx';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
+import { ActionForm } from '../../ui/forms/action-form.tsx';
+import { CheckField, Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { percentText } from './rate-text.ts';
 import { TaxModeRatesEditor } from './vat-by-order-mode.tsx';
 

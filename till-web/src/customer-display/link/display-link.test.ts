@@ -40,6 +40,25 @@ test('a slow till gets only the newest state, and the last customer does not sta
   expect(sent).toEqual(['0', '10', 'idle']);
 });
 
+test('a window that is closed takes its ticket off the tablet', async () => {
+  const sent: [string, boolean | undefined][] = [];
+  vi.stubGlobal('fetch', async (_path: string, { body, keepalive }: RequestInit) => {
+    if (typeof body === 'string') sent.push([JSON.parse(body).state.phase, keepalive]);
+    return Response.json({ enabled: true });
+  });
+  const publisher = createDisplayStatePublisher();
+  publisher.publish(ticket(12), {});
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  window.dispatchEvent(new Event('pagehide'));
+  expect(sent).toEqual([
+    ['basket', false],
+    ['idle', true],
+  ]);
+  publisher.close();
+  await settled();
+  vi.unstubAllGlobals();
+});
+
 test("a line never shows another article's price", () => {
   const [juice, cake] = ['Jus', 'Gâteau'].map(
     (key) => ({ key, quantity: '1', product: { nameFr: key } }) as BasketLine,

@@ -1,4 +1,4 @@
-import { customerDisplayApi } from '../../api/customer-display-api.ts';
+import { customerDisplayApi } from '../../api/calls/customer-display-api.ts';
 import { onAnnounced } from '../../shell/window-events.ts';
 import { type DisplayContext, type DisplayState, IDLE } from '../display-state.ts';
 import type { DisplayPublisher } from './display-channel.ts';
@@ -34,7 +34,14 @@ export function createDisplayStatePublisher(
     if (latest) await send(latest);
   }
 
+  /** A window that is closing cannot wait for its turn. */
+  function clearAtOnce(): void {
+    waiting = null;
+    if (on && latest) api.publish(IDLE, latest[1], true).catch(() => {});
+  }
+
   void askWhetherOn();
+  window.addEventListener('pagehide', clearAtOnce);
   const stopListening = onAnnounced('kavru:customer-display-settings', askWhetherOn);
   return {
     publish(state, context) {
@@ -45,6 +52,7 @@ export function createDisplayStatePublisher(
     close() {
       closed = true;
       stopListening();
+      window.removeEventListener('pagehide', clearAtOnce);
       // It takes the place of whatever waits, so that the last customer's ticket cannot arrive after it.
       if (latest) void send([IDLE, latest[1]]);
     },

@@ -1,6 +1,5 @@
+import { SEEN_TICKETS_MAX } from '@kavru/domain/input-limits';
 import type { KitchenCard } from '../hub/hub-client.ts';
-
-const SEEN_BATCH_MAX = 100;
 
 /** Which tickets really stood before a cook. The hub prints those of which it does not hear that. */
 export class SeenTickets {
@@ -21,7 +20,7 @@ export class SeenTickets {
     for (const ids of [this.#pending, this.#confirmed]) {
       for (const id of ids) if (!carried.has(id)) ids.delete(id);
     }
-    return [...this.#pending].slice(0, SEEN_BATCH_MAX);
+    return [...this.#pending].slice(0, SEEN_TICKETS_MAX);
   }
 
   confirm(batch: readonly string[]): void {

@@ -1,15 +1,13 @@
-import { isRecord, isTextList } from '@kavru/domain/json-values';
-import { compareStationIds } from '@kavru/domain/kitchen-stations';
+import { STATION_LABEL_MAX } from '@kavru/domain/input-limits';
+import { isRecord, isTextList, membersOf } from '@kavru/domain/json-values';
+import { compareStationIds, MAX_ACTIVE_STATIONS, STATION_ID_RE } from '@kavru/domain/kitchen-stations';
 import { stationTicketName } from '../../rules/kitchen-labels.ts';
 import { kdsTranslate, screenLanguage } from '../language/screen-language.ts';
 
 /** The tab of every station. */
 export const ALL = 'all';
 
-const STATION_ID = /^[a-z][a-z_]{0,31}$/;
-const STATIONS_MAX = 6;
 const LABELS_MAX = 26;
-const LABEL_LENGTH_MAX = 24;
 const USUAL_NAMES = new Map([
   ['cuisine', 'Cuisine'],
   ['bar', 'Bar'],
@@ -36,8 +34,8 @@ export function withStationNews(
   const listed =
     isTextList(stations) &&
     stations.length >= 1 &&
-    stations.length <= STATIONS_MAX &&
-    stations.every((id) => STATION_ID.test(id));
+    stations.length <= MAX_ACTIVE_STATIONS &&
+    stations.every((id) => STATION_ID_RE.test(id));
   return {
     ...known,
     ...(listed && { ids: stations }),
@@ -47,11 +45,11 @@ export function withStationNews(
 
 function labelsIn(sent: unknown): Map<string, string> {
   return new Map(
-    Object.entries(isRecord(sent) ? sent : {})
-      .filter(([id]) => STATION_ID.test(id))
+    Object.entries(membersOf(sent))
+      .filter(([id]) => STATION_ID_RE.test(id))
       .slice(0, LABELS_MAX)
       .map(([id, label]) => [id, typeof label === 'string' ? label.trim() : ''] as const)
-      .filter(([, label]) => label && [...label].length <= LABEL_LENGTH_MAX),
+      .filter(([, label]) => label && [...label].length <= STATION_LABEL_MAX),
   );
 }
 

@@ -1,6 +1,6 @@
-import { fieldsOf } from '../hub/hub-request.ts';
+import { membersOf } from '@kavru/domain/json-values';
+import { MINUTE_MS } from '@kavru/domain/time/spans';
 
-const MINUTE_MS = 60_000;
 const OFFSET_MAX_MINUTES = 840;
 
 /** A tablet's own clock is often wrong. This is the hub's, with the monotonic moment at which it was heard. */
@@ -15,7 +15,7 @@ export function hubTimeAt({ serverNow, anchor }: HubClock, monotonic: number): n
 
 /** The minutes by which the shop's clocks are ahead of UTC, if the till has said something that can be. */
 export function parseTillOffset(tillTime: unknown): number | null {
-  const { timeZone, utcOffsetMinutes: offset } = fieldsOf(tillTime);
+  const { timeZone, utcOffsetMinutes: offset } = membersOf(tillTime);
   if (typeof timeZone !== 'string' || timeZone.length < 1 || timeZone.length > 64) return null;
   return typeof offset === 'number' && Number.isInteger(offset) && Math.abs(offset) <= OFFSET_MAX_MINUTES
     ? offset
@@ -38,10 +38,4 @@ export function formatTillTime(time: number | string, offsetMinutes: number | nu
     });
   formatters.set(locale, formatter);
   return formatter.format(instant.getTime() + (offsetMinutes ?? -instant.getTimezoneOffset()) * MINUTE_MS);
-}
-
-/** "4:10". The minutes go on past the hour. */
-export function minutesAndSeconds(ms: number): string {
-  const seconds = Math.floor(ms / 1000);
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }

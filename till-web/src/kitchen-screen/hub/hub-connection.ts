@@ -1,8 +1,8 @@
+import { membersOf } from '@kavru/domain/json-values';
 import { isLabelId } from '@kavru/domain/shop-network/channel-labels';
 import { errorOf, type HubAnswer, KdsApiError } from './hub-error.ts';
 import {
   accepted,
-  fieldsOf,
   get,
   type HubRequest,
   plainRequests,
@@ -62,7 +62,7 @@ export class HubConnection {
   }
 
   async hello(): Promise<Hello> {
-    const { hub, brand, ...rest } = fieldsOf(accepted(await this.send(get('hello'))));
+    const { hub, brand, ...rest } = membersOf(accepted(await this.send(get('hello'))));
     if (isLabelId(hub)) this.#hubId = hub;
     return { ...rest, ...(isLabelId(hub) && { hub }), ...(typeof brand === 'string' && { brand }) };
   }

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { jsonOrNull } from '@kavru/domain/json-values';
 import { errorOf, type HubAnswer, KdsApiError } from './hub-error.ts';
 
 const KDS_REQUEST_TIMEOUT_MS = 8000;
@@ -44,7 +44,7 @@ export function plainRequests(options: SendOptions): Send {
         signal: stop.signal,
       });
       const retryAfterS = positiveSeconds(Number(response.headers.get('retry-after')));
-      return { status: response.status, body: jsonOf(await response.text()), retryAfterS };
+      return { status: response.status, body: jsonOrNull(await response.text()), retryAfterS };
     } catch {
       throw new KdsApiError(0, stop.signal.aborted ? 'timeout' : 'network');
     } finally {
@@ -55,18 +55,6 @@ export function plainRequests(options: SendOptions): Send {
 
 export function positiveSeconds(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : null;
-}
-
-export function jsonOf(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? 'null');
-  } catch {
-    return null;
-  }
-}
-
-export function fieldsOf(value: unknown): JsonRecord {
-  return isRecord(value) ? value : {};
 }
 
 /** The body of a success; a refusal is thrown. */

@@ -1,8 +1,9 @@
+import { membersOf } from '@kavru/domain/json-values';
 import { b64 } from '@kavru/domain/shop-network/base64url';
 import { isLabelId, SEAL_COUNTER_MAX } from '@kavru/domain/shop-network/channel-labels';
 import { channel } from './ciphers.ts';
 import { errorOf, type HubAnswer, hubUnauthenticated, KdsApiError } from './hub-error.ts';
-import { fieldsOf, get, type HubRequest, positiveSeconds, post, type Send } from './hub-request.ts';
+import { get, type HubRequest, positiveSeconds, post, type Send } from './hub-request.ts';
 import { handshakeExchange, type SessionGrant, unsealed } from './key-exchanges.ts';
 import type { ChannelCredential } from './screen-record.ts';
 
@@ -59,7 +60,7 @@ export class HubSession {
 
   async #handshake(screen: SealedScreen): Promise<SealedSession> {
     const hello = await this.#send(get('hello'));
-    const { hub, ch } = fieldsOf(hello.body);
+    const { hub, ch } = membersOf(hello.body);
     if (hello.status !== 200 || hub !== screen.hub || !isLabelId(ch)) throw hubUnauthenticated();
 
     const exchange = handshakeExchange(screen, ch);
@@ -75,7 +76,7 @@ export class HubSession {
 
   #opened(session: SealedSession, n: number, answer: unknown): HubAnswer {
     const { s, b, r } = unsealed(channel.answerEnvelope(session, n), answer);
-    if (fieldsOf(answer).n === n && typeof s === 'number')
+    if (membersOf(answer).n === n && typeof s === 'number')
       return { status: s, body: b, retryAfterS: positiveSeconds(r) };
     this.#drop(session);
     throw hubUnauthenticated();

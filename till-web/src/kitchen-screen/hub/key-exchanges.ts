@@ -1,8 +1,8 @@
+import { jsonOrNull, membersOf } from '@kavru/domain/json-values';
 import { b64, decodeBase64Url } from '@kavru/domain/shop-network/base64url';
 import type { Envelope, SessionKeys } from '@kavru/domain/shop-network/channel-keys';
 import { isLabelId, KEY_BYTES } from '@kavru/domain/shop-network/channel-labels';
 import { channel, kdsCodeKey } from './ciphers.ts';
-import { fieldsOf, jsonOf } from './hub-request.ts';
 import { type ChannelCredential, type ScreenFacts, screenFactsOf } from './screen-record.ts';
 
 // The four ways in which a tablet comes by a key. None of them sends anything.
@@ -28,7 +28,7 @@ export interface SessionGrant extends SessionKeys {
 function ephemeral() {
   const { privateKey, e: eT } = channel.x25519Pair();
   const meet = (answer: unknown) => {
-    const eH = fieldsOf(answer).e;
+    const eH = membersOf(answer).e;
     const dh = channel.x25519(privateKey, decodeBase64Url(eH, KEY_BYTES));
     return dh && typeof eH === 'string' ? { dh, eH } : null;
   };
@@ -37,8 +37,8 @@ function ephemeral() {
 
 /** What the field `c` of an answer holds. */
 export function unsealed(envelope: Envelope, answer: unknown) {
-  const sealed = decodeBase64Url(fieldsOf(answer).c);
-  return fieldsOf(sealed && jsonOf(envelope.open(sealed)));
+  const sealed = decodeBase64Url(membersOf(answer).c);
+  return membersOf(sealed && jsonOrNull(envelope.open(sealed)));
 }
 
 function proves(sent: unknown, expected: Uint8Array): boolean {
@@ -86,10 +86,10 @@ export function handshakeExchange(
   const mac = b64(channel.handshakeProof(authKey, opening, challenge));
   return {
     body: { v: PROTOCOL_VERSION, s: screenId, ch: challenge, e: eT, mac },
-    provesRevocation: (refusal) => proves(fieldsOf(refusal).proof, channel.revokedProof(authKey, opening)),
+    provesRevocation: (refusal) => proves(membersOf(refusal).proof, channel.revokedProof(authKey, opening)),
     open(answer) {
       const met = meet(answer);
-      const { sid, mac: proof } = fieldsOf(answer);
+      const { sid, mac: proof } = membersOf(answer);
       if (!met || typeof sid !== 'string' || !SESSION_ID.test(sid)) return null;
       const meeting = { ...opening, eH: met.eH };
       if (!proves(proof, channel.handshakeAnswer(authKey, meeting, sid))) return null;
@@ -110,7 +110,7 @@ export function upgradeExchange(token: string, hub: string): Exchange<ChannelCre
       if (!met) return null;
       const meeting = { hub, screenId, eT, eH: met.eH };
       const key = channel.upgradeKey(met.dh, secret, meeting);
-      return proves(fieldsOf(answer).mac, channel.upgradeAnswer(key, meeting))
+      return proves(membersOf(answer).mac, channel.upgradeAnswer(key, meeting))
         ? { key: b64(key), hub }
         : null;
     },

@@ -1,5 +1,4 @@
-import { isTextList } from '@kavru/domain/json-values';
-import { fieldsOf } from './hub-request.ts';
+import { isTextList, membersOf } from '@kavru/domain/json-values';
 
 const STORAGE_KEY = 'kavru.kds';
 const KINDS = ['kitchen', 'ready_display', 'customer_display'] as const;
@@ -27,7 +26,7 @@ export interface KdsScreenRecord extends ScreenFacts, Partial<ChannelCredential>
 }
 
 export function screenFactsOf(value: unknown): ScreenFacts | null {
-  const { screenId, kind: named, stations, label } = fieldsOf(value);
+  const { screenId, kind: named, stations, label } = membersOf(value);
   const kind = KINDS.find((known) => known === named);
   if (typeof screenId !== 'string' || !kind || !isTextList(stations) || typeof label !== 'string')
     return null;
@@ -36,7 +35,7 @@ export function screenFactsOf(value: unknown): ScreenFacts | null {
 
 export function readScreenRecord(): KdsScreenRecord | null {
   try {
-    const stored = fieldsOf(JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null'));
+    const stored = membersOf(JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null'));
     const facts = screenFactsOf(stored);
     const { status, verifyNumber, key, hub, token } = stored;
     const credential = {

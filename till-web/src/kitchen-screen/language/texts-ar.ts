@@ -102,5 +102,6 @@ export const KDS_TEXT_AR: Record<ScreenText, string> = {
   Plat: 'طبق رئيسي',
   Dessert: 'تحلية',
   'À SUIVRE': 'لاحقًا',
+  'Autre addition': 'حساب آخر',
   'RÉCLAMÉ {time}': 'طُلب {time}',
 };

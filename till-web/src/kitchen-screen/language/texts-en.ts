@@ -101,6 +101,7 @@ export const KDS_TEXT_EN = {
   Plat: 'Main',
   Dessert: 'Dessert',
   'À SUIVRE': 'TO FOLLOW',
+  'Autre addition': 'Another check',
   'RÉCLAMÉ {time}': 'CALLED {time}',
 };
 

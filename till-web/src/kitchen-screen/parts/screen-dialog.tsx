@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react';
 import { createPortal } from 'react-dom';
-import { useDialog } from '../../ui/dialog-stack.ts';
+import { useDialog } from '../../ui/dialogs/dialog-stack.ts';
 import { kdsTranslate } from '../language/screen-language.ts';
 import { ScreenButton } from './screen-button.tsx';
 

@@ -2,12 +2,16 @@ import type { ReactNode } from 'react';
 import { formatQuantity } from '../../format/money.ts';
 import { KitchenTicketCard } from '../../kitchen-ticket/ticket-card.tsx';
 import { TicketLines, TicketRow } from '../../kitchen-ticket/ticket-lines.tsx';
+import type { TicketLine } from '../../kitchen-ticket/ticket-view.ts';
 import { orderNumberText } from '../../rules/kitchen-labels.ts';
 import type { KitchenCard } from '../hub/hub-client.ts';
 import { kdsTranslate, screenLocale } from '../language/screen-language.ts';
 import { type CourseGroup, groupByCourse } from './courses.ts';
 
 export const CHIP = 'rounded-key px-2 py-0.5 font-bold text-lg';
+
+/** Never lit: the other check calls for these dishes on a slip. */
+const MOVED_AWAY = { label: 'Autre addition', held: true, claimedAt: null };
 
 interface CardTicketProps {
   card: KitchenCard;
@@ -41,6 +45,11 @@ export function CardTicket({ card, formatTime }: CardTicketProps) {
           </Course>
         ))}
       {kind === 'modified' && <FullOrderBlock card={card} formatTime={formatTime} />}
+      {content.movedAway && (
+        <Course group={MOVED_AWAY} formatTime={formatTime}>
+          <Dishes lines={content.movedAway} />
+        </Course>
+      )}
     </KitchenTicketCard>
   );
 }
@@ -53,24 +62,28 @@ function FullOrderBlock({ card, formatTime }: CardTicketProps) {
       {groups.length === 0 && <p className="text-xl">(plus rien pour ce poste)</p>}
       {groups.map((group) => (
         <Course key={group.course} group={group} formatTime={formatTime}>
-          <ul className="flex flex-col gap-1">
-            {group.items.map((line) => (
-              <TicketRow
-                key={line.cafeLineId}
-                count={`${formatQuantity(line.quantity)} ×`}
-                line={line}
-                brief
-              />
-            ))}
-          </ul>
+          <Dishes lines={group.items} />
         </Course>
       ))}
     </div>
   );
 }
 
+function Dishes({ lines }: { lines: readonly TicketLine[] }) {
+  return (
+    <ul className="flex flex-col gap-1">
+      {lines.map((line) => (
+        <TicketRow key={line.cafeLineId} count={`${formatQuantity(line.quantity)} ×`} line={line} brief />
+      ))}
+    </ul>
+  );
+}
+
 function Course(
-  props: Pick<CardTicketProps, 'formatTime'> & { group: CourseGroup<unknown>; children: ReactNode },
+  props: Pick<CardTicketProps, 'formatTime'> & {
+    group: Pick<CourseGroup<unknown>, 'label' | 'held' | 'claimedAt'>;
+    children: ReactNode;
+  },
 ) {
   const { label, held, claimedAt } = props.group;
   return (

@@ -1,4 +1,4 @@
-import { minutesAndSeconds } from '../feed/till-clock.ts';
+import { minutesAndSeconds } from '../../format/duration.ts';
 import { kdsTranslate } from '../language/screen-language.ts';
 
 export const OFFLINE_BAR_ID = 'till-unreachable';
@@ -20,7 +20,7 @@ export function OfflineBar({ silenceMs, onPairAgain }: { silenceMs: number; onPa
     <div id={OFFLINE_BAR_ID} role="alert" className={`${BAR} bg-signal-bad pt-2 text-paper`}>
       <p className="numeric font-bold text-xl">
         {kdsTranslate('Caisse injoignable depuis {d} — les nouveaux tickets seront imprimés', {
-          d: minutesAndSeconds(silenceMs),
+          d: minutesAndSeconds(silenceMs / 1000),
         })}
       </p>
       <button type="button" className="min-h-11 underline underline-offset-4" onClick={onPairAgain}>

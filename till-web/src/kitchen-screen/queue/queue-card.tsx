@@ -1,14 +1,14 @@
+import { MINUTE_MS } from '@kavru/domain/time/spans';
+import { minutesAndSeconds } from '../../format/duration.ts';
 import { ModeAndTime } from '../../kitchen-ticket/ticket-card.tsx';
 import { orderNumberText } from '../../rules/kitchen-labels.ts';
 import { stationCardLabel } from '../feed/stations.ts';
-import { minutesAndSeconds } from '../feed/till-clock.ts';
 import type { KitchenCard } from '../hub/hub-client.ts';
 import { kdsTranslate, screenDirection } from '../language/screen-language.ts';
 import { ActionButtons } from './action-buttons.tsx';
 import { CardTicket, CHIP } from './card-ticket.tsx';
 import type { Queue } from './use-queue.ts';
 
-const MINUTE_MS = 60_000;
 const ALERT = 'rounded-key px-2 py-1 text-center font-extrabold text-xl';
 
 /** Each has a sign and words beside its colour. */
@@ -79,7 +79,7 @@ function CardHead({ card, queue, age }: CardProps & { age: CardAge }) {
       </div>
       <div className="numeric flex flex-wrap items-baseline justify-between gap-x-2 whitespace-nowrap">
         <h2 className="font-extrabold text-(length:--number) leading-tight">N° {orderNumberText(card)}</h2>
-        <p className="font-bold text-2xl">{minutesAndSeconds(age.ageMs).padStart(5, '0')}</p>
+        <p className="font-bold text-2xl">{minutesAndSeconds(age.ageMs / 1000).padStart(5, '0')}</p>
       </div>
       <ModeAndTime
         order={card}

@@ -64,7 +64,9 @@ export function TotalsDrawer({ queue: { toPrepare, stations }, onClose }: Drawer
 }
 
 function StationTotals({ name, cards }: { name: string; cards: readonly KitchenCard[] }) {
-  const dishes = aggregateTotals(cards.flatMap(({ latest }) => latest?.content.lines ?? []));
+  const dishes = aggregateTotals(
+    cards.flatMap(({ latest }) => [...(latest?.content.lines ?? []), ...(latest?.content.movedAway ?? [])]),
+  );
   return (
     <section className="mb-6">
       <h3 className="pb-2 font-bold text-xl">

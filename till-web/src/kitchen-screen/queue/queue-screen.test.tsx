@@ -94,6 +94,13 @@ test.each([
     /PlatRÉCLAMÉ 12:08/,
   ],
   [
+    'with a called course, of which a dish has gone to another check',
+    kitchenCard(1, table({ course: 2, fired: true, firedAt: hubInstant(6) }), {
+      content: { ...mains.content!, movedAway: [dish('Couscous')] },
+    }),
+    /PlatRÉCLAMÉ 12:081 TajineÀ SUIVRE : Autre addition1 × Couscous/,
+  ],
+  [
     'of a cancelled table, which has no courses',
     kitchenCard(1, { ...table(), state: 'cancelled' }, { ...mains, kind: 'cancelled' }),
     /NE PAS PRÉPARER.*ThéPlat.*COMMANDE ANNULÉEVu$/,

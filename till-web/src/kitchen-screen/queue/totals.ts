@@ -1,8 +1,8 @@
+import { compareFrench } from '@kavru/domain/text-order';
 import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
 import type { TicketLine, TicketOption } from '../../kitchen-ticket/ticket-view.ts';
 
 const QUANTITY_SCALE = 3;
-const compareFrench = new Intl.Collator('fr').compare;
 
 interface Dish {
   key: string;

@@ -27,6 +27,22 @@ it('confirms a till that has typed the code without leaving the dialog', async (
   expect(dialog()).toBeNull();
 });
 
+it('shows a till as online as soon as it is heard', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const terrace = { prefix: 'T2', name: 'Terrasse', online: false };
+  const tills = [{ prefix: 'T1', name: 'Salle', online: true }, terrace];
+  scriptedTill({
+    'GET /api/cafe/multi-till': () => ({ ...alone, tills }),
+    'GET /api/kds/status': { settings: { enabled: true } },
+    'GET /api/kds/screens': { screens: [] },
+  });
+  await screen.draw(<CafeTillsCard />);
+  expect(screen.text()).toContain('Hors ligne');
+  terrace.online = true;
+  await twoSeconds();
+  expect(screen.text()).not.toContain('Hors ligne');
+});
+
 it('a till that asked to join shows its number until the main till confirms it', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   let status: object = { ...alone, link: { status: 'pending', verifyNumber: '42' } };

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
-import { kitchenScreensApi } from '../../api/kitchen-screens-api.ts';
-import { multiTillApi } from '../../api/till-link-api.ts';
+import { kitchenScreensApi } from '../../api/calls/kitchen-screens-api.ts';
+import { multiTillApi } from '../../api/calls/till-link-api.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { onAnnounced } from '../../shell/window-events.ts';
+import { CardRefusal, SettingCard } from '../../ui/forms/setting-card.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Badge } from '../../ui/notices.tsx';
 import { type IssuedCode, PAIRING_POLL_MS } from '../paired-devices/pairing.ts';
-import { CardRefusal, SettingCard } from '../setting-card.tsx';
 import { useCardActions } from '../use-card-actions.ts';
 import { JoinForm, MainTillLink } from './main-till-link.tsx';
 import { MenuBetweenTills } from './menu-file.tsx';
@@ -31,7 +31,9 @@ export function CafeTillsCard() {
   const waiting =
     code !== null ||
     data?.status.link?.status === 'pending' ||
-    data?.paired.some(({ status }) => status === 'pending');
+    data?.paired.some(({ status }) => status === 'pending') ||
+    // A till that was just confirmed is offline until its first round.
+    (data?.isMain && data.status.tills.some(({ online }) => !online));
 
   useEffect(() => onAnnounced('kavru:kds-changed', reload), [reload]);
   // Counted from each answer, so that a slow till is not asked twice at once.

@@ -1,15 +1,15 @@
 import { type FormEvent, useState } from 'react';
+import { multiTillApi } from '../../api/calls/till-link-api.ts';
 import type { Answer } from '../../api/routes.ts';
-import { multiTillApi } from '../../api/till-link-api.ts';
 import { useCloudMenuView } from '../../cafe/cloud-menu.ts';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
-import { ConfirmDialog } from '../../ui/confirm-dialog.tsx';
-import { Field, FormGrid, Input } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ConfirmDialog } from '../../ui/dialogs/confirm-dialog.tsx';
+import { Field, FormGrid, Input } from '../../ui/forms/fields.tsx';
+import { ButtonRow, Note } from '../../ui/forms/setting-card.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { ButtonRow, Note } from '../setting-card.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import type { CardActions } from '../use-card-actions.ts';
 
 type Link = NonNullable<Answer<'GET /api/cafe/multi-till'>['link']>;

@@ -1,18 +1,18 @@
 import { useState } from 'react';
+import { multiTillApi } from '../../api/calls/till-link-api.ts';
 import type { Answer } from '../../api/routes.ts';
-import { multiTillApi } from '../../api/till-link-api.ts';
 import { CloudMenuManagedNotice } from '../../cafe/cloud-managed-fieldset.tsx';
 import { useCloudMenuManaged } from '../../cafe/cloud-menu.ts';
 import { translate } from '../../language/translate.ts';
 import { announce } from '../../shell/window-events.ts';
-import { Button } from '../../ui/button.tsx';
-import { ConfirmDialog } from '../../ui/confirm-dialog.tsx';
-import { FileButton } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ConfirmDialog } from '../../ui/dialogs/confirm-dialog.tsx';
+import { FileButton } from '../../ui/forms/fields.tsx';
+import { ButtonRow, Note } from '../../ui/forms/setting-card.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { saveFile } from '../../ui/save-file.ts';
-import { ButtonRow, Note } from '../setting-card.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import type { CardActions } from '../use-card-actions.ts';
 
 type MenuSummary = Answer<'POST /api/cafe/menu/import'>;

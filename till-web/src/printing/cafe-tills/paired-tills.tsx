@@ -1,18 +1,18 @@
 import type { ReactNode } from 'react';
-import { kitchenScreensApi } from '../../api/kitchen-screens-api.ts';
+import { kitchenScreensApi } from '../../api/calls/kitchen-screens-api.ts';
 import type { Answer } from '../../api/routes.ts';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { Figure } from '../../ui/figures.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { ButtonRow, Note } from '../../ui/forms/setting-card.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
+import { Figure } from '../../ui/values/figures.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { AdmissionButtons, DeviceList, DeviceRow, TrustMark } from '../paired-devices/device-row.tsx';
 import { PairingCode } from '../paired-devices/live-code.tsx';
 import { NoAddressWarning } from '../paired-devices/network-notices.tsx';
 import type { IssuedCode, PairedDevice } from '../paired-devices/pairing.ts';
-import { ButtonRow, Note } from '../setting-card.tsx';
 import type { CardActions } from '../use-card-actions.ts';
 
 /** The café as its main till sees it. */

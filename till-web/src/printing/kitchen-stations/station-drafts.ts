@@ -1,3 +1,4 @@
+import { AUTO_SEND_MINUTES, STATION_LABEL_MAX } from '@kavru/domain/input-limits';
 import type { Station } from '../../api/records/cafe.ts';
 import type { KitchenSettings } from '../../api/records/device.ts';
 import { isPort } from '../printer-fields.tsx';
@@ -5,9 +6,6 @@ import { isWithin } from '../whole-number-field.tsx';
 
 // A station stands in two stores: its names and its fallback are the shop's, its printer is this till's.
 
-export const ACTIVE_STATIONS_MAX = 6;
-export const AUTO_SEND_MINUTES = { min: 2, max: 120 };
-const NAME_MAX = 24;
 const USUAL_PORT = 9100;
 
 export interface StationNames {
@@ -64,7 +62,7 @@ export function withDraft(
 
 /** Counted in characters as the till counts them: a field's own limit takes an emoji for two. */
 export function cutName(typed: string): string {
-  return [...typed].slice(0, NAME_MAX).join('');
+  return [...typed].slice(0, STATION_LABEL_MAX).join('');
 }
 
 export function namesToSend({ labelFr, labelAr }: StationNames): { labelFr: string; labelAr: string | null } {

@@ -1,7 +1,7 @@
 import { ApiError } from '../../api/request.ts';
 import { type StationsView, stationLabelById } from '../../cafe/stations.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { CardRefusal } from '../setting-card.tsx';
+import { CardRefusal } from '../../ui/forms/setting-card.tsx';
 
 const USE_TEXTS = markTranslatable({
   products: '{n} produit(s) envoyé(s) à ce poste',

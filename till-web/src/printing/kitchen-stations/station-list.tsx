@@ -1,13 +1,14 @@
+import { MAX_ACTIVE_STATIONS } from '@kavru/domain/kitchen-stations';
 import { type ReactNode, useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { activeStations, type StationsView, stationLabelById } from '../../cafe/stations.ts';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ButtonRow, Note } from '../../ui/forms/setting-card.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
 import { useToast } from '../../ui/toasts.tsx';
-import { ButtonRow, Note } from '../setting-card.tsx';
 import type { CardActions } from '../use-card-actions.ts';
-import { ACTIVE_STATIONS_MAX, namesToSend, type StationNames } from './station-drafts.ts';
+import { namesToSend, type StationNames } from './station-drafts.ts';
 import { NameFields, StationFrame } from './station-form.tsx';
 import { StationInUse, type StationUse, usesOf } from './station-in-use.tsx';
 
@@ -18,7 +19,7 @@ interface ListProps {
   actions: CardActions;
 }
 
-const isFull = (view: StationsView) => activeStations(view).length >= ACTIVE_STATIONS_MAX;
+const isFull = (view: StationsView) => activeStations(view).length >= MAX_ACTIVE_STATIONS;
 
 export function NewStation({ view, actions }: ListProps) {
   const [names, setNames] = useState<StationNames | null>(null);

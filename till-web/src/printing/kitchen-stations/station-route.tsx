@@ -1,14 +1,14 @@
 import { useEffect } from 'react';
+import { kitchenScreensApi } from '../../api/calls/kitchen-screens-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
-import { kitchenScreensApi } from '../../api/kitchen-screens-api.ts';
 import type { Station } from '../../api/records/cafe.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { onAnnounced } from '../../shell/window-events.ts';
-import { ChoiceButtons } from '../../ui/choice-buttons.tsx';
+import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
+import { Note } from '../../ui/forms/setting-card.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { useToast } from '../../ui/toasts.tsx';
-import { Note } from '../setting-card.tsx';
 import { useCardActions } from '../use-card-actions.ts';
 
 const ROUTE_LABELS = markTranslatable({

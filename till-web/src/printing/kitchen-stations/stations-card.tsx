@@ -1,22 +1,22 @@
+import { AUTO_SEND_MINUTES } from '@kavru/domain/input-limits';
 import { useEffect, useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { KitchenSettings } from '../../api/records/device.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { StationOptions } from '../../cafe/station-choices.tsx';
 import { activeStations, type StationsView, stationLabelById, useStationList } from '../../cafe/stations.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { announce } from '../../shell/window-events.ts';
-import { Button } from '../../ui/button.tsx';
-import { Field, FormGrid, Select } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Field, FormGrid, Select } from '../../ui/forms/fields.tsx';
+import { ButtonRow, CardRefusal, SettingCard } from '../../ui/forms/setting-card.tsx';
+import { SettingToggle } from '../../ui/forms/setting-toggle.tsx';
+import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { LoadState } from '../../ui/load-state.tsx';
-import { SettingToggle } from '../../ui/setting-toggle.tsx';
-import { type Draft, useDraft } from '../../ui/use-draft.ts';
-import { ButtonRow, CardRefusal, SettingCard } from '../setting-card.tsx';
 import { useCardActions } from '../use-card-actions.ts';
 import { WholeNumberField } from '../whole-number-field.tsx';
 import {
-  AUTO_SEND_MINUTES,
   canBeSaved,
   changedStations,
   draftOf,

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { ListedOrder } from '../../api/records/cafe.ts';
 import { ApiError } from '../../api/request.ts';
 import { useCafeMenu } from '../../cafe/use-cafe-menu.ts';
@@ -7,10 +7,10 @@ import { translate } from '../../language/translate.ts';
 import { orderNumberText } from '../../rules/kitchen-labels.ts';
 import { navigate } from '../../shell/hash-route.ts';
 import { useSession } from '../../shell/session.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ButtonRow, Note, OnOffBadge, SettingCard } from '../../ui/forms/setting-card.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
-import { ButtonRow, Note, OnOffBadge, SettingCard } from '../setting-card.tsx';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 
 /** What keeps the pack from being switched off. */
 interface Unfinished {

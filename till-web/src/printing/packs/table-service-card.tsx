@@ -1,23 +1,24 @@
+import { LONG_STAY_MAX } from '@kavru/domain/table-service';
 import { useState } from 'react';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { RestaurantSetting } from '../../api/records/session.ts';
 import { ApiError } from '../../api/request.ts';
-import { restaurantApi } from '../../api/restaurant-api.ts';
 import type { Body } from '../../api/routes.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { navigate } from '../../shell/hash-route.ts';
 import { useSession } from '../../shell/session.ts';
-import { Button } from '../../ui/button.tsx';
-import { ChoiceButtons } from '../../ui/choice-buttons.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
+import { ButtonRow, Note, OnOffBadge, SettingCard } from '../../ui/forms/setting-card.tsx';
+import { SettingToggle } from '../../ui/forms/setting-toggle.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { SettingToggle } from '../../ui/setting-toggle.tsx';
-import { ButtonRow, Note, OnOffBadge, SettingCard } from '../setting-card.tsx';
 import { type CardActions, useCardActions } from '../use-card-actions.ts';
 import { isWithin, WholeNumberField } from '../whole-number-field.tsx';
 
 type Save = (changes: Body<'POST /api/restaurant'>) => Promise<void>;
 
-const LONG_STAY_MINUTES = { min: 0, max: 720 };
+const LONG_STAY_MINUTES = { min: 0, max: LONG_STAY_MAX };
 
 export function RestaurantCard() {
   const { me, refresh } = useSession();

@@ -1,10 +1,10 @@
-import { tillApi } from '../../api/till-api.ts';
+import { tillApi } from '../../api/calls/till-api.ts';
 import { translate } from '../../language/translate.ts';
 import { useSession } from '../../shell/session.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ButtonRow, OnOffBadge, SettingCard } from '../../ui/forms/setting-card.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
-import { ButtonRow, OnOffBadge, SettingCard } from '../setting-card.tsx';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 
 export function TipsCard() {
   const { me, refresh } = useSession();

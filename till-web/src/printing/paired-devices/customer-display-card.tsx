@@ -8,12 +8,12 @@ import {
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { hasMobileMoney } from '../../rules/mobile-money.ts';
 import { sessionHas, useSession } from '../../shell/session.ts';
-import { Button } from '../../ui/button.tsx';
-import { CheckList } from '../../ui/check-list.tsx';
-import { Field, Input } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { CheckList } from '../../ui/forms/check-list.tsx';
+import { Field, Input } from '../../ui/forms/fields.tsx';
+import { ButtonRow, Note, SettingCard } from '../../ui/forms/setting-card.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
-import { ButtonRow, Note, SettingCard } from '../setting-card.tsx';
 import { CustomerTablets } from './tablets.tsx';
 
 const METHOD_LABELS = markTranslatable({

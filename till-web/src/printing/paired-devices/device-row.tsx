@@ -1,7 +1,7 @@
 import { IconLock, IconLockOpen } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
 import { Badge } from '../../ui/notices.tsx';
 import type { CardActions } from '../use-card-actions.ts';
 import type { PairedDevice } from './pairing.ts';

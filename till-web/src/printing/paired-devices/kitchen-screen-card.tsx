@@ -1,18 +1,26 @@
+import { SCREEN_SETTING_BOUNDS as BOUNDS } from '@kavru/domain/input-limits';
 import { IconLock, IconLockOpen } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useState } from 'react';
-import { kitchenScreensApi } from '../../api/kitchen-screens-api.ts';
+import { kitchenScreensApi } from '../../api/calls/kitchen-screens-api.ts';
 import type { Answer } from '../../api/routes.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { usePoll } from '../../shell/use-poll.ts';
 import { announce, onAnnounced } from '../../shell/window-events.ts';
-import { Button } from '../../ui/button.tsx';
-import { FormGrid } from '../../ui/fields.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { FormGrid } from '../../ui/forms/fields.tsx';
+import {
+  ButtonRow,
+  CardRefusal,
+  Note,
+  OnOffBadge,
+  SettingCard,
+  TONE_COLOURS,
+} from '../../ui/forms/setting-card.tsx';
+import { SettingToggle } from '../../ui/forms/setting-toggle.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
 import { LoadState } from '../../ui/load-state.tsx';
-import { SettingToggle } from '../../ui/setting-toggle.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
-import { ButtonRow, CardRefusal, Note, OnOffBadge, SettingCard, TONE_COLOURS } from '../setting-card.tsx';
+import { usePoll } from '../../ui/use-poll.ts';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { type CardActions, useCardActions } from '../use-card-actions.ts';
 import { isWithin, WholeNumberField } from '../whole-number-field.tsx';
 import {
@@ -27,12 +35,6 @@ import { kitchenScreenStatusLine, type ListenerStatus } from './presence.ts';
 import { PairScreenDialog } from './screen-dialogs.tsx';
 
 const KITCHEN_SCREEN_POLL_MS = 5000;
-
-const BOUNDS = {
-  port: { min: 1024, max: 65_535 },
-  ackTimeoutS: { min: 30, max: 900 },
-  readyDisplayMin: { min: 2, max: 30 },
-};
 
 async function readNetwork() {
   const [{ status, settings }, { screens }, security] = await Promise.all([

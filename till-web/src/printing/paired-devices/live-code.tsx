@@ -1,8 +1,8 @@
 import { useBrand } from '../../format/brand.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Alert } from '../../ui/notices.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { NoAddressWarning, WifiAdvice } from './network-notices.tsx';
 import { codeCountdown, formatPairingCode, type IssuedCode, pairingLink } from './pairing.ts';
 

@@ -1,6 +1,6 @@
 import { translate, translateWithBrand } from '../../language/translate.ts';
+import { Note } from '../../ui/forms/setting-card.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { Note } from '../setting-card.tsx';
 
 const privateNetworkStep = () =>
   translate(

@@ -1,12 +1,12 @@
 import { useState } from 'react';
-import { kitchenScreensApi } from '../../api/kitchen-screens-api.ts';
+import { kitchenScreensApi } from '../../api/calls/kitchen-screens-api.ts';
 import { type StationsView, stationLabelById, useStationList } from '../../cafe/stations.ts';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Note } from '../../ui/forms/setting-card.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Badge } from '../../ui/notices.tsx';
-import { Note } from '../setting-card.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import type { CardActions } from '../use-card-actions.ts';
 import { AdmissionButtons, DeviceList, DeviceRow, TrustMark } from './device-row.tsx';
 import type { PairedDevice } from './pairing.ts';

@@ -1,13 +1,13 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { usePoll } from '../../shell/use-poll.ts';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { ButtonRow } from '../../ui/forms/setting-card.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { useToast } from '../../ui/toasts.tsx';
-import { ButtonRow } from '../setting-card.tsx';
+import { usePoll } from '../../ui/use-poll.ts';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { type CardActions, useCardActions } from '../use-card-actions.ts';
 import { LiveCode } from './live-code.tsx';
 import { WifiAdvice } from './network-notices.tsx';

@@ -1,6 +1,7 @@
 import { DEFAULT_BRAND_ID } from '@kavru/domain/brands';
 import { CODE_LENGTH } from '@kavru/domain/shop-network/pairing-code';
 import type { Answer, Item } from '../../api/routes.ts';
+import { minutesAndSeconds } from '../../format/duration.ts';
 
 export type IssuedCode = Answer<'POST /api/kds/pairing-codes'>;
 /** The paired devices, and what became of the latest code. */
@@ -8,7 +9,6 @@ export type Pairings = Answer<'GET /api/kds/screens'>;
 export type PairedDevice = Item<Pairings['screens']>;
 
 export const PAIRING_POLL_MS = 2000;
-export const DEVICE_NAME_MAX = 24;
 
 export type PairingStep =
   | { step: 'code'; failedAttempts: number; failedIps: readonly string[] }
@@ -44,6 +44,5 @@ export function formatPairingCode(code: string): string {
 
 /** "4:07". */
 export function codeCountdown(expiresAt: string, now: number): string {
-  const seconds = Math.max(0, Math.ceil((Date.parse(expiresAt) - now) / 1000));
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+  return minutesAndSeconds(Math.ceil((Date.parse(expiresAt) - now) / 1000));
 }

@@ -1,17 +1,18 @@
+import { SCREEN_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
-import { kitchenScreensApi } from '../../api/kitchen-screens-api.ts';
+import { kitchenScreensApi } from '../../api/calls/kitchen-screens-api.ts';
 import { activeStations, type StationsView, stationLabelById, useStationList } from '../../cafe/stations.ts';
 import { translate } from '../../language/translate.ts';
 import { STATION_TICKET_NAMES } from '../../rules/kitchen-labels.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { CheckList } from '../../ui/check-list.tsx';
-import { ChoiceButtons } from '../../ui/choice-buttons.tsx';
-import { ConfirmDialog } from '../../ui/confirm-dialog.tsx';
-import { Field, Input } from '../../ui/fields.tsx';
-import { FormDialog } from '../../ui/form-dialog.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { ConfirmDialog } from '../../ui/dialogs/confirm-dialog.tsx';
+import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
+import { CheckList } from '../../ui/forms/check-list.tsx';
+import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
+import { Field, Input } from '../../ui/forms/fields.tsx';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { PublicNetworkWarning } from './network-notices.tsx';
-import { DEVICE_NAME_MAX, type PairedDevice } from './pairing.ts';
+import type { PairedDevice } from './pairing.ts';
 import { PairingDialog, type PairingWay } from './pairing-dialog.tsx';
 
 /** Pairs a kitchen screen, or a display of the orders that are ready. */
@@ -68,7 +69,7 @@ export function PairScreenDialog({ onClose }: { onClose: () => void }) {
       >
         <Input
           autoComplete="off"
-          maxLength={DEVICE_NAME_MAX}
+          maxLength={SCREEN_LABEL_MAX}
           placeholder={translate('Tablette cuisine')}
           value={name}
           onChange={({ target }) => setName(target.value)}

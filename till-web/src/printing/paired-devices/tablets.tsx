@@ -1,20 +1,21 @@
+import { SCREEN_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useEffect, useState } from 'react';
-import { customerDisplayApi } from '../../api/customer-display-api.ts';
+import { customerDisplayApi } from '../../api/calls/customer-display-api.ts';
 import type { Answer } from '../../api/routes.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { announce } from '../../shell/window-events.ts';
-import { Button } from '../../ui/button.tsx';
-import { Field, Input } from '../../ui/fields.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Field, Input } from '../../ui/forms/fields.tsx';
+import { ButtonRow, Note } from '../../ui/forms/setting-card.tsx';
+import { SettingToggle } from '../../ui/forms/setting-toggle.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { SettingToggle } from '../../ui/setting-toggle.tsx';
-import { ButtonRow, Note } from '../setting-card.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { type CardActions, useCardActions } from '../use-card-actions.ts';
 import { AdmissionButtons, DeviceList, DeviceRow, TrustMark } from './device-row.tsx';
 import { NoAddressWarning } from './network-notices.tsx';
-import { DEVICE_NAME_MAX, type PairedDevice } from './pairing.ts';
+import type { PairedDevice } from './pairing.ts';
 import { PairingDialog, type PairingWay } from './pairing-dialog.tsx';
 import { portInUseText, screenPresence } from './presence.ts';
 
@@ -145,7 +146,7 @@ function PairTabletDialog({ onClose }: { onClose: () => void }) {
       >
         <Input
           autoComplete="off"
-          maxLength={DEVICE_NAME_MAX}
+          maxLength={SCREEN_LABEL_MAX}
           placeholder={translate('Tablette comptoir')}
           value={name}
           onChange={({ target }) => setName(target.value)}

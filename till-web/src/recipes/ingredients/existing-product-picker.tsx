@@ -1,19 +1,19 @@
 import { useState } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { Ingredient } from '../../api/records/recipes.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { byNameOrSku, useProductSearch } from '../../catalogue/product-search.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { NameAndSku } from '../../stock/stock-cells.tsx';
-import { Button } from '../../ui/button.tsx';
-import { Drawer } from '../../ui/dialogs.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
+import { SearchField } from '../../ui/forms/search-field.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { SearchField } from '../../ui/search-field.tsx';
+import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useActions } from '../../ui/use-actions.ts';
 
 const SHOWN_MAX = 100;
 

@@ -1,9 +1,9 @@
 import type { Ingredient } from '../../api/records/recipes.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { Drawer } from '../../ui/dialogs.tsx';
-import { FigureRow } from '../../ui/figures.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';
+import { FigureRow } from '../../ui/values/figures.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { PackQuantity, UnitCost, usedByText } from '../cost-cells.tsx';
 import { RemoveIngredientSection, SoldAtTillToggle } from './ingredient-flags.tsx';
 import { OpeningStockSection } from './opening-stock.tsx';

@@ -1,17 +1,17 @@
 import { isTextList } from '@kavru/domain/json-values';
 import { useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { Ingredient } from '../../api/records/recipes.ts';
 import { ApiError } from '../../api/request.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { localizedNameOr } from '../../rules/ingredients.ts';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
-import { Button } from '../../ui/button.tsx';
-import { CheckField } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { CheckField } from '../../ui/forms/fields.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { isUsed, usedByText } from '../cost-cells.tsx';
 
 export interface IngredientSectionProps {

@@ -1,18 +1,18 @@
+import { PACK_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useId } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import { NameFields } from '../../catalogue/name-fields.tsx';
 import { currencyUnit } from '../../format/locale.ts';
 import { baseUnitLabel, type IngredientUnit, UNIT_LABELS } from '../../format/units.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { newUuid } from '../../rules/new-uuid.ts';
-import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
-import { Drawer } from '../../ui/dialogs.tsx';
-import { CheckField, Field, FormGrid, Input } from '../../ui/fields.tsx';
-import { FormFooter } from '../../ui/form-footer.tsx';
-import { unlessProblem } from '../../ui/input-problem.ts';
-import { useBooking } from '../../ui/use-booking.ts';
-import { type Draft, useDraft } from '../../ui/use-draft.ts';
-import { PACK_LABEL_MAX } from '../purchase-packs.ts';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
+import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Input } from '../../ui/forms/fields.tsx';
+import { FormFooter } from '../../ui/forms/form-footer.tsx';
+import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
+import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
 import { typedScale } from '../quantities.ts';
 import { buildIngredientRequest } from './ingredient-request.ts';
 
@@ -62,7 +62,7 @@ export function NewIngredientDrawer({ onCreated, onClose }: { onCreated: () => v
   const formId = useId();
   const draft = useDraft(emptyForm);
   const { values } = draft;
-  const form = useBooking({
+  const form = useSubmitWithId({
     typed: values,
     request: (requestId) => ({
       ...unlessProblem(buildIngredientRequest({ ...values, pack: values.byPack ? values : null })).body,

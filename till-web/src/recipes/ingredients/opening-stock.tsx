@@ -1,15 +1,16 @@
-import { tillApi } from '../../api/till-api.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { UNIT_LABELS } from '../../format/units.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { packPurchaseToUnits } from '../../rules/packs.ts';
-import { PackSelect, packFieldLabels } from '../../stock/pack-fields.tsx';
-import { AmountField, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
-import { FormGrid } from '../../ui/fields.tsx';
-import { unlessProblem } from '../../ui/input-problem.ts';
-import { useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
-import { SectionForm } from '../drawer-section.tsx';
+import { PackSelect, packFieldLabels } from '../../stock/entries/pack-fields.tsx';
+import { stockAttempt } from '../../stock/entries/stock-attempt.ts';
+import { SectionForm } from '../../ui/dialogs/drawer-section.tsx';
+import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { FormGrid } from '../../ui/forms/fields.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
+import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { activeUnitPacks, ONE_STOCK_UNIT } from '../purchase-packs.ts';
 import { type Checked, refused } from '../quantities.ts';
 import type { IngredientSectionProps } from './ingredient-flags.tsx';
@@ -34,10 +35,11 @@ export function OpeningStockSection({ ingredient, onDone }: IngredientSectionPro
   const packs = activeUnitPacks(ingredient.packs, unit);
   const draft = useDraft(() => ({ packId: packs[0]?.packId ?? '', count: '', price: '' }));
   const pack = packs.find(({ packId }) => packId === draft.values.packId);
+  const request = useRequestWithoutId(`stock ${productId}`);
   const form = useSubmit(
     () => {
       const receipt = unlessProblem(openingReceipt(draft.values, pack?.factor ?? ONE_STOCK_UNIT));
-      return tillApi.receiveStock({ productId, ...receipt, note: OPENING_NOTE });
+      return request.send(stockAttempt({ productId, ...receipt, note: OPENING_NOTE }));
     },
     {
       typed: draft.values,
@@ -46,7 +48,7 @@ export function OpeningStockSection({ ingredient, onDone }: IngredientSectionPro
         draft.change({ count: '', price: '' });
         void onDone();
       },
-      // A receipt carries no id. If it was booked and only its answer got lost, this section is gone after the reload.
+      // If the receipt was booked and only its answer got lost, this section is gone after the reload.
       onRefused: () => void onDone(),
     },
   );

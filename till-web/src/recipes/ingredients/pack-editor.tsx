@@ -1,21 +1,20 @@
+import { PACK_LABEL_MAX, PACKS_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Pack } from '../../api/records/recipes.ts';
 import { baseUnitLabel, displayQuantity, type IngredientUnit } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
 import { newUuid } from '../../rules/new-uuid.ts';
-import { AmountInput } from '../../ui/amount-input.tsx';
-import { CheckField, Field, FormGrid, Input } from '../../ui/fields.tsx';
-import { AddButton, RemoveButton } from '../../ui/icon-button.tsx';
-import { unlessProblem } from '../../ui/input-problem.ts';
+import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';
+import { SectionForm } from '../../ui/dialogs/drawer-section.tsx';
+import { AmountInput } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Input } from '../../ui/forms/fields.tsx';
 import { Badge } from '../../ui/notices.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
-import { SectionForm } from '../drawer-section.tsx';
-import { PACK_LABEL_MAX, type PackDraft, type PackInput, parsePackDraft } from '../purchase-packs.ts';
+import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
+import { type PackDraft, type PackInput, parsePackDraft } from '../purchase-packs.ts';
 import { type Checked, typedScale } from '../quantities.ts';
 import type { IngredientSectionProps } from './ingredient-flags.tsx';
-
-const PACKS_MAX = 8;
 
 interface PackRow extends PackDraft {
   active: boolean;

@@ -1,20 +1,20 @@
 import { IconCheck } from '@tabler/icons-react';
 import { useState } from 'react';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
-import { recipesApi } from '../../api/recipes-api.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { baseUnitLabel } from '../../format/units.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { localizedLabel } from '../../rules/ingredients.ts';
 import { newUuid } from '../../rules/new-uuid.ts';
 import { problemMessage } from '../../rules/problems.ts';
-import { AmountInput, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
-import { Button } from '../../ui/button.tsx';
-import { CheckField, Input, Select } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { AmountInput, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Input, Select } from '../../ui/forms/fields.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
 import {
   buildPresetIngredientRequest,
   INGREDIENT_TEMPLATES,

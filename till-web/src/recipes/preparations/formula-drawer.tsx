@@ -1,24 +1,26 @@
+import { RECIPE_LINES_MAX } from '@kavru/domain/input-limits';
 import { useId } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Ingredient, Preparation } from '../../api/records/recipes.ts';
 import { ApiError } from '../../api/request.ts';
 import { roundToCents } from '../../format/exact-numbers.ts';
 import { currencyUnit } from '../../format/locale.ts';
+import { withComma } from '../../format/money.ts';
 import { baseUnitLabel, type IngredientUnit } from '../../format/units.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { AmountInput } from '../../ui/amount-input.tsx';
-import { Button } from '../../ui/button.tsx';
-import { Drawer } from '../../ui/dialogs.tsx';
-import { Field, FormGrid } from '../../ui/fields.tsx';
-import { AddButton, RemoveButton } from '../../ui/icon-button.tsx';
-import { unlessProblem } from '../../ui/input-problem.ts';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
+import { AmountInput } from '../../ui/forms/amount-input.tsx';
+import { Field, FormGrid } from '../../ui/forms/fields.tsx';
+import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
-import { useBooking } from '../../ui/use-booking.ts';
-import { type Draft, useDraft } from '../../ui/use-draft.ts';
+import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { UnitCost } from '../cost-cells.tsx';
 import { IngredientSelect } from '../ingredient-select.tsx';
-import { LINES_MAX, typedScale, withComma } from '../quantities.ts';
+import { typedScale } from '../quantities.ts';
 import {
   buildPreparationRequest,
   type FormulaDraft,
@@ -128,7 +130,7 @@ function useFormulaRequests(
     onRefused: () => void onChanged(),
     onOvertaken: onChanged,
   };
-  const save = useBooking({
+  const save = useSubmitWithId({
     typed: draft,
     request: (requestId) => ({
       ...unlessProblem(buildPreparationRequest(draft, known)).body,
@@ -139,7 +141,7 @@ function useFormulaRequests(
     success: translate('Préparation enregistrée.'),
     ...after,
   });
-  const remove = useBooking({
+  const remove = useSubmitWithId({
     typed: draft,
     request: (requestId) => ({ requestId, baseVersion }),
     post(request) {
@@ -229,7 +231,10 @@ function Components({
           </div>
         );
       })}
-      <AddButton disabled={lines.length >= LINES_MAX} onClick={() => onChange([...lines, newFormulaLine()])}>
+      <AddButton
+        disabled={lines.length >= RECIPE_LINES_MAX}
+        onClick={() => onChange([...lines, newFormulaLine()])}
+      >
         {translate('Ajouter un ingrédient')}
       </AddButton>
     </>

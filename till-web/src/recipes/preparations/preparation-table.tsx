@@ -1,20 +1,19 @@
 import { useState } from 'react';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
-import { recipesApi } from '../../api/recipes-api.ts';
 import type { Preparation } from '../../api/records/recipes.ts';
 import { formatLongDate } from '../../format/dates.ts';
 import { roundToCents } from '../../format/exact-numbers.ts';
 import { currencyUnit } from '../../format/locale.ts';
-import { NO_AMOUNT } from '../../format/money.ts';
+import { NO_AMOUNT, withComma } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { Badge } from '../../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
-import { BaseUnitQuantity } from '../../ui/tags.tsx';
+import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useBooking } from '../../ui/use-booking.ts';
+import { BaseUnitQuantity } from '../../ui/values/tags.tsx';
 import { UnitCost } from '../cost-cells.tsx';
-import { withComma } from '../quantities.ts';
 
 interface RowActions {
   onEdit: (preparation: Preparation) => void;
@@ -141,7 +140,7 @@ function ExpiredLoss({
 }) {
   const toast = useToast();
   const [confirming, setConfirming] = useState(false);
-  const { busy, submit } = useBooking({
+  const { busy, submit } = useSubmitWithId({
     request: (requestId) => ({
       requestId,
       code: 'perime',

@@ -1,12 +1,12 @@
 import { useState } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Preparation } from '../../api/records/recipes.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { TableCard } from '../../ui/lists/table-card.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { EmptyState } from '../../ui/notices.tsx';
-import { TableCard } from '../../ui/table-card.tsx';
 import { useHistoryPeriod } from '../history-period.tsx';
 import { ProduceDialog } from '../stock/produce-dialog.tsx';
 import { PreparationDrawer } from './formula-drawer.tsx';

@@ -4,13 +4,13 @@ import { formatShortDateTime } from '../../format/dates.ts';
 import { formatQuantity, isZeroDecimal, NO_AMOUNT } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import type { ApiData } from '../../shell/api-data.ts';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { useLongList } from '../../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
+import { TableCard } from '../../ui/lists/table-card.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
-import { useLongList } from '../../ui/long-list.tsx';
 import { EmptyState } from '../../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
-import { TableCard } from '../../ui/table-card.tsx';
-import { BaseUnitQuantity } from '../../ui/tags.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { BaseUnitQuantity } from '../../ui/values/tags.tsx';
 import { UnitCost } from '../cost-cells.tsx';
 import { YieldGap } from '../stock/produce-dialog.tsx';
 

@@ -1,14 +1,14 @@
 import { type KeyboardEvent, useState } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Ingredient, OptionEffect } from '../../api/records/recipes.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { unlessProblem } from '../../ui/input-problem.ts';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { NoIngredientNotice } from '../ingredient-select.tsx';
 import { EffectListEditor } from './effect-list.tsx';
 import { type EffectDraft, effectsToDrafts } from './recipe-draft.ts';

@@ -1,13 +1,13 @@
+import { OPTION_EFFECTS_MAX } from '@kavru/domain/input-limits';
 import type { Ingredient } from '../../api/records/recipes.ts';
 import { baseUnitLabel } from '../../format/units.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { AmountInput, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
-import { Select } from '../../ui/fields.tsx';
-import { AddButton, RemoveButton } from '../../ui/icon-button.tsx';
+import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';
+import { AmountInput, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { Select } from '../../ui/forms/fields.tsx';
 import { IngredientSelect } from '../ingredient-select.tsx';
 import { typedScale } from '../quantities.ts';
 import { type EffectDraft, newEffectDraft } from './recipe-draft.ts';
-import { OPTION_EFFECTS_MAX } from './recipe-request.ts';
 
 const EFFECT_KIND_LABELS = markTranslatable({ add: 'Ajoute', replace: 'Remplace', scale: 'Multiplie' });
 

@@ -1,11 +1,10 @@
 import type { MarginRow } from '../../api/records/recipes.ts';
-import { NO_AMOUNT } from '../../format/money.ts';
+import { formatPercent, NO_AMOUNT } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
-import { Figure, Figures } from '../../ui/figures.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
-import { Money } from '../../ui/money.tsx';
+import { Figure, Figures } from '../../ui/values/figures.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import { type NameOf, RecipeCost } from '../cost-cells.tsx';
-import { formatPercent } from '../quantities.ts';
 
 /** What one unit of a product costs in ingredients, and what it leaves. */
 export function MarginFigures({

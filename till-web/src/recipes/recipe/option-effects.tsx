@@ -3,11 +3,11 @@ import { roundToCents } from '../../format/exact-numbers.ts';
 import { formatSignedMoney, isZeroDecimal, NO_AMOUNT } from '../../format/money.ts';
 import { leftToRight, localizedName, translate } from '../../language/translate.ts';
 import { newUuid } from '../../rules/new-uuid.ts';
-import { Select } from '../../ui/fields.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { DrawerSection } from '../../ui/dialogs/drawer-section.tsx';
+import { Select } from '../../ui/forms/fields.tsx';
 import { Badge } from '../../ui/notices.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import type { NameOf } from '../cost-cells.tsx';
-import { DrawerSection } from '../drawer-section.tsx';
 import { EffectListEditor } from './effect-list.tsx';
 import { describeEffect, type Override, type RecipeDraft } from './recipe-draft.ts';
 

@@ -1,25 +1,25 @@
-import { cafeApi } from '../../api/cafe-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
+import { hasRecipe, recipesApi } from '../../api/calls/recipes-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
-import { hasRecipe, recipesApi } from '../../api/recipes-api.ts';
 import type { Ingredient, Recipe, RecipeView } from '../../api/records/recipes.ts';
 import { ApiError } from '../../api/request.ts';
 import { formatQuantity, isZeroDecimal } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { localizedNameOr } from '../../rules/ingredients.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { Button } from '../../ui/button.tsx';
-import { Drawer } from '../../ui/dialogs.tsx';
-import { CheckField } from '../../ui/fields.tsx';
-import { unlessProblem } from '../../ui/input-problem.ts';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Drawer } from '../../ui/dialogs/dialogs.tsx';
+import { DrawerSection } from '../../ui/dialogs/drawer-section.tsx';
+import { CheckField } from '../../ui/forms/fields.tsx';
+import { StickyActions } from '../../ui/forms/sticky-actions.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { StickyActions } from '../../ui/sticky-actions.tsx';
+import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useBooking } from '../../ui/use-booking.ts';
-import { useDraft } from '../../ui/use-draft.ts';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { namesIn } from '../cost-cells.tsx';
-import { DrawerSection } from '../drawer-section.tsx';
 import { NoIngredientNotice } from '../ingredient-select.tsx';
 import { MarginFigures } from './margin-figures.tsx';
 import { type LinkedOption, OptionEffects } from './option-effects.tsx';
@@ -191,7 +191,7 @@ function useRecipeRequests(
     onConflict();
   }
 
-  const save = useBooking({
+  const save = useSubmitWithId({
     typed: draft,
     request: (requestId) => ({
       requestId,
@@ -205,7 +205,7 @@ function useRecipeRequests(
     onRefused,
     onOvertaken,
   });
-  const remove = useBooking({
+  const remove = useSubmitWithId({
     typed: draft,
     request: (requestId) => ({ requestId, baseVersion }),
     post(request) {

@@ -1,13 +1,14 @@
+import { RECIPE_LINES_MAX } from '@kavru/domain/input-limits';
 import type { Ingredient } from '../../api/records/recipes.ts';
 import { BASE_UNITS, baseUnitLabel } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
-import { AmountInput } from '../../ui/amount-input.tsx';
-import { Select } from '../../ui/fields.tsx';
-import { AddButton, RemoveButton } from '../../ui/icon-button.tsx';
+import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';
+import { DrawerSection } from '../../ui/dialogs/drawer-section.tsx';
+import { AmountInput } from '../../ui/forms/amount-input.tsx';
+import { Select } from '../../ui/forms/fields.tsx';
 import { type NameOf, RecipeCost } from '../cost-cells.tsx';
-import { DrawerSection } from '../drawer-section.tsx';
 import { IngredientSelect } from '../ingredient-select.tsx';
-import { contentUnitOf, type EntryUnit, LINES_MAX, typedScale } from '../quantities.ts';
+import { contentUnitOf, type EntryUnit, typedScale } from '../quantities.ts';
 import { computeRecipeCost } from './recipe-cost.ts';
 import { type LineDraft, newLineDraft } from './recipe-draft.ts';
 import type { IngredientRefs } from './recipe-request.ts';
@@ -37,7 +38,7 @@ export function RecipeLines({
           />
         ))}
       </ol>
-      {lines.length < LINES_MAX && (
+      {lines.length < RECIPE_LINES_MAX && (
         <AddButton onClick={() => onChange([...lines, newLineDraft()])}>
           {translate('Ajouter un ingrédient')}
         </AddButton>

@@ -1,13 +1,12 @@
+import { OPTION_EFFECTS_MAX, RECIPE_EFFECTS_MAX, RECIPE_LINES_MAX } from '@kavru/domain/input-limits';
 import type { Ingredient } from '../../api/records/recipes.ts';
 import { formatScaled } from '../../format/exact-numbers.ts';
 import { markTranslatable } from '../../language/translate.ts';
 import { readTypedDecimal } from '../../rules/packs.ts';
 import { makeProblem } from '../../rules/problems.ts';
-import { type Checked, LINES_MAX, parseLineQuantity, refused } from '../quantities.ts';
+import { type Checked, parseLineQuantity, refused } from '../quantities.ts';
 import type { EffectDraft, LineDraft, RecipeDraft } from './recipe-draft.ts';
 
-export const OPTION_EFFECTS_MAX = 10;
-const PRODUCT_EFFECTS_MAX = 60;
 /** In thousandths. */
 const FACTOR_MAX = 10_000n;
 
@@ -68,7 +67,7 @@ export function parseRecipeDraft(
     if ('problem' in own) return own;
     effects.push(...own.effects);
   }
-  return effects.length > PRODUCT_EFFECTS_MAX ? refused(PROBLEMS.productEffects) : { ...read, effects };
+  return effects.length > RECIPE_EFFECTS_MAX ? refused(PROBLEMS.productEffects) : { ...read, effects };
 }
 
 /** An option's defaults may aim at any ingredient: they apply where a recipe has it. */
@@ -86,7 +85,7 @@ function parseLines(
   ingredients: IngredientRefs,
 ): Checked<Pick<RecipeContent, 'lines'>> {
   if (drafts.length === 0) return refused(PROBLEMS.noLine);
-  if (drafts.length > LINES_MAX) return refused(PROBLEMS.tooManyLines);
+  if (drafts.length > RECIPE_LINES_MAX) return refused(PROBLEMS.tooManyLines);
   const lines: RecipeContent['lines'] = [];
   for (const [place, { recipeLineId, ingredientId, quantity, entry }] of drafts.entries()) {
     const ingredient = ingredients.get(ingredientId);

@@ -1,3 +1,4 @@
+import { COUNT_LINES_MAX } from '@kavru/domain/input-limits';
 import { isRecord } from '@kavru/domain/json-values';
 import type { CountSheetRow } from '../../api/records/recipes.ts';
 import type { Body } from '../../api/routes.ts';
@@ -7,7 +8,6 @@ import { parsePacksAndLoose } from '../purchase-packs.ts';
 import { type Checked, parseNote, quantityDelta, refused, thousandths } from '../quantities.ts';
 
 const COUNT_DRAFT_KEY = 'kavru.recettes.count.draft';
-const COUNT_LINES_MAX = 200;
 /** In thousandths. */
 const COUNT_QUANTITY_MAX = 1_000_000_000n;
 

@@ -1,5 +1,6 @@
+import { RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { CountSheetRow, IngredientCount } from '../../api/records/recipes.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
 import { isZeroDecimal } from '../../format/money.ts';
@@ -7,16 +8,15 @@ import { localizedName, translate } from '../../language/translate.ts';
 import { problemMessage } from '../../rules/problems.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
-import { Button } from '../../ui/button.tsx';
-import { Field, Input } from '../../ui/fields.tsx';
-import { FormDialog, type FormDialogProps } from '../../ui/form-dialog.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { FormDialog, type FormDialogProps } from '../../ui/dialogs/form-dialog.tsx';
+import { Field, Input } from '../../ui/forms/fields.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
+import { TableCard } from '../../ui/lists/table-card.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert, Badge, EmptyState } from '../../ui/notices.tsx';
-import { TableCard } from '../../ui/table-card.tsx';
-import { useBooking } from '../../ui/use-booking.ts';
+import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
 import { QuantityOf } from '../cost-cells.tsx';
-import { NOTE_MAX } from '../quantities.ts';
 import {
   buildCountRequest,
   type CountDraft,
@@ -68,7 +68,7 @@ export function CountSheetTab() {
               className="border-line border-t p-4"
             >
               <Input
-                maxLength={NOTE_MAX}
+                maxLength={RECIPE_NOTE_MAX}
                 value={draft.note}
                 onChange={({ target }) => change({ ...draft, note: target.value })}
               />
@@ -110,7 +110,7 @@ function useCount(sheet: readonly CountSheetRow[], onRecorded: () => void) {
     setDraft(changed);
   }
 
-  const booking = useBooking({
+  const booking = useSubmitWithId({
     subject: 'ingredient-count',
     typed: draft,
     request: (requestId) => ({ ...asked!.body, requestId }),

@@ -1,25 +1,25 @@
 import { useState } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Preparation } from '../../api/records/recipes.ts';
 import { roundToCents } from '../../format/exact-numbers.ts';
 import { currencyUnit } from '../../format/locale.ts';
-import { isZeroDecimal } from '../../format/money.ts';
+import { formatPercent, isZeroDecimal, withComma } from '../../format/money.ts';
 import { baseUnitLabel, displayQuantity } from '../../format/units.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { problemMessage } from '../../rules/problems.ts';
-import { AmountInput, QUANTITY_SCALE } from '../../ui/amount-input.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { CheckField, Field, FormGrid, Select } from '../../ui/fields.tsx';
-import { FormDialog } from '../../ui/form-dialog.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
+import { AmountInput, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { CheckField, Field, FormGrid, Select } from '../../ui/forms/fields.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { unlessProblem } from '../../ui/input-problem.ts';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { BaseUnitQuantity } from '../../ui/tags.tsx';
+import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useBooking } from '../../ui/use-booking.ts';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { BaseUnitQuantity } from '../../ui/values/tags.tsx';
 import { UnitCost, UnknownCost } from '../cost-cells.tsx';
-import { formatPercent, typedScale, withComma } from '../quantities.ts';
+import { typedScale } from '../quantities.ts';
 import { expectedQuantity, type ProductionPreview, productionPreview } from './production-preview.ts';
 
 const WIDTH = 600;
@@ -65,7 +65,7 @@ function Production({ preparations, initialId, onClose, onDone, onInDoubt }: Pro
   );
   const ready = !('problem' in preview) && (confirmed || !isDoubtful(preview));
 
-  const form = useBooking({
+  const form = useSubmitWithId({
     typed: batch,
     request(requestId) {
       const { batches, produced } = unlessProblem(preview);

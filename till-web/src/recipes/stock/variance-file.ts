@@ -15,7 +15,7 @@ export const MOVEMENT_TITLES = markTranslatable({
 });
 export const MOVEMENTS = Object.keys(MOVEMENT_TITLES) as (keyof typeof MOVEMENT_TITLES)[];
 
-export function varianceCsv(rows: readonly VarianceRow[]): string {
+function varianceCsv(rows: readonly VarianceRow[]): string {
   const header = [
     translate('Ingrédient'),
     translate('Unité'),

@@ -1,25 +1,24 @@
 import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Variance, VarianceRow } from '../../api/records/recipes.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
 import { currencyUnit } from '../../format/locale.ts';
-import { NO_AMOUNT } from '../../format/money.ts';
+import { formatPercent, NO_AMOUNT } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { useSession } from '../../shell/session.ts';
-import { Button } from '../../ui/button.tsx';
-import { ChoiceButtons } from '../../ui/choice-buttons.tsx';
-import { Field, Select } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
+import { Field, Select } from '../../ui/forms/fields.tsx';
 import { Card } from '../../ui/headers.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
-import { Money } from '../../ui/money.tsx';
 import { Badge, EmptyState } from '../../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/table.tsx';
-import { BaseUnitQuantity } from '../../ui/tags.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { Money } from '../../ui/values/money.tsx';
+import { BaseUnitQuantity } from '../../ui/values/tags.tsx';
 import { useHistoryPeriod } from '../history-period.tsx';
-import { formatPercent } from '../quantities.ts';
 import { downloadVarianceCsv, MOVEMENT_TITLES, MOVEMENTS } from './variance-file.ts';
 
 export function VarianceTab() {

@@ -1,17 +1,19 @@
-import { recipesApi } from '../../api/recipes-api.ts';
+import { RECIPE_LINES_MAX, RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import { translate } from '../../language/translate.ts';
 import { WASTE_REASONS, type WasteChoice, wasteUnitLabel } from '../../rules/ingredients.ts';
 import { newUuid } from '../../rules/new-uuid.ts';
-import { AmountInput } from '../../ui/amount-input.tsx';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { Field, Select, TextArea } from '../../ui/fields.tsx';
-import { AddButton, RemoveButton } from '../../ui/icon-button.tsx';
-import { unlessProblem } from '../../ui/input-problem.ts';
+import { Button } from '../../ui/buttons/button.tsx';
+import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { AmountInput } from '../../ui/forms/amount-input.tsx';
+import { Field, Select, TextArea } from '../../ui/forms/fields.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
-import { useBooking } from '../../ui/use-booking.ts';
-import { useDraft } from '../../ui/use-draft.ts';
-import { LINES_MAX, NOTE_MAX, typedScale } from '../quantities.ts';
+import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { sendOnlyWhatAdds } from '../../ui/sending/recorded-earlier.ts';
+import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
+import { typedScale } from '../quantities.ts';
 import { buildWasteRequest } from './waste-request.ts';
 
 interface Line {
@@ -48,18 +50,14 @@ export function WasteDialog({ onClose, ...form }: WasteProps & { onClose: () => 
 export function WasteForm({ choices, onDone, onInDoubt, onCancel }: WasteProps & { onCancel?: () => void }) {
   const draft = useDraft({ code: WASTE_REASONS[0].code as string, note: '', lines: [] as readonly Line[] });
   const { lines } = draft.values;
-  const { busy, refusal, submit } = useBooking({
+  const { busy, refusal, submit } = useSubmitWithId({
     typed: draft.values,
     request(requestId) {
       const aimed = lines.map((line) => ({ ...line, target: targetOf(line, choices) ?? MADE_PRODUCT }));
       return { ...unlessProblem(buildWasteRequest({ ...draft.values, lines: aimed })).body, requestId };
     },
     post: recipesApi.postWaste,
-    startAnew: onCancel
-      ? undefined
-      : translate(
-          "La saisie précédente a bien été enregistrée (voir l'historique). Celle-ci ne l'est pas : renvoyez-la seulement si elle s'y ajoute.",
-        ),
+    startAnew: onCancel ? undefined : sendOnlyWhatAdds(),
     onRefused: () => void onInDoubt(),
     onOvertaken: onInDoubt,
     success: translate('Perte enregistrée.'),
@@ -82,7 +80,7 @@ export function WasteForm({ choices, onDone, onInDoubt, onCancel }: WasteProps &
       </Field>
       <Lines lines={lines} choices={choices} onChange={(changed) => draft.change({ lines: changed })} />
       <Field label={translate('Note')} hint={translate('Facultatif, 200 caractères au plus.')}>
-        <TextArea maxLength={NOTE_MAX} {...draft.text('note')} />
+        <TextArea maxLength={RECIPE_NOTE_MAX} {...draft.text('note')} />
       </Field>
       {refusal && <Alert>{refusal}</Alert>}
       <div className="flex flex-wrap justify-end gap-2 max-sm:*:grow">
@@ -160,7 +158,7 @@ function Lines({
         );
       })}
       <AddButton
-        disabled={lines.length >= LINES_MAX}
+        disabled={lines.length >= RECIPE_LINES_MAX}
         onClick={() => onChange([...lines, { key: newUuid(), productId: '', quantity: '' }])}
       >
         {translate('Ajouter une ligne')}

@@ -1,9 +1,9 @@
+import { RECIPE_LINES_MAX } from '@kavru/domain/input-limits';
 import type { Body } from '../../api/routes.ts';
 import { markTranslatable } from '../../language/translate.ts';
 import type { WasteTarget } from '../../rules/ingredients.ts';
 import {
   type Checked,
-  LINES_MAX,
   parseIngredientQuantity,
   parseLineQuantity,
   parseNote,
@@ -32,7 +32,7 @@ export function buildWasteRequest(
   draft: WasteDraft,
 ): Checked<{ body: Omit<Body<'POST /api/cafe/waste'>, 'requestId'> }> {
   if (draft.lines.length === 0) return refused(PROBLEMS.noLine);
-  if (draft.lines.length > LINES_MAX) return refused(PROBLEMS.tooMany);
+  if (draft.lines.length > RECIPE_LINES_MAX) return refused(PROBLEMS.tooMany);
   const note = parseNote(draft.note);
   if ('problem' in note) return note;
 

@@ -1,4 +1,4 @@
-import { recipesApi } from '../../api/recipes-api.ts';
+import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Ingredient, MarginRow, WasteDocument } from '../../api/records/recipes.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
 import { formatQuantity, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
@@ -6,13 +6,13 @@ import { localizedName, markTranslatable, translate } from '../../language/trans
 import { type WasteChoice, wasteChoiceOf } from '../../rules/ingredients.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { useLongList } from '../../ui/lists/long-list.tsx';
+import { Table, TableCell, TableHeaderCell, TableRow, TableTotals } from '../../ui/lists/table.tsx';
+import { TableCard } from '../../ui/lists/table-card.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
-import { useLongList } from '../../ui/long-list.tsx';
-import { Money } from '../../ui/money.tsx';
 import { Badge, EmptyState } from '../../ui/notices.tsx';
-import { Table, TableCell, TableHeaderCell, TableRow, TableTotals } from '../../ui/table.tsx';
-import { TableCard } from '../../ui/table-card.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import { QuantityOf, UnknownCost } from '../cost-cells.tsx';
 import { useHistoryPeriod } from '../history-period.tsx';
 import { WasteForm } from './waste-form.tsx';

@@ -1,14 +1,14 @@
 import { useState } from 'react';
-import type { FileFormat } from '../../api/cafe-reports-api.ts';
+import type { FileFormat } from '../../api/calls/cafe-reports-api.ts';
 import { lastDays, lastMonths, type Period } from '../../format/periods.ts';
 import { leftToRight, markTranslatable, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { useSession } from '../../shell/session.ts';
 import { localStore } from '../../shell/storage.ts';
 import { PageHeader } from '../../ui/headers.tsx';
+import { PeriodBar } from '../../ui/lists/period-bar.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { PeriodBar } from '../../ui/period-bar.tsx';
 import { Tabs } from '../../ui/tabs.tsx';
 import { PrintButton, PrintedReport } from '../report-parts.tsx';
 import { businessDayText } from '../report-texts.ts';

@@ -35,12 +35,6 @@ export function hourLabel(hour: number): string {
   return `${String(hour).padStart(2, '0')}h`;
 }
 
-/** "1:15". The minutes go on beyond the hour. */
-export function formatMinSec(duration: number): string {
-  const seconds = Math.max(0, Math.floor(duration));
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-}
-
 /** By how many points the margin that was made is above the recipe's: "−2,5". */
 export function marginGapPoints(realised: string | null, theoretical: string | null): string | null {
   if (realised === null || theoretical === null) return null;

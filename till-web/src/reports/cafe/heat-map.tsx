@@ -3,7 +3,7 @@ import type { CafeReport } from '../../api/records/reports.ts';
 import type { Item } from '../../api/routes.ts';
 import { formatDecimal, NO_AMOUNT } from '../../format/money.ts';
 import { leftToRight, markTranslatable, translate } from '../../language/translate.ts';
-import { ChoiceButtons } from '../../ui/choice-buttons.tsx';
+import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { NothingToReport } from '../report-parts.tsx';
 import { amountInText } from '../report-texts.ts';

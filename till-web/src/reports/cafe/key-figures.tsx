@@ -3,11 +3,11 @@ import type { CafeReport } from '../../api/records/reports.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal, isZeroDecimal } from '../../format/money.ts';
 import { leftToRight, markTranslatable, translate } from '../../language/translate.ts';
-import { FigureTile, FigureTiles } from '../../ui/figures.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
-import { Money } from '../../ui/money.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { translateRich } from '../../ui/rich-text.tsx';
+import { FigureTile, FigureTiles } from '../../ui/values/figures.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { Money } from '../../ui/values/money.tsx';
+import { translateRich } from '../../ui/values/rich-text.tsx';
 import { amountInText, formatSignedDecimal, formatSignedPercent } from '../report-texts.ts';
 import { SummaryLine } from './report-files.tsx';
 

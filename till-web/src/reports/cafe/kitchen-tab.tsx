@@ -2,15 +2,16 @@ import { IconAlertTriangle, IconCheck, IconStopwatch } from '@tabler/icons-react
 import type { ReactNode } from 'react';
 import type { CafeReport } from '../../api/records/reports.ts';
 import type { Item } from '../../api/routes.ts';
+import { minutesAndSeconds } from '../../format/duration.ts';
 import { NO_AMOUNT } from '../../format/money.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { FigureRow } from '../../ui/figures.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Alert, Badge, EmptyState } from '../../ui/notices.tsx';
-import { translateRich } from '../../ui/rich-text.tsx';
+import { FigureRow } from '../../ui/values/figures.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { translateRich } from '../../ui/values/rich-text.tsx';
 import { Disclosure, FigureList, SideBySide } from '../report-parts.tsx';
-import { formatMinSec, reportStationLabel } from './cafe-texts.ts';
+import { reportStationLabel } from './cafe-texts.ts';
 import { ReportDownload } from './report-files.tsx';
 
 type Station = Item<CafeReport['kitchen']>;
@@ -92,7 +93,9 @@ function StationTimingCard({ row, report }: { row: Station; report: CafeReport }
 function stageSentence(stage: string, { n, median, p90 }: Station['sentToReady']): ReactNode {
   if (n === 0) return translate('{stage} : aucune commande mesurée.', { stage });
   const duration = (seconds: number | null) => (
-    <LeftToRight className="font-bold">{seconds === null ? NO_AMOUNT : formatMinSec(seconds)}</LeftToRight>
+    <LeftToRight className="font-bold">
+      {seconds === null ? NO_AMOUNT : minutesAndSeconds(seconds)}
+    </LeftToRight>
   );
   return translateRich(
     p90 === null

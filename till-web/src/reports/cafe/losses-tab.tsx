@@ -2,9 +2,9 @@ import type { CafeReport } from '../../api/records/reports.ts';
 import { formatShopDateTime } from '../../format/dates.ts';
 import { formatQuantity } from '../../format/money.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { type Column, ColumnTable } from '../../ui/column-table.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
-import { TableCard } from '../../ui/table-card.tsx';
+import { type Column, ColumnTable } from '../../ui/lists/column-table.tsx';
+import { TableCard } from '../../ui/lists/table-card.tsx';
 import {
   AmountRow,
   CardFootnote,

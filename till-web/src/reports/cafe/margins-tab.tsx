@@ -1,11 +1,12 @@
 import type { CafeReport } from '../../api/records/reports.ts';
+import { formatPercent } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
-import { FigureTile, FigureTiles } from '../../ui/figures.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
-import { Money } from '../../ui/money.tsx';
-import { translateRich } from '../../ui/rich-text.tsx';
+import { FigureTile, FigureTiles } from '../../ui/values/figures.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { Money } from '../../ui/values/money.tsx';
+import { translateRich } from '../../ui/values/rich-text.tsx';
 import { CardFootnote } from '../report-parts.tsx';
-import { amountInText, formatPercent, productName } from '../report-texts.ts';
+import { amountInText, productName } from '../report-texts.ts';
 import { marginGapPoints } from './cafe-texts.ts';
 import { FileCard } from './report-files.tsx';
 

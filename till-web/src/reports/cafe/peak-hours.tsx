@@ -1,8 +1,8 @@
 import type { CafeReport } from '../../api/records/reports.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { leftToRight, translate } from '../../language/translate.ts';
-import { BarChart } from '../../ui/bars.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
+import { BarChart } from '../../ui/values/bars.tsx';
 import { NothingToReport } from '../report-parts.tsx';
 import { busiestOf } from './busy-hours.ts';
 import { hourLabel } from './cafe-texts.ts';

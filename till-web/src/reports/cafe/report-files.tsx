@@ -1,9 +1,13 @@
 import { createContext, type ReactNode, useContext } from 'react';
-import { cafeReportFileUrl, type FileFormat, restaurantReportFileUrl } from '../../api/cafe-reports-api.ts';
+import {
+  cafeReportFileUrl,
+  type FileFormat,
+  restaurantReportFileUrl,
+} from '../../api/calls/cafe-reports-api.ts';
 import type { Period } from '../../format/periods.ts';
 import { translate } from '../../language/translate.ts';
-import { DownloadLink } from '../../ui/download-link.tsx';
-import { Select } from '../../ui/fields.tsx';
+import { DownloadLink } from '../../ui/buttons/download-link.tsx';
+import { Select } from '../../ui/forms/fields.tsx';
 import { ReportCard, type ReportCardProps } from '../report-parts.tsx';
 
 /** For which days, and in which form, the tables on the screen are downloaded. */

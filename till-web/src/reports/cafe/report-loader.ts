@@ -1,4 +1,4 @@
-import { cafeReportsApi } from '../../api/cafe-reports-api.ts';
+import { cafeReportsApi } from '../../api/calls/cafe-reports-api.ts';
 import type { CafeReport, RestaurantReport } from '../../api/records/reports.ts';
 import type { Period } from '../../format/periods.ts';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { marginReportsApi } from '../../api/margins-api.ts';
+import { marginReportsApi } from '../../api/calls/margins-api.ts';
 import type { CustomerActivity } from '../../api/records/reports.ts';
 import { formatReceiptDate } from '../../format/dates.ts';
 import type { Period } from '../../format/periods.ts';

@@ -1,19 +1,19 @@
-import { marginReportsApi } from '../../api/margins-api.ts';
+import { marginReportsApi } from '../../api/calls/margins-api.ts';
 import type { SalesHistory } from '../../api/records/reports.ts';
 import { currentBrand } from '../../format/brand.ts';
 import { formatReceiptDate } from '../../format/dates.ts';
 import { currencyUnit } from '../../format/locale.ts';
-import { formatQuantity, isZeroDecimal, NO_AMOUNT } from '../../format/money.ts';
+import { formatPercent, formatQuantity, isZeroDecimal, NO_AMOUNT } from '../../format/money.ts';
 import type { Period } from '../../format/periods.ts';
 import { localizedName, translate, translateWithBrand } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import type { Column } from '../../ui/column-table.tsx';
-import { FigureTile, FigureTiles } from '../../ui/figures.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
-import { Money } from '../../ui/money.tsx';
+import type { Column } from '../../ui/lists/column-table.tsx';
 import { Badge } from '../../ui/notices.tsx';
+import { FigureTile, FigureTiles } from '../../ui/values/figures.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import { InfoNote, Named, ReportCard, ReportResult } from '../report-parts.tsx';
-import { amountInText, formatPercent } from '../report-texts.ts';
+import { amountInText } from '../report-texts.ts';
 import { ProductsCard, ReportFileLinks } from './margin-parts.tsx';
 
 /** This till's sales beside those of the shop's earlier software, and against the year before. */

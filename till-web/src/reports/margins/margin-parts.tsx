@@ -1,16 +1,16 @@
 import { useState } from 'react';
-import { type MarginFileOptions, marginCsvUrl } from '../../api/margins-api.ts';
+import { type MarginFileOptions, marginCsvUrl } from '../../api/calls/margins-api.ts';
 import { formatReceiptDate } from '../../format/dates.ts';
 import { formatQuantity } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
-import { type Column, textColumn } from '../../ui/column-table.tsx';
-import { DownloadLink } from '../../ui/download-link.tsx';
-import { Select } from '../../ui/fields.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
-import { Money } from '../../ui/money.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { DownloadLink } from '../../ui/buttons/download-link.tsx';
+import { Select } from '../../ui/forms/fields.tsx';
+import { type Column, textColumn } from '../../ui/lists/column-table.tsx';
 import { Badge } from '../../ui/notices.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import { ReportCard, type ReportCardProps } from '../report-parts.tsx';
 
 const DAY_THRESHOLD_CHOICES = [30, 60, 90, 180, 365];

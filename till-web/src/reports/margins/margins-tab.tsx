@@ -1,19 +1,19 @@
-import { marginReportsApi } from '../../api/margins-api.ts';
+import { marginReportsApi } from '../../api/calls/margins-api.ts';
 import type { MarginReport } from '../../api/records/reports.ts';
 import type { Item } from '../../api/routes.ts';
 import { formatReceiptDate } from '../../format/dates.ts';
 import { currencyUnit } from '../../format/locale.ts';
-import { isZeroDecimal } from '../../format/money.ts';
+import { formatPercent, isZeroDecimal } from '../../format/money.ts';
 import type { Period } from '../../format/periods.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { barHeights } from '../../ui/bars.tsx';
-import { type Column, moneyColumn } from '../../ui/column-table.tsx';
-import { FigureTile, FigureTiles } from '../../ui/figures.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
-import { Money } from '../../ui/money.tsx';
+import { type Column, moneyColumn } from '../../ui/lists/column-table.tsx';
+import { barHeights } from '../../ui/values/bars.tsx';
+import { FigureTile, FigureTiles } from '../../ui/values/figures.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import { InfoNote, Named, ReportCard, ReportResult, SideBySide } from '../report-parts.tsx';
-import { amountInText, formatPercent, productName } from '../report-texts.ts';
+import { amountInText, productName } from '../report-texts.ts';
 import { Cost, lastSaleColumn, ProductsCard, QuantityWithUnit, ReportFileLinks } from './margin-parts.tsx';
 
 const LOWEST_SHOWN = 5;

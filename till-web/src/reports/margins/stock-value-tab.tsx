@@ -1,15 +1,15 @@
 import { type ReactNode, useState } from 'react';
-import { marginReportsApi } from '../../api/margins-api.ts';
+import { marginReportsApi } from '../../api/calls/margins-api.ts';
 import type { StockValuation } from '../../api/records/reports.ts';
 import { formatReceiptDate } from '../../format/dates.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { barHeights } from '../../ui/bars.tsx';
-import { CheckField } from '../../ui/fields.tsx';
-import { FigureTile, FigureTiles } from '../../ui/figures.tsx';
+import { CheckField } from '../../ui/forms/fields.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
-import { Money } from '../../ui/money.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
+import { barHeights } from '../../ui/values/bars.tsx';
+import { FigureTile, FigureTiles } from '../../ui/values/figures.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import { Named, ReportCard, ReportResult } from '../report-parts.tsx';
 import { productName } from '../report-texts.ts';
 import {
@@ -69,7 +69,7 @@ function Totals({ report: { totals, deadDays } }: { report: StockValuation }) {
         <FigureTile label={translate('Valeur à la vente')} sub={translate('Aux prix de cette caisse, TTC')}>
           <Money value={totals.retailValue} />
         </FigureTile>
-        <FigureTile label={translate('Marge potentielle')}>
+        <FigureTile label={translate('Marge potentielle')} sub={translate('HT')}>
           <Money value={totals.potentialMargin} />
         </FigureTile>
         <FigureTile

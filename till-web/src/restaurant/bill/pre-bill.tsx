@@ -5,9 +5,9 @@ import { currencySignMark } from '../../format/locale.ts';
 import { formatDecimal, formatQuantity } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { AmountRow, Paper, PaperTray, Rule } from '../../receipts/paper.tsx';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { checkNumber, coversText, dotted, tableName } from '../service-texts.ts';
 
 /** The bill of a table on a till without a receipt printer. */

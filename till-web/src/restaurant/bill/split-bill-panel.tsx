@@ -1,26 +1,18 @@
 import { IconCircleCheck } from '@tabler/icons-react';
-import {
-  type FormEvent,
-  type KeyboardEventHandler,
-  useEffect,
-  useEffectEvent,
-  useRef,
-  useState,
-} from 'react';
+import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { TenderRequest } from '../../api/records/sales.ts';
 import { currentLocale } from '../../format/locale.ts';
 import { formatDecimal, fromMinorUnits, isDecimalInput, toMinorUnits } from '../../format/money.ts';
 import { markTranslatable, translate, translatedTable } from '../../language/translate.ts';
 import { METHOD_LABELS } from '../../payment/tender-labels.ts';
-import { AmountField } from '../../ui/amount-input.tsx';
-import { Button } from '../../ui/button.tsx';
-import { ChoiceButtons } from '../../ui/choice-buttons.tsx';
-import { isSecondTap } from '../../ui/double-tap.ts';
-import { Field, Input } from '../../ui/fields.tsx';
-import { Money } from '../../ui/money.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
+import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
+import { Field, Input } from '../../ui/forms/fields.tsx';
+import { Stepper } from '../../ui/forms/stepper.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
-import { Stepper } from '../../ui/stepper.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
+import { Money } from '../../ui/values/money.tsx';
 import { dotted } from '../service-texts.ts';
 import {
   type BillSplit,
@@ -52,15 +44,12 @@ const partName = (n: number) => translate('Part {n}', { n });
 export function SplitBillPanel({
   total,
   covers,
-  onKeyDown,
   onTenders,
   onCancel,
 }: {
   /** In minor units. */
   total: bigint;
   covers: number | null;
-  /** Keeps the Enter of a scan from paying a part. */
-  onKeyDown: KeyboardEventHandler;
   /** Called with `null` while a part is left to pay. */
   onTenders: (tenders: readonly TenderRequest[] | null) => void;
   onCancel: () => void;
@@ -93,7 +82,7 @@ export function SplitBillPanel({
       >
         {translate('Reste à payer')} <Money value={decimal(remaining)} />
       </p>
-      {remaining > 0n && <NextPart split={split} onKeyDown={onKeyDown} onPaid={setSplit} />}
+      {remaining > 0n && <NextPart split={split} onPaid={setSplit} />}
       {remaining === 0n && (
         <Alert tone="ok">{translate('Toutes les parts sont payées : validez le paiement.')}</Alert>
       )}
@@ -103,7 +92,8 @@ export function SplitBillPanel({
           variant="ghost"
           wrap
           disabled={paid === 0}
-          onClick={(click) => isSecondTap(click) || setSplit(undoSplitPart(split))}
+          data-sends
+          onClick={() => setSplit(undoSplitPart(split))}
         >
           {translate('Annuler la dernière part')}
         </Button>
@@ -160,15 +150,7 @@ function typedAmount(text: string): bigint | null | undefined {
   return isDecimalInput(text, scale) ? toMinorUnits(text, scale) : null;
 }
 
-function NextPart({
-  split,
-  onKeyDown,
-  onPaid,
-}: {
-  split: BillSplit;
-  onKeyDown: KeyboardEventHandler;
-  onPaid: (split: BillSplit) => void;
-}) {
+function NextPart({ split, onPaid }: { split: BillSplit; onPaid: (split: BillSplit) => void }) {
   const [method, setMethod] = useState<PaidPart['method']>('cash');
   const [refusal, setRefusal] = useState<keyof typeof REFUSALS | null>(null);
   const draft = useDraft(NOTHING_TYPED);
@@ -189,7 +171,7 @@ function NextPart({
   }
 
   return (
-    <form aria-label={partName(n)} onSubmit={pay} onKeyDown={onKeyDown} className="grid gap-2">
+    <form aria-label={partName(n)} onSubmit={pay} className="grid gap-2">
       <ChoiceButtons
         label={translate('Moyen de paiement')}
         choices={METHODS.map((value) => ({ value, label: translate(METHOD_LABELS[value]) }))}
@@ -222,13 +204,7 @@ function NextPart({
         )}
       </div>
       {/* The button is the next guest's at once. */}
-      <Button
-        type="submit"
-        size="touch"
-        variant="navy"
-        disabled={!ready}
-        onClick={(click) => isSecondTap(click) && click.preventDefault()}
-      >
+      <Button type="submit" size="touch" variant="navy" disabled={!ready} data-sends>
         {translate('Encaisser la part {n}', { n })}
       </Button>
       {refusal && <Alert>{REFUSALS[refusal]}</Alert>}

@@ -1,14 +1,14 @@
 import { IconLoader2 } from '@tabler/icons-react';
-import { restaurantApi } from '../../api/restaurant-api.ts';
-import { tillApi } from '../../api/till-api.ts';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
+import { tillApi } from '../../api/calls/till-api.ts';
 import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { Modal } from '../../ui/dialogs.tsx';
+import { RowButton } from '../../ui/buttons/row-button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { RowButton } from '../../ui/row-button.tsx';
+import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useActions } from '../../ui/use-actions.ts';
 import type { SentCheckProps } from './check-props.ts';
 
 /** Hands a check to a colleague. */
@@ -19,7 +19,8 @@ export function ChangeServerDialog({
   onClose,
 }: SentCheckProps & { onClose: () => void }) {
   const toast = useToast();
-  const { data, error } = useApiData(tillApi.staff);
+  // The names of the sign-in screen: the list of the staff is only for those who manage it.
+  const { data, error } = useApiData(tillApi.device);
   const { running, refusal, run } = useActions();
 
   const handTo = (serverStaffId: string, serverName: string) =>
@@ -34,18 +35,16 @@ export function ChangeServerDialog({
     <Modal title={translate('Changer de serveur')} onClose={running ? undefined : onClose}>
       <LoadState data={data} error={error} />
       <div className="grid gap-2">
-        {data
-          ?.filter(({ active }) => active)
-          .map(({ staffId, displayName }) => (
-            <RowButton
-              key={staffId}
-              name={<bdi>{displayName}</bdi>}
-              end={running === staffId && <IconLoader2 aria-hidden size={20} className="animate-spin" />}
-              aria-pressed={staffId === table.serverStaffId}
-              disabled={running !== null}
-              onClick={() => void handTo(staffId, displayName)}
-            />
-          ))}
+        {data?.staff.map(({ staffId, displayName }) => (
+          <RowButton
+            key={staffId}
+            name={<bdi>{displayName}</bdi>}
+            end={running === staffId && <IconLoader2 aria-hidden size={20} className="animate-spin" />}
+            aria-pressed={staffId === table.serverStaffId}
+            disabled={running !== null}
+            onClick={() => void handTo(staffId, displayName)}
+          />
+        ))}
         {refusal && <Alert>{refusal}</Alert>}
       </div>
     </Modal>

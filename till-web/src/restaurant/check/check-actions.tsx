@@ -2,8 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { SendNotices } from '../../cafe/ticket/send-to-kitchen-bar.tsx';
 import { translate } from '../../language/translate.ts';
 import { lazyPart } from '../../shell/lazy-page.tsx';
-import { Button, type ButtonProps } from '../../ui/button.tsx';
-import { isSecondTap } from '../../ui/double-tap.ts';
+import { Button, type ButtonProps } from '../../ui/buttons/button.tsx';
 import { PreBillDialog } from '../bill/pre-bill.tsx';
 import { courseName } from '../service-texts.ts';
 import type { CheckProps, SentCheckProps } from './check-props.ts';
@@ -93,7 +92,8 @@ function CallButton({ onCall, className = '', ...button }: ButtonProps & { onCal
       size="touch"
       wrap
       className={`px-1.5 text-sm ${className}`}
-      onClick={(click) => isSecondTap(click) || onCall()}
+      data-sends
+      onClick={() => onCall()}
       {...button}
     />
   );

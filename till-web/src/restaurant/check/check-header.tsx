@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { translate } from '../../language/translate.ts';
 import { navigate } from '../../shell/hash-route.ts';
 import { sessionHas } from '../../shell/session.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
 import { checkNumber, coversText, dotted, tableName } from '../service-texts.ts';
 import { ChangeServerDialog } from './change-server-dialog.tsx';

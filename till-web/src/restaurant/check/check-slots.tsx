@@ -1,6 +1,6 @@
 import { isCourse } from '@kavru/domain/table-service';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { Category } from '../../api/records/catalogue.ts';
-import { restaurantApi } from '../../api/restaurant-api.ts';
 import type { CafeSlots } from '../../cafe/cafe-controller.ts';
 import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
 import { TicketSizeButtons } from '../../cafe/ticket/ticket-size.tsx';

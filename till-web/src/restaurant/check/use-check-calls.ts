@@ -1,8 +1,8 @@
 import type { HeldCourse } from '@kavru/domain/table-service';
 import { useRef, useState } from 'react';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import type { PreBill } from '../../api/records/restaurant.ts';
-import { restaurantApi } from '../../api/restaurant-api.ts';
 import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
 import { translate } from '../../language/translate.ts';
 import { announce } from '../../shell/window-events.ts';

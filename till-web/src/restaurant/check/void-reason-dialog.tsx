@@ -2,9 +2,9 @@ import { VOID_REASON_CODES, VOID_REASON_TEXT_MAX, type VoidReasonCode } from '@k
 import { type FormEvent, useState } from 'react';
 import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
 import { markTranslatable, translate, translatedTable } from '../../language/translate.ts';
-import { Field, Input } from '../../ui/fields.tsx';
-import { FormDialog } from '../../ui/form-dialog.tsx';
-import { RowButton } from '../../ui/row-button.tsx';
+import { RowButton } from '../../ui/buttons/row-button.tsx';
+import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
+import { Field, Input } from '../../ui/forms/fields.tsx';
 
 const REASON_LABELS = translatedTable<VoidReasonCode>(
   markTranslatable({

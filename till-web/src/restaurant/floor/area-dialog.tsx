@@ -1,11 +1,11 @@
 import { AREA_NAME_MAX } from '@kavru/domain/table-service';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { Area, FloorPlan } from '../../api/records/restaurant.ts';
-import { restaurantApi } from '../../api/restaurant-api.ts';
 import { translate } from '../../language/translate.ts';
-import { Field, Input } from '../../ui/fields.tsx';
-import { FormDialog } from '../../ui/form-dialog.tsx';
-import { useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
+import { Field, Input } from '../../ui/forms/fields.tsx';
+import { useDraft } from '../../ui/forms/use-draft.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 
 /** Names a zone: a new one without `area`. */
 export function AreaDialog({

@@ -1,15 +1,15 @@
 import { COURSES, type Course } from '@kavru/domain/table-service';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { FloorPlan } from '../../api/records/restaurant.ts';
-import { restaurantApi } from '../../api/restaurant-api.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { ChoiceButtons } from '../../ui/choice-buttons.tsx';
+import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
+import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useActions } from '../../ui/use-actions.ts';
 import { courseOfCategory } from '../check/courses.ts';
 import { courseName } from '../service-texts.ts';
 

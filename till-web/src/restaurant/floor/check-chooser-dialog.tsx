@@ -2,11 +2,11 @@ import { IconPlus } from '@tabler/icons-react';
 import type { FloorState } from '../../api/records/restaurant.ts';
 import { amountToPay } from '../../cafe/order/order-payment.ts';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { Money } from '../../ui/money.tsx';
-import { RowButton } from '../../ui/row-button.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { Button } from '../../ui/buttons/button.tsx';
+import { RowButton } from '../../ui/buttons/row-button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
+import { Money } from '../../ui/values/money.tsx';
 import { checkNumber, coversText, dotted, holderText, tableName } from '../service-texts.ts';
 import type { NamedTable, TableOpening } from './use-table-opening.ts';
 

@@ -2,8 +2,8 @@ import { isCovers } from '@kavru/domain/table-service';
 import { IconBackspace } from '@tabler/icons-react';
 import { useState } from 'react';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
 
 /** Asks how many guests sit down. */
 export function CoversDialog({

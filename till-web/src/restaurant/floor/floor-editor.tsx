@@ -1,12 +1,12 @@
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { Area, DiningTable, FloorPlan } from '../../api/records/restaurant.ts';
-import { restaurantApi } from '../../api/restaurant-api.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
-import { ConfirmDialog } from '../../ui/confirm-dialog.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ConfirmDialog } from '../../ui/dialogs/confirm-dialog.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { AreaDialog } from './area-dialog.tsx';
 import { CategoryCoursesCard } from './category-courses.tsx';
 import { AreaTabs } from './floor-grid.tsx';

@@ -6,8 +6,8 @@ import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { initialsOf } from '../../staff/person.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
 import { Tabs } from '../../ui/tabs.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { dotted, TABLE_STATE_LABELS, tableName } from '../service-texts.ts';
 
 export type TileState = Pick<TableState, 'status' | 'checks' | 'longStay'>;

@@ -1,7 +1,7 @@
 import { TABLE_STATUSES } from '@kavru/domain/table-service';
 import type { Area, Check, DiningTable, FloorPlan, FloorState } from '../../api/records/restaurant.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { checkNumber, dotted, holderText, TABLE_STATE_LABELS, tableName } from '../service-texts.ts';

@@ -2,7 +2,7 @@ import { IconArrowDown, IconArrowLeft, IconArrowRight, IconArrowUp } from '@tabl
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
 import type { Area, DiningTable } from '../../api/records/restaurant.ts';
 import { localizedName, markTranslatable, textDirection, translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { tableName } from '../service-texts.ts';
 import { FloorGrid, TableTile } from './floor-grid.tsx';

@@ -5,15 +5,15 @@ import {
   TABLE_SPAN_MAX,
   type TableShape,
 } from '@kavru/domain/table-service';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { DiningTable, FloorPlan } from '../../api/records/restaurant.ts';
-import { restaurantApi } from '../../api/restaurant-api.ts';
 import { localizedName, markTranslatable, translate, translatedTable } from '../../language/translate.ts';
-import { AmountField } from '../../ui/amount-input.tsx';
-import { type Choice, ChoiceButtons } from '../../ui/choice-buttons.tsx';
-import { Field, FormGrid, Input, Select } from '../../ui/fields.tsx';
-import { FormDialog } from '../../ui/form-dialog.tsx';
-import { type Draft, useDraft } from '../../ui/use-draft.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
+import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
+import { type Choice, ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
+import { Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
+import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { type PendingMoves, placeOnSave } from './placement.ts';
 
 const SHAPE_LABELS = translatedTable(

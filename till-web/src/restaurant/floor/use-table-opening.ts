@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { multiTillApi } from '../../api/calls/till-link-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import type { Check, DiningTable } from '../../api/records/restaurant.ts';
-import { multiTillApi } from '../../api/till-link-api.ts';
 import { currentTableId, type SessionTable, startTableOrder } from '../../cafe/order/order-session.ts';
 import { discardTableDraft } from '../../cafe/table-draft.ts';
 import { translate } from '../../language/translate.ts';

@@ -1,13 +1,13 @@
 import { useState } from 'react';
-import { cafeApi } from '../../api/cafe-api.ts';
-import { restaurantApi } from '../../api/restaurant-api.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import { currentRevisionOf } from '../../cafe/order/order-to-basket.ts';
 import { markTranslatable, translatedTable } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { sessionHas } from '../../shell/session.ts';
-import { Modal } from '../../ui/dialogs.tsx';
+import { RowButton } from '../../ui/buttons/row-button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
-import { RowButton } from '../../ui/row-button.tsx';
 import { ChangeServerDialog } from '../check/change-server-dialog.tsx';
 import type { SentCheckProps } from '../check/check-props.ts';
 import { tableName } from '../service-texts.ts';

@@ -2,9 +2,9 @@ import type { ReactNode } from 'react';
 import type { Check } from '../../api/records/restaurant.ts';
 import { amountToPay } from '../../cafe/order/order-payment.ts';
 import { mergeTargets } from '../../rules/table-checks.ts';
-import { Money } from '../../ui/money.tsx';
+import { RowButton } from '../../ui/buttons/row-button.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { RowButton } from '../../ui/row-button.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import { checkNumber, dotted, holderText, tableName } from '../service-texts.ts';
 import type { PanelProps } from './use-check-operations.ts';
 

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { formatQuantity } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { RowButton } from '../../ui/buttons/row-button.tsx';
+import { Stepper } from '../../ui/forms/stepper.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { Money } from '../../ui/money.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { RowButton } from '../../ui/row-button.tsx';
-import { Stepper } from '../../ui/stepper.tsx';
-import { LineTag } from '../../ui/tags.tsx';
+import { Money } from '../../ui/values/money.tsx';
+import { LineTag } from '../../ui/values/tags.tsx';
 import { tableName } from '../service-texts.ts';
 import {
   type CheckLine,

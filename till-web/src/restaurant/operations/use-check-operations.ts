@@ -1,12 +1,13 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { Check, DiningTable, FloorPlan, FloorState, MoveItem } from '../../api/records/restaurant.ts';
 import { ApiError } from '../../api/request.ts';
-import { restaurantApi } from '../../api/restaurant-api.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { orderNumberText } from '../../rules/kitchen-labels.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
+import { recordedEarlier } from '../../ui/sending/recorded-earlier.ts';
+import { useRequestWithId } from '../../ui/sending/request-with-id.ts';
+import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useActions } from '../../ui/use-actions.ts';
 import type { SentCheckProps } from '../check/check-props.ts';
 import type { CheckLine } from './line-picks.ts';
 
@@ -25,7 +26,7 @@ export function useCheckOperations({ cafe, table, orderId }: SentCheckProps, onC
   const toast = useToast();
   const { running, refusal, run } = useActions();
   // One for the dialog, which a success closes. After a lost answer the till then refuses whatever else is asked.
-  const [requestId] = useState(newUuid);
+  const { requestId } = useRequestWithId(['requestId']).ids();
   /** The check to show, while an operation that failed may have been done all the same. */
   const inDoubt = useRef<string | null>(null);
 
@@ -41,12 +42,7 @@ export function useCheckOperations({ cafe, table, orderId }: SentCheckProps, onC
       } catch (error) {
         if (!(error instanceof ApiError) || error.code !== 'idempotency_key_reused') throw error;
         inDoubt.current = earlier;
-        toast(
-          translate(
-            "La demande précédente était déjà enregistrée, sans vos changements : vérifiez l'addition.",
-          ),
-          'bad',
-        );
+        toast(`${recordedEarlier()} ${translate("Vérifiez l'addition.")}`, 'bad');
         close();
       }
     });

@@ -1,5 +1,5 @@
+import { compareFrench } from '@kavru/domain/text-order';
 import type { Catalogue, Category, Product, StockedProduct } from '../../api/records/catalogue.ts';
-import { compareFrench } from '../../language/translate.ts';
 
 /** What the grid and the search need of the catalogue, worked out once for each load of it. */
 export interface CatalogueIndex {

@@ -1,15 +1,16 @@
-import { type ReactNode, startTransition, useEffect, useMemo, useRef, useState } from 'react';
+import { startTransition, useEffect, useMemo, useRef, useState } from 'react';
 import type { Catalogue, ProductFamily, StockedProduct } from '../../api/records/catalogue.ts';
 import type { CafeController } from '../../cafe/cafe-controller.ts';
 import { translate } from '../../language/translate.ts';
 import { PRODUCT_GRID_PAGE } from '../../rules/quantities.ts';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { EmptyState } from '../../ui/notices.tsx';
 import type { BasketLine } from '../ticket/basket.ts';
 import { type CatalogueIndex, filterProducts, type GridFilters } from './catalogue-filters.ts';
 import { CategoryChips, QuickKeys } from './grid-filters.tsx';
-import { FamilyTile, ProductTile, VariantPickerDialog } from './product-tiles.tsx';
+import { VariantPickerDialog } from './product-tiles.tsx';
+import { type GridEntry, TILES_IN_SIGHT, TileList } from './tile-list.tsx';
 
 export interface ProductGridProps {
   catalogue: Catalogue | undefined;
@@ -65,11 +66,6 @@ function Tiles(props: TilesProps) {
   // Another choice begins with its first page.
   const pageSize = page.choice === choice ? page.size : PRODUCT_GRID_PAGE;
   const [openFamily, setOpenFamily] = useState<ProductFamily | null>(null);
-  const taxNames = useMemo(
-    () => new Map(catalogue.taxCategories.map((category) => [category.taxCategoryId, category.name])),
-    [catalogue],
-  );
-  const inCart = quantitiesByProduct(basket);
   const entries = useMemo(
     () => gridEntries(products.slice(0, pageSize), products, search.trim() ? [] : families),
     [products, pageSize, search, families],
@@ -92,34 +88,15 @@ function Tiles(props: TilesProps) {
 
   return (
     <>
-      <ul className="grid grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-2">
-        {drawn.map((entry, place) =>
-          entry.family ? (
-            <li key={entry.family.familyId} className={cellAt(place)}>
-              <FamilyTile
-                family={entry.family}
-                variants={entry.variants}
-                disabled={disabled}
-                onTap={() => setOpenFamily(entry.family)}
-              />
-            </li>
-          ) : (
-            <li key={entry.product.productId} className={cellAt(place)}>
-              {aroundTile(
-                cafe,
-                entry.product,
-                <ProductTile
-                  product={entry.product}
-                  taxName={taxNames.get(entry.product.taxCategoryId)}
-                  inCart={inCart.get(entry.product.productId) ?? 0}
-                  disabled={disabled}
-                  onTap={onTap}
-                />,
-              )}
-            </li>
-          ),
-        )}
-      </ul>
+      <TileList
+        entries={drawn}
+        taxCategories={catalogue.taxCategories}
+        basket={basket}
+        disabled={disabled}
+        around={cafe.slots.tile}
+        onTap={onTap}
+        onFamily={setOpenFamily}
+      />
       {products.length > pageSize && drawn.length === entries.length && (
         <div className="mt-5 flex flex-col items-center gap-2 text-center">
           <Button size="touch" onClick={() => setPage({ choice, size: pageSize + PRODUCT_GRID_PAGE })}>
@@ -150,9 +127,7 @@ function Tiles(props: TilesProps) {
   );
 }
 
-/** So many tiles fill a tablet. */
-const TILES_IN_SIGHT = 20;
-/** By then those have been painted. */
+/** By then the tiles in sight have been painted. */
 const REST_AFTER_MS = 100;
 
 /** A new choice answers with the tiles in sight. The rest of its page follows when there is time. */
@@ -166,20 +141,6 @@ function useFirstThoseInSight(entries: readonly GridEntry[], choice: string): re
   }, [choice]);
   return drawing.whole ? entries : entries.slice(0, TILES_IN_SIGHT);
 }
-
-/** The browser lays out and paints the further tiles only when they come near. */
-function cellAt(place: number): string | undefined {
-  return place < TILES_IN_SIGHT
-    ? undefined
-    : '[contain-intrinsic-height:auto_7.5rem] [content-visibility:auto]';
-}
-
-function aroundTile(cafe: CafeController, product: StockedProduct, tile: ReactNode): ReactNode {
-  return cafe.slots.tile ? cafe.slots.tile(product, tile) : tile;
-}
-
-type GridEntry =
-  { family: ProductFamily; variants: readonly StockedProduct[] } | { family: null; product: StockedProduct };
 
 /** The variants of a family become one tile, where the first of them would stand. */
 export function gridEntries(
@@ -201,12 +162,4 @@ export function gridEntries(
     const variants = variantsOf.get(family.familyId) ?? [];
     return variants[0] === product ? [{ family, variants }] : [];
   });
-}
-
-function quantitiesByProduct(basket: readonly BasketLine[]): Map<string, number> {
-  const quantities = new Map<string, number>();
-  for (const { product, quantity } of basket) {
-    quantities.set(product.productId, (quantities.get(product.productId) ?? 0) + Number(quantity));
-  }
-  return quantities;
 }

@@ -5,10 +5,10 @@ import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
 import { formatQuantity } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { Modal } from '../../ui/dialogs.tsx';
-import { LeftToRight } from '../../ui/left-to-right.tsx';
-import { Money } from '../../ui/money.tsx';
-import { RowButton } from '../../ui/row-button.tsx';
+import { RowButton } from '../../ui/buttons/row-button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import { TileName } from './article-name.tsx';
 
 export const TILE =
@@ -69,7 +69,7 @@ function StockTag({ onHand }: { onHand: string }) {
         ? 'bg-warn-wash px-1.5 text-warn'
         : 'bg-bad-wash px-1.5 text-bad';
   return (
-    <span className={`self-start whitespace-nowrap rounded-full text-xs ${tone}`}>
+    <span data-stock className={`self-start whitespace-nowrap rounded-full text-xs ${tone}`}>
       {translate('stock')} <LeftToRight>{formatQuantity(onHand)}</LeftToRight>
     </span>
   );

@@ -1,9 +1,9 @@
 import type { ReactNode, RefObject } from 'react';
 import { translate } from '../../language/translate.ts';
+import { SearchField } from '../../ui/forms/search-field.tsx';
 import { HelpLink } from '../../ui/headers.tsx';
 import { KeyHint } from '../../ui/key-cap.tsx';
-import { searchedText } from '../../ui/scanner.ts';
-import { SearchField } from '../../ui/search-field.tsx';
+import { searchedText } from '../../ui/taps-and-scans/scanner.ts';
 
 /** Where articles are searched by name, and where a scanner writes. */
 export function SearchBar({

@@ -1,8 +1,8 @@
 import { IconCashRegister, IconCircleCheck, IconPrinter } from '@tabler/icons-react';
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { PrinterSummary } from '../../api/records/device.ts';
 import type { CheckoutAnswer, Sale } from '../../api/records/sales.ts';
-import { tillApi } from '../../api/till-api.ts';
 import type { CafeSlots } from '../../cafe/cafe-controller.ts';
 import { isZeroDecimal } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
@@ -11,13 +11,13 @@ import { tipText } from '../../receipts/tender-details.ts';
 import { WhatsAppReceiptButton } from '../../receipts/whatsapp-dialog.tsx';
 import type { ApiData } from '../../shell/api-data.ts';
 import { announce } from '../../shell/window-events.ts';
-import { Button } from '../../ui/button.tsx';
-import { isDialogOpen } from '../../ui/dialog-stack.ts';
-import { FigureRow } from '../../ui/figures.tsx';
-import { Money } from '../../ui/money.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { isDialogOpen } from '../../ui/dialogs/dialog-stack.ts';
 import { Alert } from '../../ui/notices.tsx';
+import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { useActions } from '../../ui/use-actions.ts';
+import { FigureRow } from '../../ui/values/figures.tsx';
+import { Money } from '../../ui/values/money.tsx';
 import { shouldCaptureKey } from '../selling-keys.ts';
 import { PaperFeed } from './paper-feed.tsx';
 

@@ -1,3 +1,4 @@
+import { OPTION_QUANTITY_MAX } from '@kavru/domain/input-limits';
 import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
 import type { BasketLine, LineModifier } from './basket.ts';
 
@@ -35,8 +36,6 @@ export interface OptionMenu {
 /** For each group the ids of the chosen options; one chosen three times is listed three times. */
 export type OptionSelection = ReadonlyMap<string, readonly string[]>;
 
-/** More of one option than this is a slip of the finger, whatever the menu allows. */
-export const MOST_UNITS = 9;
 const CENTS = 2;
 
 export function activeOptions(group: OptionGroup): MenuOption[] {
@@ -105,7 +104,7 @@ export function setOptionQuantity(
   option: Pick<MenuOption, 'optionId' | 'maxQuantity'>,
   quantity: number,
 ): OptionSelection {
-  const most = Math.min(MOST_UNITS, unitsAllowed(option));
+  const most = Math.min(OPTION_QUANTITY_MAX, unitsAllowed(option));
   const units = Math.min(most, Math.max(0, Math.floor(quantity)));
   const others = (selection.get(groupId) ?? []).filter((id) => id !== option.optionId);
   return new Map(selection).set(groupId, [...others, ...Array<string>(units).fill(option.optionId)]);

@@ -1,18 +1,18 @@
+import { PARKED_LABEL_MAX } from '@kavru/domain/input-limits';
 import { IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ParkedBasket } from '../../api/records/sales.ts';
 import { formatTime } from '../../format/dates.ts';
+import { inOneLine } from '../../format/in-one-line.ts';
 import { translate } from '../../language/translate.ts';
-import { ActionForm } from '../../ui/action-form.tsx';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { Field, Input } from '../../ui/fields.tsx';
-import { Money } from '../../ui/money.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { ActionForm } from '../../ui/forms/action-form.tsx';
+import { Field, Input } from '../../ui/forms/fields.tsx';
 import { Alert, Badge, EmptyState } from '../../ui/notices.tsx';
-import { useActions } from '../../ui/use-actions.ts';
-import { useSubmit } from '../../ui/use-submit.ts';
-
-const LABEL_MAX = 80;
+import { useActions } from '../../ui/sending/use-actions.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
+import { Money } from '../../ui/values/money.tsx';
 
 /** Sets the ticket aside, under a name if the cashier gives one. */
 export function ParkBasketDialog({
@@ -37,7 +37,7 @@ export function ParkBasketDialog({
             autoFocus
             dir="auto"
             autoComplete="off"
-            maxLength={LABEL_MAX}
+            maxLength={PARKED_LABEL_MAX}
             placeholder={translate('Mme Alaoui, livraison…')}
             value={label}
             onChange={(event) => setLabel(event.target.value)}
@@ -123,7 +123,7 @@ function DraftSummary({ draft }: { draft: ParkedBasket }) {
           {stale && <Badge tone="warn">{translate('plus de 24 h')}</Badge>}
           {status === 'open' && <Badge>{translate('en cours')}</Badge>}
         </p>
-        <p className="text-ink-soft text-sm">{details.filter(Boolean).join(' · ')}</p>
+        <p className="text-ink-soft text-sm">{inOneLine(details)}</p>
       </div>
       {totalSnapshot && <Money value={totalSnapshot} currency={false} className="font-semibold" />}
     </div>

@@ -1,5 +1,6 @@
 import type { CustomerGroup } from '../../api/records/customers.ts';
 import { trimDecimal } from '../../format/exact-numbers.ts';
+import { withComma } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 
 /**
@@ -17,7 +18,7 @@ export function priceCustomerIdOf(
 export function priceListSummary(group: Pick<CustomerGroup, 'prices' | 'percentOff'>): string {
   const n = group.prices.length;
   if (group.percentOff === null) return n === 0 ? '' : translate('{n} prix spéciaux', { n });
-  const pct = trimDecimal(group.percentOff).replace('.', ',');
+  const pct = withComma(trimDecimal(group.percentOff));
   return n === 0
     ? translate('−{pct} % sur tout', { pct })
     : translate('{n} prix spéciaux · −{pct} % sur le reste', { n, pct });

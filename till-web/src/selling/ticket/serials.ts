@@ -1,10 +1,8 @@
-import { imeiUnverified, luhnValid } from '@kavru/domain/check-digits';
+import { luhnValid } from '@kavru/domain/check-digits';
 import { IMEI_FORMAT, SERIAL_FORMAT, serialForm } from '@kavru/domain/serial-numbers';
 import type { SerialKind } from '../../api/records/catalogue.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import type { BasketLine } from './basket.ts';
-
-export { imeiUnverified as isUnverifiedImei, luhnValid as luhnCheck };
 
 /** A phone has an IMEI, every other tracked article a serial number of its maker. */
 export type SerialProblem = 'blank' | 'length' | 'checksum' | 'chars';

@@ -1,17 +1,18 @@
 import { IconHeart, IconUser, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
-import { promotionsApi } from '../../api/promotions-api.ts';
+import { promotionsApi } from '../../api/calls/promotions-api.ts';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { CustomerGroup, CustomerWithBalance } from '../../api/records/customers.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { translate } from '../../language/translate.ts';
+import { shownPoints } from '../../rules/shown-points.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { ActionForm } from '../../ui/action-form.tsx';
-import { Button } from '../../ui/button.tsx';
-import { Modal } from '../../ui/dialogs.tsx';
-import { Field, Select } from '../../ui/fields.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { ActionForm } from '../../ui/forms/action-form.tsx';
+import { Field, Select } from '../../ui/forms/fields.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { LineTag } from '../../ui/tags.tsx';
+import { LineTag } from '../../ui/values/tags.tsx';
 import type { TicketCustomer } from './use-ticket.ts';
 
 /** Who the ticket is for, above its total. */
@@ -130,7 +131,7 @@ function LoyaltyPoints({ customerId }: { customerId: string }) {
   if (!data || loading) return null;
   return (
     <p>
-      {translate('Points fidélité :')} <strong className="numeric">{data.balance}</strong>
+      {translate('Points fidélité :')} <strong className="numeric">{shownPoints(data)}</strong>
     </p>
   );
 }

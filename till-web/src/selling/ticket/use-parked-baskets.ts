@@ -1,6 +1,6 @@
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { Catalogue, Product } from '../../api/records/catalogue.ts';
 import type { ParkedBasket, SaleLineRequest } from '../../api/records/sales.ts';
-import { tillApi } from '../../api/till-api.ts';
 import type { CafeController } from '../../cafe/cafe-controller.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';

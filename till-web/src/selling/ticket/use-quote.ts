@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { Discount, PricedLine, Quote, SaleLineRequest } from '../../api/records/sales.ts';
-import { tillApi } from '../../api/till-api.ts';
 import { useQuietQuestion } from '../../shell/quiet-question.ts';
 import { type BasketLine, basketToRequestLines } from './basket.ts';
 

@@ -182,7 +182,7 @@ export function optionName({ nameFr, quantity = 1 }: { nameFr: string; quantity?
 }
 
 /** One row for each group of options: "Lait : Avoine, Mousse x2". */
-export function optionRows({ modifiers }: Pick<TicketLine, 'modifiers'>): string[] {
+function optionRows({ modifiers }: Pick<TicketLine, 'modifiers'>): string[] {
   return [...new Set(modifiers.map(({ groupId }) => groupId))].map((groupId) => {
     const options = modifiers.filter((option) => option.groupId === groupId);
     return `${options[0]!.groupNameFr} : ${options.map(optionName).join(', ')}`;

@@ -1,7 +1,7 @@
-import { formatOrderNumber } from '@kavru/checkout-engine/cafe/order-numbers';
 import type { KitchenTicket } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import type { CafeOrder } from '@kavru/checkout-engine/order-book/order-records';
 import type { ScreenFallback } from '@kavru/domain/kitchen-fallback';
+import { formatOrderNumber } from '@kavru/domain/order-numbers';
 import { DEFAULT_TIME_ZONE } from '@kavru/domain/time/local-time';
 import { ORDER_MODE_LABEL } from '../../printing/bytes/text-layout.ts';
 import type { CopyKind } from '../../printing/documents/receipt-record.ts';
@@ -9,7 +9,7 @@ import type { KitchenSettings } from '../../printing/settings/kitchen-settings.t
 import { clock, stationLabel } from './page.ts';
 
 /** What tells a cook that a ticket did not come the usual way. */
-export interface TicketMarks {
+interface TicketMarks {
   /** The station that it belongs to, when it comes out of another printer. */
   fallbackOf?: string | undefined;
   /** The station whose printer that is; absent for the receipt printer. */

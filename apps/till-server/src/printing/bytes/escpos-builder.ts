@@ -1,7 +1,7 @@
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { encodeCp858 } from './code-page-858.ts';
 
-export const ESC = 0x1b;
+const ESC = 0x1b;
 export const GS = 0x1d;
 const LINE_FEED = 0x0a;
 

@@ -1,15 +1,6 @@
+import { isZeroAmount } from '@kavru/domain/money';
 import { expect, test } from 'vitest';
-import {
-  fitLines,
-  fitScale,
-  frAmount,
-  frDate,
-  frQty,
-  isZeroAmount,
-  optionAmount,
-  twoCols,
-  wrap,
-} from './text-layout.ts';
+import { fitLines, fitScale, frAmount, frDate, frQty, optionAmount, twoCols, wrap } from './text-layout.ts';
 
 test.each<[string, number, string[]]>([
   ['', 10, ['']],

@@ -1,7 +1,7 @@
-import type { OrderMode } from '@kavru/checkout-engine/basket/order-modes';
 import type { ProductUnit } from '@kavru/checkout-engine/catalogue/product-record';
 import { pow10 } from '@kavru/decimal/fixed';
 import { groupThousands } from '@kavru/domain/money';
+import type { OrderMode } from '@kavru/domain/order-modes';
 
 /** Paper widths in millimetres. */
 export type PaperWidth = 80 | 58;
@@ -88,11 +88,6 @@ export function optionAmount(delta: string, count: number, scale = 2): string {
   const unit = pow10(scale);
   const decimals = scale === 0 ? '' : `.${(minor % unit).toString().padStart(scale, '0')}`;
   return `${minor === 0n ? '' : sign}${minor / unit}${decimals}`;
-}
-
-/** True for a zero as it is written, "-0.00" included; the empty text is none. */
-export function isZeroAmount(value: string): boolean {
-  return /^-?0+(?:\.0+)?$/.test(value);
 }
 
 function splitDecimal(value: string): { sign: string; whole: string; fraction: string } {

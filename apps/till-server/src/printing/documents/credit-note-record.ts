@@ -1,9 +1,9 @@
 import type { SerialTracking } from '@kavru/checkout-engine/catalogue/product-record';
+import type { ReturnLine } from '@kavru/checkout-engine/returns/return-record';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
-import { moneyScale } from '@kavru/domain/money';
+import { isZeroAmount, moneyScale } from '@kavru/domain/money';
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
-import { isZeroAmount } from '../bytes/text-layout.ts';
 import { type ProductFacts, type ProductSource, productFacts } from './product-facts.ts';
 import { type CopyKind, documentNumber, serialKind } from './receipt-record.ts';
 import type { StoreHeader } from './store-header.ts';
@@ -36,7 +36,7 @@ export interface CreditNote {
   refundToPoints?: { amount: string; points: number };
 }
 
-export interface CreditNoteLine extends ProductFacts {
+interface CreditNoteLine extends ProductFacts {
   quantity: string;
   unitPrice: string;
   lineTotal: string;
@@ -64,16 +64,7 @@ export interface PostedReturn {
   lines: readonly PostedReturnLine[];
 }
 
-export interface PostedReturnLine {
-  originalLineId: string;
-  productId: string;
-  quantity: string;
-  unitPrice: string;
-  lineSubtotal: string;
-  taxAmount: string;
-  lineTotal: string;
-  serials?: readonly string[];
-}
+type PostedReturnLine = Omit<ReturnLine, 'returnLineId'>;
 
 export interface CreditNoteOptions {
   store: StoreHeader;

@@ -1,6 +1,7 @@
 import type { ProductUnit } from '@kavru/checkout-engine/catalogue/product-record';
 import { isValidEan13 } from '@kavru/domain/check-digits';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
+import { LABEL_COPIES_MAX } from '@kavru/domain/input-limits';
 import { currencySymbol, moneyScale } from '@kavru/domain/money';
 import { EscPos } from '../bytes/escpos-builder.ts';
 import { COLUMNS, frAmount, type PaperWidth, wrap } from '../bytes/text-layout.ts';
@@ -25,13 +26,12 @@ export interface LabelPrintOptions {
   currency?: string;
 }
 
-const MAX_COPIES = 50;
 const PRICE_UNIT: Readonly<Record<ProductUnit, string>> = { piece: '', kg: ' /kg', litre: ' /L' };
 const BAR_HEIGHT = { shelf: 60, barcode: 80 } as const;
 
 /** How often each label is printed when so many are asked for. */
 export function labelCopies(asked: number): number {
-  return Math.min(MAX_COPIES, Math.max(1, Math.ceil(asked)));
+  return Math.min(LABEL_COPIES_MAX, Math.max(1, Math.ceil(asked)));
 }
 
 /** The printer's bytes of the labels, each cut off on its own. */

@@ -1,7 +1,8 @@
 import type { SaleTender } from '@kavru/checkout-engine/sales/sale-types';
 import { mobileMoneyDetail } from '@kavru/domain/mobile-money-statement';
+import { isZeroAmount } from '@kavru/domain/money';
 import type { TenderMethod } from '@kavru/domain/payment-methods';
-import { fitScale, frDate, isZeroAmount, ORDER_MODE_LABEL, type PaperWidth } from '../bytes/text-layout.ts';
+import { fitScale, frDate, ORDER_MODE_LABEL, type PaperWidth } from '../bytes/text-layout.ts';
 import { printLines } from './receipt-lines.ts';
 import { ReceiptPage } from './receipt-page.ts';
 import type { Receipt, ReceiptOrder } from './receipt-record.ts';

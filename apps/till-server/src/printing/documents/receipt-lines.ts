@@ -1,9 +1,9 @@
 import type { ProductUnit, SerialTracking } from '@kavru/checkout-engine/catalogue/product-record';
 import { Fixed } from '@kavru/decimal/fixed';
 import { imeiUnverified } from '@kavru/domain/check-digits';
-import { storedAmount } from '@kavru/domain/money';
+import { isZeroAmount, storedAmount } from '@kavru/domain/money';
 import { groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/receipt-combos';
-import { frDate, frQty, isZeroAmount, optionAmount, UNIT, wrap } from '../bytes/text-layout.ts';
+import { frDate, frQty, optionAmount, UNIT, wrap } from '../bytes/text-layout.ts';
 import type { ReceiptPage } from './receipt-page.ts';
 import type { ReceiptLine, ReceiptModifier } from './receipt-record.ts';
 

@@ -1,9 +1,9 @@
-import type { OrderMode } from '@kavru/checkout-engine/basket/order-modes';
 import type { Tip } from '@kavru/checkout-engine/basket/requests';
 import type { SerialTracking } from '@kavru/checkout-engine/catalogue/product-record';
 import type { Sale, SaleLine, SaleLineSerial, SaleTender } from '@kavru/checkout-engine/sales/sale-types';
 import { DEFAULT_CURRENCY, packDemoNotice } from '@kavru/domain/country-packs';
 import { formatMoney, moneyScale, storedAmount } from '@kavru/domain/money';
+import type { OrderMode } from '@kavru/domain/order-modes';
 import type { ReceiptCombo } from '@kavru/domain/receipt-combos';
 import { type ProductFacts, type ProductSource, productFacts } from './product-facts.ts';
 import { headerPack, type StoreHeader } from './store-header.ts';
@@ -54,7 +54,7 @@ export interface ReceiptOrder {
   addition?: OrderAddition;
 }
 
-export interface OrderAddition {
+interface OrderAddition {
   seq: number;
   originalReceiptNumber: string;
 }
@@ -141,7 +141,7 @@ export function documentNumber(number: string | null, id: string): string {
 }
 
 /** The fields that only café lines have. */
-export function cafeLineFields(line: SaleLine): Pick<ReceiptLine, 'modifiers' | 'kitchenNote' | 'combo'> {
+function cafeLineFields(line: SaleLine): Pick<ReceiptLine, 'modifiers' | 'kitchenNote' | 'combo'> {
   const { modifiers, kitchenNote, combo } = line;
   return {
     ...(modifiers?.length && {

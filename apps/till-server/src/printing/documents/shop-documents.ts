@@ -1,4 +1,6 @@
 import { type Product, productsByIds } from '@kavru/checkout-engine/catalogue/product-record';
+import { findOrder } from '@kavru/checkout-engine/order-book/order-records';
+import { cafeOrderSales } from '@kavru/checkout-engine/order-book/order-sales';
 import type { Return } from '@kavru/checkout-engine/returns/return-record';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import type { Till } from '../../http/route-context.ts';
@@ -6,7 +8,13 @@ import { saleOr404 } from '../../sales/sale-lookup.ts';
 import { staffNames } from '../../staff/staff-names.ts';
 import { loadPrinterSettings } from '../settings/printer-settings.ts';
 import { buildCreditNote, type CreditNote } from './credit-note-record.ts';
-import { buildReceipt, type CopyKind, type Receipt } from './receipt-record.ts';
+import {
+  buildReceipt,
+  type CopyKind,
+  documentNumber,
+  type Receipt,
+  type ReceiptOptions,
+} from './receipt-record.ts';
 import { buildStoreHeader, type StoreHeader } from './store-header.ts';
 
 /** What the documents of a shop are made from. */
@@ -25,7 +33,26 @@ export function receiptFor(till: DocumentSource, sale: Sale, copy: CopyKind): Re
     staffName: staffNames(till).get(sale.staffId) ?? null,
     copy,
     timeZone: timeZone(till),
+    ...cafeReceiptFields(till, sale),
   });
+}
+
+/** What only the order knows: whom the counter calls, and the receipt to which an addition belongs. */
+function cafeReceiptFields(
+  { engine: { db }, config: { tenantId } }: DocumentSource,
+  { saleId, cafeOrderId }: Sale,
+): Pick<ReceiptOptions, 'orderLabel' | 'orderAddition'> {
+  const order = cafeOrderId ? findOrder(db, tenantId, cafeOrderId) : null;
+  if (!order) return {};
+  const orderLabel = order.label;
+  if (order.saleId === saleId) return { orderLabel };
+
+  const sales = cafeOrderSales(db, tenantId, order.orderId);
+  const first = sales.find((sale) => !sale.addition);
+  const addition = sales.find((sale) => sale.saleId === saleId);
+  if (!first || !addition) return { orderLabel };
+  const originalReceiptNumber = documentNumber(first.receiptNumber, first.saleId);
+  return { orderLabel, orderAddition: { seq: addition.seq, originalReceiptNumber } };
 }
 
 export function creditNoteFor(till: DocumentSource, posted: Return, copy: CopyKind): CreditNote {

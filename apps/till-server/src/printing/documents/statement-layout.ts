@@ -1,4 +1,5 @@
-import { frDate, isZeroAmount, type PaperWidth } from '../bytes/text-layout.ts';
+import { isZeroAmount } from '@kavru/domain/money';
+import { frDate, type PaperWidth } from '../bytes/text-layout.ts';
 import { deviceTimeText, ReceiptPage } from './receipt-page.ts';
 import type { StoreHeader } from './store-header.ts';
 
@@ -32,7 +33,7 @@ export interface CustomerStatement {
   };
 }
 
-export interface StatementEntry {
+interface StatementEntry {
   date: string;
   kind: keyof typeof LEDGER_KIND;
   /** Positive for debts, negative for what reduces them. */

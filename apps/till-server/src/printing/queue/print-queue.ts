@@ -164,6 +164,11 @@ export class PrintQueue {
     await Promise.all(passes);
   }
 
+  /** While a printer does not answer, only its first job is tried; the others wait untried behind it. */
+  isSilent(destination: string): boolean {
+    return this.backoff.isSilent(destination, this.nowMs());
+  }
+
   /** Resolves when everything scheduled for the destination so far has run. */
   whenIdle(destination: string): Promise<void> {
     return this.chains.whenIdle(destination);

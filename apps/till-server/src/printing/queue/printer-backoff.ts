@@ -1,5 +1,7 @@
 const BACKOFF_BASE_MS = 2000;
 const BACKOFF_CAP_MS = 60_000;
+/** From the end of a pause until the attempt that follows it has failed too, at the latest. */
+const NEXT_ATTEMPT_MS = 10_000;
 
 /** 2, 4, 8, 16, 32 and then always 60 seconds. */
 export function retryDelayMs(failures: number): number {
@@ -17,6 +19,11 @@ export class PrinterBackoff {
 
   isPaused(destination: string, nowMs: number): boolean {
     return nowMs < (this.pauses.get(destination)?.untilMs ?? 0);
+  }
+
+  /** Whether the printer failed its last attempt, and that is not long ago. */
+  isSilent(destination: string, nowMs: number): boolean {
+    return this.isPaused(destination, nowMs - NEXT_ATTEMPT_MS);
   }
 
   /**

@@ -1,3 +1,4 @@
+import { AUTO_SEND_MINUTES, STATION_LABEL_MAX } from '@kavru/domain/input-limits';
 import { isRecord, isWholeNumber } from '@kavru/domain/json-values';
 import { IMPLICIT_STATIONS, isStationIdShape, sortStationIds } from '@kavru/domain/kitchen-stations';
 import type { PaperWidth } from '../bytes/text-layout.ts';
@@ -25,9 +26,6 @@ export interface KitchenSettings {
 }
 
 const MAX_OTHER_STATIONS = 24;
-const MAX_LABEL = 24;
-const MIN_WINDOW_MIN = 2;
-const MAX_WINDOW_MIN = 120;
 
 export const DEFAULT_KITCHEN_SETTINGS: KitchenSettings = {
   stations: Object.fromEntries(IMPLICIT_STATIONS.map((id) => [id, newStationSettings(id)])),
@@ -38,7 +36,7 @@ export const DEFAULT_KITCHEN_SETTINGS: KitchenSettings = {
 
 /** An id may be longer than a label: whole, it would make the stored settings unreadable. */
 export function newStationSettings(id: string): StationSettings {
-  const label = id.toUpperCase().slice(0, MAX_LABEL);
+  const label = id.toUpperCase().slice(0, STATION_LABEL_MAX);
   return { enabled: false, label, host: null, port: 9100, paperWidth: 80 };
 }
 
@@ -72,7 +70,7 @@ export function parseKitchenSettings(body: unknown, current: KitchenSettings): K
   if (defaultStation !== 'none' && !isStationIdShape(defaultStation)) {
     throw new RangeError('defaultStation must be a station or none');
   }
-  if (!isWholeNumber(autoSendWindowMin, MIN_WINDOW_MIN, MAX_WINDOW_MIN)) {
+  if (!isWholeNumber(autoSendWindowMin, AUTO_SEND_MINUTES.min, AUTO_SEND_MINUTES.max)) {
     throw new RangeError('autoSendWindowMin must be a whole number of minutes, 2-120');
   }
   const beep = parseFlag(body.beep, current.beep, 'beep');
@@ -114,8 +112,8 @@ function parseLabel(value: unknown, current: string): string {
   if (typeof value !== 'string') throw new RangeError('station label must be text');
   const label = value.trim();
   if (label === '') throw new RangeError('station label is required');
-  if ([...label].length > MAX_LABEL) {
-    throw new RangeError(`station label must be at most ${MAX_LABEL} characters`);
+  if ([...label].length > STATION_LABEL_MAX) {
+    throw new RangeError(`station label must be at most ${STATION_LABEL_MAX} characters`);
   }
   return label;
 }

@@ -1,5 +1,5 @@
 import { type CountryPack, countryPack, DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
-import { isRecord, isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
+import { isRecord, isWholeNumber, type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import type { PaperWidth } from '../bytes/text-layout.ts';
 import { type HeaderSettings, receiptSellerIds, type SellerIds } from '../documents/store-header.ts';
 import { readSettingsFile, saveSettingsKey } from './settings-file.ts';
@@ -37,8 +37,8 @@ const MIN_ID_LIMIT = 30;
 /** Read afresh at every use, so that a saved change applies at once. */
 export function loadPrinterSettings(dbPath: string): PrinterSettings {
   const printer = readSettingsFile(dbPath).printer;
-  const stored = isRecord(printer) ? printer : {};
-  const header = isRecord(stored.header) ? stored.header : {};
+  const stored = membersOf(printer);
+  const header = membersOf(stored.header);
   return {
     ...DEFAULT_PRINTER_SETTINGS,
     ...(stored as Partial<PrinterSettings>),

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { writePrivateFile } from '@kavru/checkout-engine/store/private-file';
-import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
+import { type JsonRecord, membersOf } from '@kavru/domain/json-values';
 
 /** The device's own settings stand beside its database, not in it: they stay when the data moves. */
 export function settingsPathFor(dbPath: string): string {
@@ -13,7 +13,7 @@ export function readSettingsFile(dbPath: string): JsonRecord {
   const path = settingsPathFor(dbPath);
   try {
     const stored: unknown = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : {};
-    return isRecord(stored) ? stored : {};
+    return membersOf(stored);
   } catch {
     return {};
   }

@@ -9,7 +9,7 @@ import { type CsvColumns, csvDownload } from '../csv-download.ts';
 import { COMPARED_COLUMNS, INDICATOR_COLUMNS, summaryRows } from './summary-file.ts';
 
 /** One download: how it was asked for, and the ways to its figures. */
-export interface FileRequest {
+interface FileRequest {
   kind: string;
   filename: string;
   delimiter: CsvDelimiter;

@@ -50,6 +50,19 @@ test('the till sells through thousands of idle connections, and its screen is se
   expect(network.till.errors).toEqual([]);
 }, 60_000);
 
+test('one device that holds all the connections it can get does not lock a screen out', async () => {
+  const network = await openShopNetwork();
+  const hog = Array.from({ length: 2 * KDS_MAX_CONNECTIONS }, () => knock(network.port));
+  await hog.at(-1)!.ended;
+  const tablet = await network.addTablet();
+  expect((await tablet.call('GET /kds/api/feed')).status).toBe(200);
+
+  for (const { socket } of hog) socket.destroy();
+  await vi.waitFor(async () =>
+    expect(await knock(network.port, `${HELLO}connection: close\r\n\r\n`).ended).toMatch(/^HTTP/),
+  );
+});
+
 test('whoever stops half-way is cut off, and leaves nothing in the error log', async () => {
   const network = await openShopNetwork();
   const { port } = network;

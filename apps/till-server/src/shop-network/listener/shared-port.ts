@@ -23,6 +23,8 @@ export interface SharedPort {
 }
 
 export const KDS_MAX_CONNECTIONS = 64;
+/** So that one device cannot take every place. A browser opens six; a demo runs all its devices on one address. */
+const MAX_CONNECTIONS_OF_ADDRESS = 32;
 const KDS_FIRST_BYTE_MS = 5000;
 const TLS_HANDSHAKE_MS = 5000;
 /** For a peer that asks and then does not take its answer. */
@@ -63,6 +65,7 @@ export function createSharedPort({ tls, mayConnect, handle, onError }: SharedPor
   let connectionsSeen = 0;
   const port = createServer({ pauseOnConnect: true, noDelay: true }, (socket) => {
     if (!mayConnect(socket.remoteAddress)) return void socket.destroy();
+    if (hasItsShare(socket.remoteAddress, sockets)) return void socket.destroy();
     connectionsSeen += 1;
     sockets.add(socket);
     socket.once('close', () => sockets.delete(socket));
@@ -89,6 +92,10 @@ export function createSharedPort({ tls, mayConnect, handle, onError }: SharedPor
     },
     connectionsSeen: () => connectionsSeen,
   };
+}
+
+function hasItsShare(address: string | undefined, open: ReadonlySet<Socket>): boolean {
+  return [...open].filter((socket) => socket.remoteAddress === address).length >= MAX_CONNECTIONS_OF_ADDRESS;
 }
 
 /** Peeks: whoever gets the socket reads it from its beginning. */

@@ -1,10 +1,10 @@
+import { MINUTE_MS } from '@kavru/domain/time/spans';
 import type { Clock } from '../clock.ts';
 
 // Their keys come from the network, so no table here grows without end, and making room takes constant time.
 
 export const KDS_LIMIT_MAX_KEYS = 10_000;
 const EVICTION_SCAN = 64;
-const MINUTE_MS = 60_000;
 
 /** Holds a minute's worth of tokens, and gains them back evenly. */
 export class SingleBucket {

@@ -21,7 +21,7 @@ export interface Advert {
   stop(): Promise<void>;
 }
 
-export interface FoundTill {
+interface FoundTill {
   /** The hub id that it claims. */
   id: string | null;
   addresses: string[];

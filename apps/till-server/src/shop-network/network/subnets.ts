@@ -56,7 +56,7 @@ export function isLoopbackHost(host: string): boolean {
   return host === 'localhost' || host === '::1' || host.startsWith('127.');
 }
 
-export function prefixOf({ cidr, netmask }: Pick<AddressEntry, 'cidr' | 'netmask'>): number | null {
+function prefixOf({ cidr, netmask }: Pick<AddressEntry, 'cidr' | 'netmask'>): number | null {
   const written = /\/(\d+)$/.exec(cidr ?? '');
   if (written) return Number(written[1]);
   const mask = parseIPv4(netmask);

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { recordOf } from '../../http/fields.ts';
+import { membersOf } from '@kavru/domain/json-values';
 import { admit, authenticate, peerFpOf } from '../listener/admission.ts';
 import type { Caller, Hub } from '../listener/hub.ts';
 import { ApiFail, passGate } from '../listener/refusals.ts';
@@ -35,7 +35,7 @@ export async function answerApiRequest(hub: Hub, request: ApiRequest): Promise<R
   if (route.name === 'pair') throw new ApiFail(426, 'upgrade_required');
 
   const limit = route.name === 'sealed' ? KDS_SEALED_BODY_MAX : KDS_BODY_MAX;
-  const body = req.method === 'POST' ? recordOf(await readJsonBody(req, limit)) : {};
+  const body = req.method === 'POST' ? membersOf(await readJsonBody(req, limit)) : {};
   // Once more: many connections may have passed the gate together, and held their guesses back until now.
   request.passLimits();
   const caller = { ip, now: hub.clocks.wall() };
@@ -71,5 +71,5 @@ async function answerTillSync(hub: Hub, { req, route, ip }: ApiRequest): Promise
   const bearer = authenticate(hub, caller, req.headers.authorization, req.socket);
   admit(hub, caller, bearer.screen, route);
   passGate(hub.limits.till(bearer.screen.screenId));
-  return syncTill(hub, caller, bearer, recordOf(await readJsonBody(req, KDS_TILL_BODY_MAX)));
+  return syncTill(hub, caller, bearer, membersOf(await readJsonBody(req, KDS_TILL_BODY_MAX)));
 }

@@ -1,6 +1,7 @@
 import type { KdsScreen } from '@kavru/checkout-engine/kitchen/screens/screen-record';
 import { KDS_AGE_LATE_MIN, KDS_AGE_WARN_MIN } from '@kavru/domain/cafe-report/kitchen-timing';
 import { DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
+import { STATION_LABEL_MAX } from '@kavru/domain/input-limits';
 import { isTextList, type JsonRecord } from '@kavru/domain/json-values';
 import { DEFAULT_TIME_ZONE, utcOffsetMinutes } from '@kavru/domain/time/local-time';
 import type { Caller, Hub } from '../listener/hub.ts';
@@ -17,8 +18,6 @@ export interface ScreenRequest {
 }
 
 type Handler = (hub: Hub, request: ScreenRequest & Caller) => unknown;
-
-const STATION_LABEL_MAX = 24;
 
 const HANDLERS: Partial<Record<RouteName, Handler>> = {
   me,

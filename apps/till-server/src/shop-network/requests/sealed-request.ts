@@ -1,6 +1,6 @@
 import type { JsonRecord } from '@kavru/domain/json-values';
+import { membersOf } from '@kavru/domain/json-values';
 import { b64, decodeBase64Url } from '@kavru/domain/shop-network/base64url';
-import { recordOf } from '../../http/fields.ts';
 import { parseSentJson } from '../../http/request-body.ts';
 import { channel } from '../channel-ciphers.ts';
 import { admit, authFailure } from '../listener/admission.ts';
@@ -64,12 +64,12 @@ function answerInnerRequest(hub: Hub, caller: Caller, screenId: string, request:
   const body = m === 'POST' ? (b ?? {}) : {};
   if (Buffer.byteLength(JSON.stringify(body)) > KDS_BODY_MAX) throw new ApiFail(413, 'payload_too_large');
   admit(hub, caller, screen, route);
-  return answerScreen(hub, caller, { screen, route, body: recordOf(body) });
+  return answerScreen(hub, caller, { screen, route, body: membersOf(body) });
 }
 
 function parseInnerRequest(text: string): JsonRecord {
   try {
-    return recordOf(parseSentJson(text));
+    return membersOf(parseSentJson(text));
   } catch {
     throw invalidValue();
   }

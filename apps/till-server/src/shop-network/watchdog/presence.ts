@@ -1,6 +1,6 @@
 import type { Clock } from '../clock.ts';
 
-export const KDS_ONLINE_MS = 15_000;
+const KDS_ONLINE_MS = 15_000;
 /** For so long after its last request a credential belongs to the address that used it. */
 const KDS_STICKY_MS = 60_000;
 

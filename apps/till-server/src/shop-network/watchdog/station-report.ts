@@ -2,7 +2,7 @@ import type { KitchenRoute, StationRoute } from '@kavru/checkout-engine/kitchen/
 import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
 import { type KitchenWatch, stationOutage, type WatchedTicket } from './unattended-tickets.ts';
 
-export type StationCondition = 'no_screen' | 'screen_offline' | 'both_offline' | 'unacked_active';
+type StationCondition = 'no_screen' | 'screen_offline' | 'both_offline' | 'unacked_active';
 
 interface StationState {
   station: string;

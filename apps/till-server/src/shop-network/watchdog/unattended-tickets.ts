@@ -37,7 +37,7 @@ export interface UnattendedTickets {
   keptOnScreen: WatchedTicket[];
 }
 
-export function isPastGrace({ now, graceBase }: KitchenWatch): boolean {
+function isPastGrace({ now, graceBase }: KitchenWatch): boolean {
   return now - graceBase >= KDS_STARTUP_GRACE_MS;
 }
 

@@ -1,5 +1,5 @@
 import { CLOUD_MENU_SIGNING_CONTEXT, cloudMenuContentHash } from '@kavru/domain/cloud-menu/document';
-import { isRecord, isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
+import { isWholeNumber, type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import type { EngineContext } from '../../context-types.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import {
@@ -106,7 +106,7 @@ function readToken(
 function parsedPayload(bytes: Buffer): JsonRecord {
   try {
     const payload: unknown = JSON.parse(bytes.toString());
-    return isRecord(payload) ? payload : {};
+    return membersOf(payload);
   } catch {
     return {};
   }

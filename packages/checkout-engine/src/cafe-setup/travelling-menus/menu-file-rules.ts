@@ -1,5 +1,5 @@
-import { ALLERGEN_MAX } from '@kavru/domain/cloud-menu/document';
-import { asText, isRecord, isTextList, type JsonRecord, recordsIn } from '@kavru/domain/json-values';
+import { ALLERGEN_MAX } from '@kavru/domain/input-limits';
+import { asText, isTextList, type JsonRecord, membersOf, recordsIn } from '@kavru/domain/json-values';
 import { type ComboInput, ComboInvalidError, validateCombo } from '../../cafe-menu/combo-rules.ts';
 import { type MenuEntryInput, namesOf, sortOrderOf } from '../../cafe-menu/menu-entries.ts';
 import { ModifierGroupInvalidError, validateGroup } from '../../cafe-menu/option-group-rules.ts';
@@ -23,10 +23,10 @@ export interface ReceivingTill {
 export function validateMenu(db: Db, till: ReceivingTill, menu: ReceivedMenu): IncomingMenu {
   const groups = checkedGroups(menu.groups, till.routing);
   const comboIds = new Set<string>();
-  const combos = menu.combos.filter((combo) => isWritableCombo(db, till, fieldsOf(combo), comboIds));
+  const combos = menu.combos.filter((combo) => isWritableCombo(db, till, membersOf(combo), comboIds));
   const groupIsActive = new Map(groups.map(({ groupId, active }) => [groupId, active !== false]));
-  for (const product of menu.products) checkProduct(fieldsOf(product), till.routing, groupIsActive);
-  for (const { categoryId, station } of menu.categoryStations.map(fieldsOf)) {
+  for (const product of menu.products) checkProduct(membersOf(product), till.routing, groupIsActive);
+  for (const { categoryId, station } of menu.categoryStations.map(membersOf)) {
     if (!isId(categoryId)) refuseFile('invalid', 'category entry');
     checkRouting(station, till.routing, `category ${categoryId}`);
   }
@@ -38,10 +38,10 @@ function checkedGroups(entries: readonly unknown[], routing: readonly string[]):
   const optionIds = new Set<string>();
   const activeNames = new Set<string>();
   return entries.map((entry) => {
-    const { groupId, options, nameFr } = fieldsOf(entry);
+    const { groupId, options, nameFr } = membersOf(entry);
     takeId(groupId, groupIds, 'group');
     if (Array.isArray(options))
-      for (const option of options) takeId(fieldsOf(option).optionId, optionIds, 'option');
+      for (const option of options) takeId(membersOf(option).optionId, optionIds, 'option');
     const group = entry as IncomingGroup;
     byTheEditorsRules(`group « ${asText(nameFr)} »`, () => {
       validateGroup(group, routing);
@@ -142,9 +142,4 @@ function isId(value: unknown): value is string {
 function takeId(id: unknown, taken: Set<string>, what: string): void {
   if (!isId(id) || taken.has(id)) refuseFile('invalid', `${what} id ${asText(id)}`);
   taken.add(id);
-}
-
-/** What is no object has no id, and is refused for that. */
-export function fieldsOf(entry: unknown): JsonRecord {
-  return isRecord(entry) ? entry : {};
 }

@@ -71,6 +71,15 @@ test('a wrong value anywhere in a file is refused by the preview, or leaves a me
   expect(failures).toEqual([]);
 });
 
+test('the station of a category holds on a till that has another id for it', () => {
+  const { shop, file } = cafeWithMenu();
+  const other = openCafeShop({}, shop);
+  expect(imported(other, file, false).categories).toEqual({ set: 0, skipped: ['hot'] });
+  insertRow(other.db, 'category', { category_id: 'teas', tenant_id: other.tenantId, name_fr: 'thés' });
+  expect(imported(other, file).categories).toEqual({ set: 1, skipped: [] });
+  expect(exported(other).menu.categoryStations).toMatchObject([{ categoryId: 'teas', station: 'bar' }]);
+});
+
 test('a station that the file drops is kept while the kitchen works with it', () => {
   const { shop, station, file } = cafeWithMenu();
   const { engine, atTill } = shop;

@@ -1,8 +1,8 @@
-import { asText } from '@kavru/domain/json-values';
+import { asText, membersOf } from '@kavru/domain/json-values';
 import { getCafeLink } from '../../cafe/hub-link.ts';
 import { menuEditor } from '../../cafe-menu/menu-lock.ts';
 import { listCafeStations, NO_STATION } from '../../cafe-menu/stations.ts';
-import { listCategories } from '../../catalogue/categories.ts';
+import { ownCategoryId } from '../../catalogue/categories.ts';
 import type { EngineContext, StaffRequest } from '../../context-types.ts';
 import { deviceAtEpoch } from '../../devices/identity.ts';
 import { cutText } from '../../input-rules.ts';
@@ -10,7 +10,7 @@ import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { storeStationInTx, takeOffScreens } from '../station-editor.ts';
 import { refuseFile, type VerifiedFile, verifiedFile } from './menu-file.ts';
-import { fieldsOf, validateMenu } from './menu-file-rules.ts';
+import { validateMenu } from './menu-file-rules.ts';
 import { menuKeyFingerprint, ownMenuKeyFingerprint } from './menu-keys.ts';
 import { type EntryChanges, foreignIdsIn, type IncomingMenu, planMenu, writeMenuInTx } from './menu-rows.ts';
 import { planStations, type StationChanges } from './station-plan.ts';
@@ -85,12 +85,17 @@ function planImport(db: Db, { tenantId, deviceDefaultStation }: ImportCafeMenu, 
   const productIds = new Set(
     db.all<{ product_id: string }>(PRODUCT_IDS, tenantId).map((row) => row.product_id),
   );
-  const categoryIds = new Set(listCategories(db, tenantId).map(({ categoryId }) => categoryId));
   const menu = validateMenu(db, { tenantId, productIds, routing }, file.menu);
   refuseForeignIds(db, tenantId, menu);
 
   const products = menu.products.filter(({ productId }) => productIds.has(productId));
-  const categoryStations = menu.categoryStations.filter(({ categoryId }) => categoryIds.has(categoryId));
+  const skippedCategories: string[] = [];
+  const categoryStations = menu.categoryStations.flatMap((entry) => {
+    const categoryId = ownCategoryId(db, tenantId, entry);
+    if (categoryId !== null) return { categoryId, station: entry.station };
+    skippedCategories.push(entry.categoryId);
+    return [];
+  });
   const plan = planMenu(db, tenantId, { ...menu, products, categoryStations });
   const summary: MenuImportSummary = {
     ...originOf(db, tenantId, file),
@@ -102,10 +107,7 @@ function planImport(db: Db, { tenantId, deviceDefaultStation }: ImportCafeMenu, 
       cleared: plan.clearedProductIds.length,
       skipped: menu.products.map(({ productId }) => productId).filter((id) => !productIds.has(id)),
     },
-    categories: {
-      set: categoryStations.length,
-      skipped: menu.categoryStations.map(({ categoryId }) => categoryId).filter((id) => !categoryIds.has(id)),
-    },
+    categories: { set: categoryStations.length, skipped: skippedCategories },
     ...(stations && { stations: stations.summary }),
   };
   return { stationWrites: stations?.writes ?? [], plan, summary };
@@ -133,7 +135,7 @@ function originOf(db: Db, tenantId: string, file: VerifiedFile): FileOrigin {
   const link = getCafeLink(db, tenantId);
   const hasHub = link?.status === 'active';
   const fromHub = hasHub && link.hubState?.menuKey === fingerprint;
-  const { prefix, storeName } = fieldsOf(file.exporter);
+  const { prefix, storeName } = membersOf(file.exporter);
   return {
     fingerprint,
     keyKnown: fromHub || fingerprint === ownMenuKeyFingerprint(db, tenantId),

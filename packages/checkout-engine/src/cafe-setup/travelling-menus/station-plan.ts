@@ -1,10 +1,11 @@
+import { STATION_LABEL_MAX } from '@kavru/domain/input-limits';
+import { membersOf } from '@kavru/domain/json-values';
 import { IMPLICIT_STATIONS, isStationIdShape, MAX_ACTIVE_STATIONS } from '@kavru/domain/kitchen-stations';
 import { type CafeStation, listCafeStations, stationLabelKey } from '../../cafe-menu/stations.ts';
 import type { Db } from '../../store/db.ts';
-import { isFallbackFor, STATION_LABEL_MAX } from '../station-rules.ts';
+import { isFallbackFor } from '../station-rules.ts';
 import { type StationUse, stationUses } from '../station-uses.ts';
 import { refuseFile } from './menu-file.ts';
-import { fieldsOf } from './menu-file-rules.ts';
 
 export type StationChanges = Record<'added' | 'relabelled' | 'archived' | 'restored' | 'kept', string[]>;
 
@@ -58,7 +59,7 @@ export function planStations(
 }
 
 function readStation(entry: unknown, earlier: ReadonlyMap<string, CafeStation>): CafeStation {
-  const { stationId, labelFr, labelAr, fallback, archived } = fieldsOf(entry);
+  const { stationId, labelFr, labelAr, fallback, archived } = membersOf(entry);
   if (!isStationIdShape(stationId) || earlier.has(stationId)) {
     refuseFile('invalid', `station id ${JSON.stringify(stationId)}`);
   }

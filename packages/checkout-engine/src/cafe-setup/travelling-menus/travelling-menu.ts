@@ -8,15 +8,15 @@ import {
   listCategoryStations,
   listProductSettings,
 } from '../../cafe-menu/product-settings.ts';
-import { listCategories } from '../../catalogue/categories.ts';
+import { type NamedCategory, withCategoryNames } from '../../catalogue/categories.ts';
 import { sellablePrice } from '../../catalogue/cloud/cloud-price.ts';
 import { businessDateNow } from '../../locale/settings.ts';
 import type { Db } from '../../store/db.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
 
-/** A menu between two tills: like the cloud's, but its categories are known by their ids. */
+/** A menu between two tills: like the cloud's, but its categories have their ids too. */
 export interface TravellingMenu extends Omit<CloudMenu, 'categoryStations'> {
-  categoryStations: CategoryStation[];
+  categoryStations: (CategoryStation & NamedCategory)[];
 }
 
 /**
@@ -46,7 +46,7 @@ export function travellingMenu(db: Db, tenantId: string): TravellingMenu {
     groupIds: product.groupIds.filter((groupId) => activeGroups.has(groupId)),
   }));
   const menu = pickMenu({ groups, combos, products, categoryStations: [] });
-  return { ...menu, categoryStations: listCategoryStations(db, tenantId) };
+  return { ...menu, categoryStations: withCategoryNames(db, tenantId, listCategoryStations(db, tenantId)) };
 }
 
 export function hasCafeSettings(product: TravellingMenu['products'][number]): boolean {
@@ -58,11 +58,9 @@ export function hasCafeSettings(product: TravellingMenu['products'][number]): bo
 /** The till's own menu for the back office to show; null when the cloud would refuse it. */
 export function cloudMenuSnapshot(db: Db, tenantId: string): { menu: CloudMenu; contentHash: string } | null {
   const own = travellingMenu(db, tenantId);
-  const names = new Map(listCategories(db, tenantId).map(({ categoryId, nameFr }) => [categoryId, nameFr]));
-  const categoryStations = own.categoryStations.flatMap(({ categoryId, station }) => {
-    const categoryName = names.get(categoryId);
-    return categoryName === undefined ? [] : { categoryName, station };
-  });
+  const categoryStations = own.categoryStations.flatMap(({ categoryName, station }) =>
+    categoryName === undefined ? [] : { categoryName, station },
+  );
   const menu = { ...own, products: own.products.filter(hasCafeSettings), categoryStations };
   return isCloudMenu(menu) ? { menu, contentHash: cloudMenuContentHash(menu) } : null;
 }

@@ -2,6 +2,7 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { withTransaction } from '../../store/transaction.ts';
+import { applyCentralPromotionsInTx } from './central-promotions.ts';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -33,7 +34,7 @@ const state = (
 });
 const receive = (...entries: unknown[]) =>
   withTransaction(shop.db, () =>
-    shop.engine.applyCentralPromotionsInTx(shop.tenantId, shop.device.deviceId, entries),
+    applyCentralPromotionsInTx(shop.engine.db, shop.tenantId, shop.device.deviceId, entries),
   );
 const stored = () => shop.engine.listPromotions(shop.tenantId, { includeHistory: true });
 const lastEvent = () => shop.engine.listAuditEvents(shop.tenantId)[0];

@@ -1,4 +1,4 @@
-import { isFilledText, isRecord, isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, isWholeNumber, type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import {
   canonicalPromotionInput,
   type PromotionDefinition,
@@ -53,7 +53,7 @@ export function applyCentralPromotionsInTx(
 }
 
 function assertCentralPromotion(entry: unknown): asserts entry is WithdrawnPromotion | DefinedPromotion {
-  const { promotionId, version, status, promotion } = isRecord(entry) ? entry : {};
+  const { promotionId, version, status, promotion } = membersOf(entry);
   const wellFormed =
     isFilledText(promotionId) &&
     promotionId.length <= MAX_ID_LENGTH &&

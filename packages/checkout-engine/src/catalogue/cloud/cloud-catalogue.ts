@@ -42,7 +42,7 @@ export interface ApplyCloudCatalogue {
 }
 
 /** Why a product cannot be placed on this till. */
-export type SkipReason = 'unknown_tax_category' | 'sku_conflict' | 'barcode_conflict';
+type SkipReason = 'unknown_tax_category' | 'sku_conflict' | 'barcode_conflict';
 
 export interface AppliedCatalogue {
   applied: string[];

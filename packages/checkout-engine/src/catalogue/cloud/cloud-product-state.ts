@@ -1,4 +1,4 @@
-import { isFilledText, isRecord, isTextList, isWholeNumber } from '@kavru/domain/json-values';
+import { isFilledText, isTextList, isWholeNumber, membersOf } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
 import { IMAGE_HASH_RE } from '@kavru/domain/product-image';
 import type { Db } from '../../store/db.ts';
@@ -142,7 +142,7 @@ export interface CloudProduct extends CloudProductHead {
 }
 
 export function assertCloudProductHead(entry: unknown): asserts entry is CloudProductHead {
-  const { productId, sku, nameFr, unit, unitPrice, version } = isRecord(entry) ? entry : {};
+  const { productId, sku, nameFr, unit, unitPrice, version } = membersOf(entry);
   if (![productId, sku, nameFr].every(isFilledText)) {
     throw new RangeError(`malformed cloud catalogue entry ${JSON.stringify(productId)}`);
   }

@@ -15,7 +15,7 @@ export interface CatalogueProposal {
 }
 
 /** The serial settings are left out unless they were changed here, so that the cloud keeps its own. */
-export type ProposedProduct = Omit<ProductState, 'serialTracking' | 'warrantyMonths'> &
+type ProposedProduct = Omit<ProductState, 'serialTracking' | 'warrantyMonths'> &
   Partial<Pick<ProductState, 'serialTracking' | 'warrantyMonths'>>;
 
 export interface CatalogueProposals {

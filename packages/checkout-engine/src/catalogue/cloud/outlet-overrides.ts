@@ -1,4 +1,4 @@
-import { isFilledText, isRecord, isWholeNumber } from '@kavru/domain/json-values';
+import { isFilledText, isWholeNumber, membersOf } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
 import { insertAuditEvent } from '../../audit-log.ts';
 import { assertSameTenant } from '../../input-rules.ts';
@@ -50,7 +50,7 @@ export function applyOutletOverridesInTx(
 }
 
 function assertOutletOverride(entry: unknown): asserts entry is CloudOutletOverride {
-  const state = isRecord(entry) ? entry : {};
+  const state = membersOf(entry);
   const wellFormed =
     isFilledText(state.productId) &&
     typeof state.outletId === 'string' &&

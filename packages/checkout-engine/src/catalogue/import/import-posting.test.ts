@@ -4,6 +4,7 @@ import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { BarcodeInUseError } from '../../errors.ts';
 import type { SetProduct } from '../product-editor.ts';
+import { findProductIdBySku } from '../product-record.ts';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -16,7 +17,7 @@ const preview = (header: string, ...lines: string[]) =>
 const post = (batchId: string) => shop.engine.postProductImport({ ...shop.owner, batchId });
 const edit = (sku: string, more?: Partial<SetProduct>) => editProduct(shop, sku, more);
 const bySku = (sku: string) =>
-  shop.engine.getProduct(shop.engine.findProductIdBySku(shop.tenantId, sku)!, shop.tenantId);
+  shop.engine.getProduct(findProductIdBySku(shop.engine.db, shop.tenantId, sku)!, shop.tenantId);
 
 const BASE = 'sku,nameFr,unit,unitPrice,taxCategory';
 const EXTRA = `${BASE},barcode,barcodes,scaleCode`;
@@ -161,7 +162,7 @@ describe('posting an import', () => {
       const { batchId } = preview(EXTRA, 'FIRST,a,piece,1,vat20', line);
       const holder = edit(sku, taken);
       expect(() => post(batchId)).toThrow(BarcodeInUseError);
-      expect(shop.engine.findProductIdBySku(shop.tenantId, 'FIRST')).toBeNull();
+      expect(findProductIdBySku(shop.engine.db, shop.tenantId, 'FIRST')).toBeNull();
 
       edit(sku, { barcode: null, extraBarcodes: [], scaleCode: null });
       expect(post(batchId)).toEqual({ posted: 2 });
@@ -181,7 +182,7 @@ describe('posting an import', () => {
     expect(() => post(again.batchId)).toThrow(
       new BarcodeInUseError('row 3: sku A already belongs to another product'),
     );
-    expect(shop.engine.findProductIdBySku(shop.tenantId, 'B')).toBeNull();
+    expect(findProductIdBySku(shop.engine.db, shop.tenantId, 'B')).toBeNull();
     expect(bySku('A').unitPrice).toBe('1.00');
   });
 
@@ -192,7 +193,7 @@ describe('posting an import', () => {
     expect(() => post(batchId)).toThrow(
       'row 3: product PHONE is tracked by serial number: its unit stays piece',
     );
-    expect(shop.engine.findProductIdBySku(shop.tenantId, 'NEW')).toBeNull();
+    expect(findProductIdBySku(shop.engine.db, shop.tenantId, 'NEW')).toBeNull();
     expect(post(preview(BASE, 'PHONE,b,piece,1,vat20').batchId)).toEqual({ posted: 1 });
   });
 });

@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { type CsvRecord, parseCsvWithHeader } from '@kavru/domain/csv';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { QUANTITY_SCALE } from '../../amounts.ts';
 import type { EngineContext, StaffRequest } from '../../context-types.ts';
@@ -8,14 +9,7 @@ import type { Db } from '../../store/db.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { findProductIdBySku, isProductUnit } from '../product-record.ts';
-import {
-  decimalFault,
-  findCodeConflict,
-  isScaleCode,
-  MAX_BRAND_LENGTH,
-  MAX_UNIT_LABEL_LENGTH,
-  normaliseBarcodes,
-} from '../product-writes.ts';
+import { decimalFault, findCodeConflict, isScaleCode, normaliseBarcodes } from '../product-writes.ts';
 import { trackingOf } from '../serial-tracking.ts';
 import { findTaxCategoryIdByName } from '../tax-categories.ts';
 
@@ -33,7 +27,7 @@ export interface ImportPreview {
 }
 
 /** A record as the manager sees it before deciding; an empty cell is an empty text. */
-export interface ImportPreviewRow {
+interface ImportPreviewRow {
   rowNumber: number;
   sku: string;
   nameFr: string;
@@ -151,9 +145,9 @@ function contentFault(record: ImportRecord, taxCategoryId: string | null, scale:
   const { unit, unitPrice, taxCategory, cartonSize, reorderThreshold, active, scaleCode } = record;
   if (record.sku === '') return 'missing sku';
   if (record.nameFr === '') return 'missing nameFr';
-  if (record.brand.length > MAX_BRAND_LENGTH) return `brand is at most ${MAX_BRAND_LENGTH} characters`;
-  if (record.unitLabel.length > MAX_UNIT_LABEL_LENGTH) {
-    return `unitLabel is at most ${MAX_UNIT_LABEL_LENGTH} characters`;
+  if (record.brand.length > BRAND_MAX) return `brand is at most ${BRAND_MAX} characters`;
+  if (record.unitLabel.length > UNIT_LABEL_MAX) {
+    return `unitLabel is at most ${UNIT_LABEL_MAX} characters`;
   }
   if (!isProductUnit(unit)) return `unit must be piece|kg|litre, got "${unit}"`;
   if (unitPrice === '') return 'missing unitPrice';

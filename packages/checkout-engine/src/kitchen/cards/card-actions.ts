@@ -1,5 +1,6 @@
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
-import { isRecord, isTextList, isWholeNumber } from '@kavru/domain/json-values';
+import { SEEN_TICKETS_MAX } from '@kavru/domain/input-limits';
+import { isTextList, isWholeNumber, membersOf } from '@kavru/domain/json-values';
 import type { EngineContext } from '../../context-types.ts';
 import { deviceAtEpoch } from '../../devices/identity.ts';
 import { nextChangeSeq } from '../../order-book/change-sequence.ts';
@@ -32,7 +33,6 @@ import {
   sortCards,
 } from './kitchen-cards.ts';
 
-const SEEN_MAX_IDS = 100;
 const RECALL_WINDOW_MS = 60 * 60_000;
 const KDS_EVENT_RETENTION_MS = 90 * 86_400_000;
 
@@ -78,8 +78,8 @@ export function kdsMarkSeen(
   params: ScreenWrite & { ticketIds: readonly string[] },
 ): { cards: KitchenCard[] } {
   const { ticketIds } = params;
-  if (!isTextList(ticketIds) || !isWholeNumber(ticketIds.length, 1, SEEN_MAX_IDS)) {
-    throw new RangeError(`ticketIds must be a list of 1 to ${SEEN_MAX_IDS} ticket ids`);
+  if (!isTextList(ticketIds) || !isWholeNumber(ticketIds.length, 1, SEEN_TICKETS_MAX)) {
+    throw new RangeError(`ticketIds must be a list of 1 to ${SEEN_TICKETS_MAX} ticket ids`);
   }
   return screenWrite(ctx, params, (acting) => {
     const tickets = [...new Set(ticketIds)].map((ticketId) => ticketInScope(acting, ticketId));
@@ -154,7 +154,7 @@ export function kdsRecall(ctx: EngineContext, params: CardAction): { card: Kitch
 }
 
 function guardOf(guard: unknown): CardGuard {
-  const { ticketId, recallCount } = isRecord(guard) ? guard : {};
+  const { ticketId, recallCount } = membersOf(guard);
   if (typeof ticketId === 'string' && isWholeNumber(recallCount, 0, Number.POSITIVE_INFINITY))
     return { ticketId, recallCount };
   throw new RangeError('guard must be { ticketId, recallCount }');

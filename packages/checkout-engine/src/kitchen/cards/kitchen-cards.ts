@@ -1,18 +1,20 @@
 import { compareStationIds } from '@kavru/domain/kitchen-stations';
+import type { OrderMode } from '@kavru/domain/order-modes';
 import { COURSES, isHeldCourse } from '@kavru/domain/table-service';
-import type { OrderMode } from '../../basket/order-modes.ts';
 import type { CafeOrder } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
+import { type MoveRecord, transferRecords } from '../tickets/moved-lines.ts';
 import {
   goesToScreen,
   type KitchenTicketRow,
   type TicketContent,
   type TicketLine,
 } from '../tickets/ticket-record.ts';
+import { setDepartedApart } from './departed-dishes.ts';
 
 // A card is what a kitchen screen shows of one order at one station. It is never stored: its tickets are.
 
-export type CardState = 'new' | 'received' | 'ready' | 'cancelled' | 'gone';
+type CardState = 'new' | 'received' | 'ready' | 'cancelled' | 'gone';
 
 /** What the cook saw when pressing « Prêt » or « Rappeler ». */
 export interface CardGuard {
@@ -94,7 +96,8 @@ export function loadCards(
     const order = onScreen[0] && orders.get(onScreen[0].order_id);
     if (!order) continue;
     const live = liveOnScreen(tickets);
-    entries.set(key, { card: buildCard(order, onScreen, live), live, latest: live.at(-1) ?? null });
+    const moves = order.tableId === null ? [] : transferRecords(db, order.orderId);
+    entries.set(key, { card: buildCard(order, onScreen, live, moves), live, latest: live.at(-1) ?? null });
   }
   return entries;
 }
@@ -115,10 +118,15 @@ function liveOnScreen(tickets: readonly CardTicket[]): CardTicket[] {
   return onScreen.at(-1)?.revision === live.at(-1)?.revision ? onScreen : [];
 }
 
-function buildCard(order: CardOrder, onScreen: readonly CardTicket[], live: readonly CardTicket[]) {
+function buildCard(
+  order: CardOrder,
+  onScreen: readonly CardTicket[],
+  live: readonly CardTicket[],
+  moves: readonly MoveRecord[],
+) {
   const { station, created_at: firstTicketAt } = onScreen[0]!;
   const ticket = live.at(-1);
-  const latest = ticket ? shownTicket(ticket) : null;
+  const latest = ticket ? shownTicket(ticket, order, moves) : null;
   const unacked = live.filter((row) => row.acknowledged_at === null);
   return {
     key: cardKey(order.orderId, station),
@@ -149,14 +157,18 @@ function stateOf(latest: CardTicket | undefined, hasNews: boolean): CardState {
   return hasNews ? 'new' : 'received';
 }
 
-function shownTicket(ticket: CardTicket) {
-  const { diff, lines } = JSON.parse(ticket.lines_json) as TicketContent;
+function shownTicket(ticket: CardTicket, { orderId, fires }: CardOrder, moves: readonly MoveRecord[]) {
+  const content = setDepartedApart(JSON.parse(ticket.lines_json) as TicketContent, {
+    orderId,
+    moves: moves.filter(({ revision }) => revision > ticket.revision),
+    firedAt: JSON.parse(fires) as Record<number, string>,
+  });
   return {
     ticketId: ticket.ticket_id,
     revision: ticket.revision,
     kind: ticket.kind,
     revisionAt: ticket.revision_at ?? ticket.created_at,
-    content: { diff, lines },
+    content,
     printed: ticket.print_count > 0,
     fallbackAt: ticket.fallback_at,
     fallbackReason: ticket.fallback_reason,

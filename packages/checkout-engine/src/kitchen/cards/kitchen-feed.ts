@@ -1,4 +1,5 @@
 import { isWholeNumber } from '@kavru/domain/json-values';
+import { lastChangeSeq } from '../../order-book/change-sequence.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { requireKdsEnabled } from '../routing/screen-settings.ts';
@@ -39,8 +40,6 @@ export interface KitchenFeed {
   cursor: number;
 }
 
-const LAST_SEQ = 'SELECT last_seq AS seq FROM cafe_change_counter WHERE tenant_id = ?';
-
 /** `servedTicketIds` are those that reach a screen for the first time. */
 export function kdsFeed(db: Db, request: FeedRequest): { feed: KitchenFeed; servedTicketIds: string[] } {
   const ref = screenRefOf(request.screen);
@@ -48,7 +47,7 @@ export function kdsFeed(db: Db, request: FeedRequest): { feed: KitchenFeed; serv
   requireKdsEnabled(db, tenantId);
   const screen = kitchenScreenRow(db, ref);
   const { since = null, now = Date.now() } = request;
-  const lastSeq = db.get<{ seq: number }>(LAST_SEQ, tenantId)?.seq ?? 0;
+  const lastSeq = lastChangeSeq(db, tenantId);
   // A screen whose stations were changed has to start again.
   const feedEpoch = screen.stationsRev ? `${request.feedEpoch}.s${screen.stationsRev}` : request.feedEpoch;
 
@@ -142,7 +141,7 @@ const SELECT_UNSERVED = `SELECT ticket_id AS ticketId FROM kitchen_ticket WHERE 
 const STAMP_SERVED = `UPDATE kitchen_ticket SET screen_served_at = @now WHERE ${UNSERVED}`;
 
 /** Draws no change sequence: that one screen got a card is no news for the others. */
-export function markKdsServed(
+function markKdsServed(
   db: Db,
   {
     tenantId,

@@ -1,3 +1,4 @@
+import { moroccanMobile } from '@kavru/domain/mobile-numbers';
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
 import { cafeTillRole } from '../../cafe/till-role.ts';
 import type { EngineContext } from '../../context-types.ts';
@@ -115,12 +116,10 @@ function handedOverAt(db: Db, { tenantId, orderId }: CounterAction): string | nu
   return orderCounterFor(db, tenantId, [orderId]).get(orderId)?.handedOverAt ?? null;
 }
 
-/** "06 12 34 56 78" as "+212612345678". */
-export function normaliseMoroccanMobile(phone: unknown): string {
-  const compact = typeof phone === 'string' ? phone.replace(/[\s.()-]/g, '') : '';
-  const digits = /^(?:0|\+212|00212)([67][0-9]{8})$/.exec(compact)?.[1];
-  if (!digits) throw new InvalidPhoneError();
-  return `+212${digits}`;
+function normaliseMoroccanMobile(phone: unknown): string {
+  const mobile = typeof phone === 'string' && moroccanMobile(phone);
+  if (!mobile) throw new InvalidPhoneError();
+  return mobile;
 }
 
 export function maskPhone(phone: string | null): string | null {

@@ -35,7 +35,7 @@ export interface OrderKitchen {
 
 const UNUSUAL_WAYS = ['screen', 'receipt_printer', 'staff'] as const;
 
-export function stationStatusOf(ticket: KitchenTicketRow): StationStatus {
+function stationStatusOf(ticket: KitchenTicketRow): StationStatus {
   const { status, at } = progressOf(ticket);
   const viaScreen =
     ticket.screen_seen_at !== null || ticket.ack_source === 'kds' || ticket.delivered_via === 'kds';
@@ -94,7 +94,7 @@ export function orderKitchenFor(
   return orders;
 }
 
-export function kitchenStatusFor(
+function kitchenStatusFor(
   db: Db,
   tenantId: string,
   orderIds: readonly string[],

@@ -1,10 +1,10 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { sortStationIds } from '@kavru/domain/kitchen-stations';
-import { QUANTITY_SCALE, quantityOfMilli } from '../../amounts.ts';
+import { compareFrench } from '@kavru/domain/text-order';
+import { NO_QUANTITY, QUANTITY_SCALE, quantityOf, quantityOfMilli } from '../../amounts.ts';
 import { optionKeys, optionUnits } from '../../basket/option-keys.ts';
-import { compareFrench } from '../../french-order.ts';
 import type { Db } from '../../store/db.ts';
-import { NO_QUANTITY, qtyText, quantityOf } from '../tickets/ticket-lines.ts';
+import { qtyText } from '../tickets/ticket-lines.ts';
 import { liveTicketsOf, type TicketLine, ticketFromRow } from '../tickets/ticket-record.ts';
 import { instantAt } from '../till-action.ts';
 
@@ -12,7 +12,7 @@ import { instantAt } from '../till-action.ts';
 const TOTALS_HORIZON_MS = 18 * 60 * 60_000;
 
 /** One dish with one choice of options, counted over all orders. */
-export interface WorkItem {
+interface WorkItem {
   key: string;
   /** An option that the station makes for a dish of another one; `productId` is then the option's id. */
   kind?: 'option';
@@ -61,7 +61,7 @@ export function kitchenTotals(
 }
 
 /** Notes and formules do not set dishes apart here; the most wanted comes first. */
-export function aggregateKitchenLines(lines: readonly TicketLine[]): WorkItem[] {
+function aggregateKitchenLines(lines: readonly TicketLine[]): WorkItem[] {
   const groups = new Map<string, Counted>();
   for (const item of lines.flatMap((line) => (line.optionsOnly ? optionsOf(line) : dishOf(line)))) {
     const group = groups.get(item.key);

@@ -1,10 +1,10 @@
+import { MINUTE_MS } from '@kavru/domain/time/spans';
 import type { Db } from '../../store/db.ts';
 import { getKdsSetting, requireKdsEnabled } from '../routing/screen-settings.ts';
 import { liveTicketsOf } from '../tickets/ticket-record.ts';
 import { instantAt } from '../till-action.ts';
 import { orderKitchenFor, trackedReady } from './kitchen-status.ts';
 
-const MINUTE_MS = 60_000;
 const READY_BOARD_MAX = 12;
 /** A number that was handed over stays on the board this long. */
 const HANDED_OVER_WINDOW_MS = MINUTE_MS;
@@ -44,7 +44,7 @@ const SELECT_HANDED_OVER = `SELECT order_id, order_number, order_prefix, handed_
   ORDER BY handed_over_at DESC, order_number DESC LIMIT ${READY_BOARD_MAX}`;
 
 /** The orders that wait at the counter, the one that became ready last first. */
-export function readyOrdersSince(db: Db, tenantId: string, cutoff: string): ReadyOrder[] {
+function readyOrdersSince(db: Db, tenantId: string, cutoff: string): ReadyOrder[] {
   const rows = db.all<OrderRow>(SELECT_LATELY_READY, { tenantId, cutoff });
   const tickets = liveTicketsOf(db, tenantId, idsOf(rows));
   return rows

@@ -1,3 +1,4 @@
+import { SCREEN_SETTING_BOUNDS } from '@kavru/domain/input-limits';
 import { isWholeNumber, storedTexts } from '@kavru/domain/json-values';
 import { getCafeLink } from '../../cafe/hub-link.ts';
 import { CafePackDisabledError, getCafeSetting } from '../../cafe/pack-switch.ts';
@@ -34,12 +35,8 @@ const DEFAULT_SETTING: KdsSetting = {
   lastPairAddresses: null,
 };
 
-const RANGES = [
-  ['port', 1024, 65535],
-  ['ackTimeoutS', 30, 900],
-  ['readyDisplayMin', 2, 30],
-] as const;
-const FIELDS = ['enabled', ...RANGES.map(([field]) => field)] as const;
+const NUMBER_FIELDS = ['port', 'ackTimeoutS', 'readyDisplayMin'] as const;
+const FIELDS = ['enabled', ...NUMBER_FIELDS] as const;
 
 const SELECT_SETTING = `SELECT enabled, port, ack_timeout_s AS ackTimeoutS, ready_display_min AS readyDisplayMin,
   last_pair_addresses_json AS addresses FROM kds_setting WHERE tenant_id = ?`;
@@ -119,7 +116,8 @@ export function setKdsSetting(ctx: EngineContext, params: SetKdsSetting): KdsSet
 
 function validatePatch(patch: SetKdsSetting): void {
   if (patch.enabled !== undefined) assertSwitch(patch.enabled);
-  for (const [field, min, max] of RANGES) {
+  for (const field of NUMBER_FIELDS) {
+    const { min, max } = SCREEN_SETTING_BOUNDS[field];
     if (patch[field] === undefined || isWholeNumber(patch[field], min, max)) continue;
     throw new RangeError(`${field} must be an integer from ${min} to ${max}`);
   }

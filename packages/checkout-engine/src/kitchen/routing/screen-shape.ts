@@ -1,9 +1,10 @@
+import { SCREEN_LABEL_MAX } from '@kavru/domain/input-limits';
 import { sortStationIds } from '@kavru/domain/kitchen-stations';
 import type { Db } from '../../store/db.ts';
 import { assertActiveStations } from './station-routes.ts';
 
 /** What pairs with the till over the shop's network. */
-export const KDS_SCREEN_KINDS = ['kitchen', 'ready_display', 'till', 'customer_display'] as const;
+const KDS_SCREEN_KINDS = ['kitchen', 'ready_display', 'till', 'customer_display'] as const;
 export type ScreenKind = (typeof KDS_SCREEN_KINDS)[number];
 
 export interface ScreenShape {
@@ -13,7 +14,6 @@ export interface ScreenShape {
   label: string;
 }
 
-const LABEL_MAX = 24;
 const WITHOUT_STATION = {
   ready_display: 'a ready display',
   till: 'a paired till',
@@ -39,7 +39,7 @@ export function validateScreenShape(
     throw new RangeError(`${WITHOUT_STATION[kind]} has no station`);
   }
   const label = typeof asked.label === 'string' ? asked.label.trim() : '';
-  if (label === '' || label.length > LABEL_MAX)
-    throw new RangeError(`label must be 1 to ${LABEL_MAX} characters`);
+  if (label === '' || label.length > SCREEN_LABEL_MAX)
+    throw new RangeError(`label must be 1 to ${SCREEN_LABEL_MAX} characters`);
   return { kind, stations, label };
 }

@@ -25,7 +25,7 @@ export function isKitchenRoute(value: unknown): value is KitchenRoute {
   return KDS_ROUTES.some((route) => route === value);
 }
 
-export function storedRoute(db: Db, tenantId: string, station: string): KitchenRoute | null {
+function storedRoute(db: Db, tenantId: string, station: string): KitchenRoute | null {
   return db.get<{ route: KitchenRoute }>(SELECT_ROUTE, tenantId, station)?.route ?? null;
 }
 

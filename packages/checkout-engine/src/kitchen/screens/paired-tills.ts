@@ -26,7 +26,7 @@ function isTillId(value: unknown): value is string {
   return isFilledText(value) && value.length <= TILL_ID_MAX;
 }
 
-export function tillIdentityOf(value: unknown): TillIdentity | null {
+function tillIdentityOf(value: unknown): TillIdentity | null {
   if (!isRecord(value)) return null;
   const { tenantId, deviceId, registerId, outletId, storeName } = value;
   if (!isTillId(tenantId) || !isTillId(deviceId) || !isTillId(registerId) || !isTillId(outletId)) return null;

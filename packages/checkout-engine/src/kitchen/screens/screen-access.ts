@@ -1,6 +1,6 @@
 import { timingSafeEqual } from 'node:crypto';
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
-import { asText, isRecord } from '@kavru/domain/json-values';
+import { asText, membersOf } from '@kavru/domain/json-values';
 import type { EngineContext } from '../../context-types.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
@@ -58,7 +58,7 @@ export function authenticateKdsScreen(
 }
 
 export function screenRefOf(screen: unknown): ScreenRef {
-  const { screenId, tenantId } = isRecord(screen) ? screen : {};
+  const { screenId, tenantId } = membersOf(screen);
   if (typeof screenId === 'string' && typeof tenantId === 'string') return { screenId, tenantId };
   throw new KdsScreenNotFoundError(asText(screenId));
 }
@@ -66,7 +66,7 @@ export function screenRefOf(screen: unknown): ScreenRef {
 export type ActiveScreen = ReturnType<typeof activeScreenRow>;
 
 /** Asked anew by every operation: the screen may have been revoked since it was let in. */
-export function activeScreenRow(db: Db, { screenId, tenantId }: ScreenRef) {
+function activeScreenRow(db: Db, { screenId, tenantId }: ScreenRef) {
   const row = liveScreen(db, tenantId, screenId);
   if (!isActive(row)) throw new KdsScreenNotFoundError(screenId);
   const { kind, stations } = screenFromRow(row);

@@ -1,4 +1,5 @@
 import { createHash, generateKeyPairSync, type KeyObject, randomBytes, sign } from 'node:crypto';
+import { DAY_MS } from '@kavru/domain/time/spans';
 
 // The shop's network has no certificate authority: devices remember the fingerprint of this self-signed certificate.
 
@@ -8,7 +9,6 @@ export interface LanIdentity {
   fingerprint: string;
 }
 
-const DAY_MS = 86_400_000;
 const VALID_DAYS = 36_525;
 const SERIAL_BYTES = 16;
 const FIRST_FOUR_DIGIT_YEAR = 2050;
@@ -44,7 +44,7 @@ const TILL_NAME = sequence(
 );
 
 /** An instant to the second, in the form that RFC 5280 wants for its year. */
-export function time(ms: number): Buffer {
+function time(ms: number): Buffer {
   const date = new Date(ms);
   const text = `${date.toISOString().slice(0, 19).replace(/\D/g, '')}Z`;
   return date.getUTCFullYear() < FIRST_FOUR_DIGIT_YEAR

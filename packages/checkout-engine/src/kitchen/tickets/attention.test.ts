@@ -44,6 +44,16 @@ it.each([
   expect(oneTicket(job, ticket).reasons(true)).toEqual(reasons);
 });
 
+it.each([
+  ['that was never tried', { status: 'queued' }, ['retrying']],
+  ['while it is tried again', { status: 'printing', attempts: 2 }, ['retrying']],
+  ['unless it goes to another printer', { status: 'queued', destination: 'bar' }, []],
+])('counts a ticket as waiting for a silent printer, %s', (_, job, reasons) => {
+  const { engine, tenantId } = oneTicket({ destination: 'cuisine', ...job });
+  const listed = engine.listKitchenAttention(tenantId, { isSilent: (printer) => printer === 'cuisine' });
+  expect(listed.flatMap((item) => item.reasons)).toEqual(reasons);
+});
+
 it('leaves to the screens what is theirs, and to another till its orders', () => {
   const { db, reasons } = oneTicket(undefined, `route = 'screen', created_at = '${minutesAgo(11)}'`);
   expect([reasons(true), reasons(false)]).toEqual([[], ['stale']]);

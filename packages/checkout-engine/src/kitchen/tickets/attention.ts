@@ -6,15 +6,15 @@ import { getKdsSetting } from '../routing/screen-settings.ts';
 import type { KitchenTicket } from './ticket-record.ts';
 import { UNDELIVERED_HERE, undeliveredScope } from './undelivered.ts';
 
-export const KITCHEN_AUTO_SEND_WINDOW_MIN = 10;
+const KITCHEN_AUTO_SEND_WINDOW_MIN = 10;
 /** The error of a ticket that waited for its printer until it was too late to print it unasked. */
 export const KITCHEN_STALE = 'kitchen_stale';
 
-export type AttentionReason =
+type AttentionReason =
   'failed' | 'stale' | 'blocked' | 'retrying' | 'job_cancelled' | 'print_failed_screen_shown';
 
 /** The latest print job of a ticket. */
-export interface TicketJob {
+interface TicketJob {
   jobId: string;
   status: 'queued' | 'printing' | 'printed' | 'failed' | 'cancelled';
   attempts: number;
@@ -43,6 +43,8 @@ export interface AttentionOptions {
   /** Then the screens answer for their tickets until these fall back to paper. */
   kdsEnabled?: boolean | undefined;
   autoSendWindowMin?: number | undefined;
+  /** Whether this printer does not answer at present. All its tickets wait then, also those that were never tried. */
+  isSilent?: ((destination: string) => boolean) | undefined;
 }
 
 interface Candidate extends TicketFacts {
@@ -85,7 +87,8 @@ export function listKitchenAttention(
     const job = latestJob(db, ticket.ticketId);
     const ageMs = Math.max(0, now - Date.parse((job ?? ticket).createdAt));
     const blocked = ticket.revision !== firstRevisions.get(cardKey(ticket.orderId, ticket.station));
-    const found = reasonsOf(ticket, job, { blocked, overdue: ageMs > autoSendWindowMin * 60_000 });
+    const silent = job !== null && options.isSilent?.(job.destination) === true;
+    const found = reasonsOf(ticket, job, { blocked, silent, overdue: ageMs > autoSendWindowMin * 60_000 });
     if (found.length === 0) return [];
     const reasons: AttentionReason[] = shownAnyway ? ['print_failed_screen_shown'] : found;
     return { ...ticket, ...(orderPrefix !== null && { orderPrefix }), reasons, job, ageMs };
@@ -105,7 +108,7 @@ function latestJob(db: Db, ticketId: string): TicketJob | null {
 function reasonsOf(
   ticket: TicketFacts,
   job: TicketJob | null,
-  { blocked, overdue }: { blocked: boolean; overdue: boolean },
+  { blocked, silent, overdue }: { blocked: boolean; silent: boolean; overdue: boolean },
 ): AttentionReason[] {
   const givenUp = (job ?? ticket).lastError === KITCHEN_STALE;
   const queued = job?.status === 'queued';
@@ -113,7 +116,8 @@ function reasonsOf(
   if (!givenUp && (job?.status ?? ticket.delivery) === 'failed') reasons.push('failed');
   if (givenUp || (overdue && (queued || !job))) reasons.push('stale');
   if (blocked) reasons.push('blocked');
-  if (queued && job.attempts > 0) reasons.push('retrying');
+  const waits = queued || job?.status === 'printing';
+  if ((queued && job.attempts > 0) || (waits && silent && !blocked)) reasons.push('retrying');
   if (job?.status === 'cancelled') reasons.push('job_cancelled');
   return reasons;
 }

@@ -1,9 +1,9 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { atLeastZero, smallerOf } from '../../amounts.ts';
+import { atLeastZero, NO_QUANTITY, quantityOf, smallerOf } from '../../amounts.ts';
 import type { Db } from '../../store/db.ts';
 import { type MoveRecord, transferRecords } from './moved-lines.ts';
 import { ticketMayHaveReached } from './ticket-jobs.ts';
-import { NO_QUANTITY, qtyText, quantityOf } from './ticket-lines.ts';
+import { qtyText } from './ticket-lines.ts';
 import { type KitchenTicket, ticketsOfOrder } from './ticket-record.ts';
 
 /** Through how many other checks a moved line is followed back. */

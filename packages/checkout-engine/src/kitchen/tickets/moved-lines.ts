@@ -1,6 +1,7 @@
+import { NO_QUANTITY, quantityOf } from '../../amounts.ts';
 import type { LineTransfer, RevisionLine, RevisionSnapshot } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
-import { NO_QUANTITY, qtyText, quantityOf, stationLines } from './ticket-lines.ts';
+import { qtyText, stationLines } from './ticket-lines.ts';
 import type { TicketContext, TicketLine } from './ticket-record.ts';
 
 // Lines that move between the checks of tables write no ticket: the kitchen keeps what it has. Later tickets must
@@ -9,11 +10,12 @@ import type { TicketContext, TicketLine } from './ticket-record.ts';
 /** A revision that moved lines away from a check, or onto it. */
 export interface MoveRecord {
   revision: number;
+  at: string;
   lines: RevisionLine[];
   transfer: Required<LineTransfer>;
 }
 
-const SELECT_MOVES = `SELECT revision, lines_json FROM cafe_order_revision
+const SELECT_MOVES = `SELECT revision, created_at AS at, lines_json FROM cafe_order_revision
   WHERE order_id = ? AND revision < ? AND operation IN ('transfer', 'comp', 'cancel') ORDER BY revision`;
 
 export function transferRecords(
@@ -22,10 +24,10 @@ export function transferRecords(
   beforeRevision = Number.MAX_SAFE_INTEGER,
 ): MoveRecord[] {
   return db
-    .all<{ revision: number; lines_json: string }>(SELECT_MOVES, orderId, beforeRevision)
-    .flatMap(({ revision, lines_json }) => {
+    .all<{ revision: number; at: string; lines_json: string }>(SELECT_MOVES, orderId, beforeRevision)
+    .flatMap(({ revision, at, lines_json }) => {
       const { lines, transfer } = JSON.parse(lines_json) as Partial<RevisionSnapshot>;
-      return lines && transfer ? { revision, lines, transfer: { out: [], in: [], ...transfer } } : [];
+      return lines && transfer ? { revision, at, lines, transfer: { out: [], in: [], ...transfer } } : [];
     });
 }
 

@@ -1,6 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { sortStationIds } from '@kavru/domain/kitchen-stations';
-import type { OrderMode } from '../../basket/order-modes.ts';
+import type { OrderMode } from '@kavru/domain/order-modes';
 import { nextChangeSeq } from '../../order-book/change-sequence.ts';
 import type { RevisionLine } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
@@ -117,7 +117,7 @@ function contentOf(write: RevisionForKitchen, diff: DiffEntry[], lines: TicketLi
 }
 
 /** The ticket keeps the route of this moment. For a station that wants no tickets, it is delivered at once. */
-export function insertKitchenTicket(db: Db, ticket: NewTicket): void {
+function insertKitchenTicket(db: Db, ticket: NewTicket): void {
   const { tenantId, orderId, revision, station, kind, now } = ticket;
   const route = effectiveKitchenRoute(db, tenantId, station);
   db.run(INSERT_TICKET, {

@@ -1,5 +1,5 @@
 import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
-import type { OrderMode } from '../../basket/order-modes.ts';
+import type { OrderMode } from '@kavru/domain/order-modes';
 import type { ComboSnapshot, OptionSnapshot } from '../../cafe-menu/line-snapshot.ts';
 import type { Db } from '../../store/db.ts';
 import { KitchenTicketNotFoundError } from '../errors.ts';
@@ -8,7 +8,7 @@ import type { KitchenRoute } from '../routing/station-routes.ts';
 export type TicketKind = 'new' | 'modified' | 'cancelled';
 export type TicketDelivery = 'pending' | 'sent' | 'failed' | 'superseded' | 'shown';
 /** "screen" is the till's own, "kds" one in the kitchen; "till" is a station that wants no tickets. */
-export type DeliveredVia = 'printer' | 'receipt_printer' | 'staff' | 'screen' | 'kds' | 'till';
+type DeliveredVia = 'printer' | 'receipt_printer' | 'staff' | 'screen' | 'kds' | 'till';
 
 export type TicketOption = Omit<OptionSnapshot, 'priceDelta' | 'station'>;
 
@@ -183,7 +183,7 @@ export function isDelivered(delivery: TicketDelivery): boolean {
 }
 
 /** A screen showed it and then failed, and the paper that replaces it has not come out yet. */
-export function kitchenPaperOwed(ticket: KitchenTicket): boolean {
+function kitchenPaperOwed(ticket: KitchenTicket): boolean {
   return (
     ticket.route === 'screen' &&
     ticket.fallbackAt !== null &&

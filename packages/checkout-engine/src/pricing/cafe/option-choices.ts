@@ -1,4 +1,4 @@
-import { OPTION_QUANTITY_MAX } from '@kavru/domain/cloud-menu/document';
+import { OPTION_QUANTITY_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
 import { type ChosenOption, optionUnits } from '../../basket/option-keys.ts';

@@ -1,4 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { KITCHEN_NOTE_MAX } from '@kavru/domain/input-limits';
 import { isFilledText } from '@kavru/domain/json-values';
 import { MAD_SCALE } from '@kavru/domain/money';
 import { optionKeys, optionUnits } from '../../basket/option-keys.ts';
@@ -12,8 +13,6 @@ import type { PricedLine } from '../priced-line.ts';
 import { type BasketLine, type CafeCandidate, productList } from './candidates.ts';
 import { type ComboInstance, chooseCombos } from './combo-instances.ts';
 import { chooseOptions } from './option-choices.ts';
-
-const KITCHEN_NOTE_MAX = 140;
 
 export class ProductSoldOutError extends Error {
   readonly productId: string;

@@ -64,7 +64,7 @@ export interface CountView extends CountHead {
   lines: CountLine[];
 }
 
-export interface CountLine {
+interface CountLine {
   productId: string;
   nameFr: string;
   expected: string;

@@ -1,5 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
+import { COUNT_LINES_MAX } from '@kavru/domain/input-limits';
 import { QUANTITY_SCALE } from '../../amounts.ts';
 import { cafeOn } from '../../cafe/pack-switch.ts';
 import type { EngineContext } from '../../context-types.ts';
@@ -24,7 +25,6 @@ import { namedItem, readOnHand, stockItem, stockItems } from '../stock-items.ts'
 import { costIn, unitCostsFor } from '../unit-costs.ts';
 import { type CountView, countView } from './count-views.ts';
 
-const COUNT_LINES_MAX = 200;
 const COUNTED_MAX = wholeQuantity(1_000_000);
 const INGREDIENT_COUNT_NOTE = 'Inventaire ingrédients';
 

@@ -1,10 +1,10 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { quantityOfMilli } from '../../amounts.ts';
+import { NO_QUANTITY, quantityOfMilli } from '../../amounts.ts';
 import type { Sliced } from '../../slices.ts';
 import type { MovementReason } from '../../stock/movements.ts';
 import type { Db } from '../../store/db.ts';
 import { milliExpr } from '../../store/schema/stock.ts';
-import { idList, NO_QUANTITY, storedQuantity } from '../stock-items.ts';
+import { idList, storedQuantity } from '../stock-items.ts';
 
 const SLICE_MS = 24 * 60 * 60 * 1000;
 

@@ -1,17 +1,17 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { worthOf } from '@kavru/domain/batch-figures';
+import { partInPercent } from '@kavru/domain/percent';
 import { businessDayBoundsUtc } from '@kavru/domain/time/local-time';
-import { QUANTITY_SCALE, sumOf } from '../../amounts.ts';
+import { NO_QUANTITY, QUANTITY_SCALE, sumOf } from '../../amounts.ts';
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import { getLocaleSettings } from '../../locale/settings.ts';
 import type { Sliced } from '../../slices.ts';
 import type { MovementReason } from '../../stock/movements.ts';
 import type { Db } from '../../store/db.ts';
-import { shareInPercent } from '../dishes/margins.ts';
 import { PeriodInvalidError } from '../errors.ts';
 import { checkPeriod } from '../request-rules.ts';
-import { byNameAndSku, flaggedItems, NO_QUANTITY, readOnHand, type StockItem } from '../stock-items.ts';
+import { byNameAndSku, flaggedItems, readOnHand, type StockItem } from '../stock-items.ts';
 import { costIn, roundedText, unitCostsFor, VALUE_SCALE } from '../unit-costs.ts';
 import { latestCounts } from './count-views.ts';
 import { type Flows, type Span, sumMovements } from './movement-sums.ts';
@@ -48,7 +48,7 @@ interface CountMoment {
 }
 
 /** closing = opening + receipts − theoretical − waste + countAdjustment + other */
-export interface VarianceRow extends Counting {
+interface VarianceRow extends Counting {
   productId: string;
   nameFr: string;
   nameAr: string | null;
@@ -202,7 +202,7 @@ function varianceRow(
     other: all.sub(moved([...RECEIPT_REASONS, ...THEORETICAL_REASONS, ...WASTE_REASONS, 'count'])).toString(),
     countAdjustment: adjustment.toString(),
     closing: opening.add(all).toString(),
-    variancePercent: measured && !counting.sinceEarlierCount ? shareInPercent(adjustment, theoretical) : null,
+    variancePercent: measured && !counting.sinceEarlierCount ? partInPercent(adjustment, theoretical) : null,
     varianceValue: measured ? roundedText(value, VALUE_SCALE) : null,
     estimated: measured && costToday !== null && corrections.some((row) => row.unitCost === null),
     ...counting,

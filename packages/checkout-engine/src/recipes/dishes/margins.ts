@@ -1,7 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { worthOf } from '@kavru/domain/batch-figures';
 import { storedAmount } from '@kavru/domain/money';
-import { atLeastZero, COST_SCALE, HUNDRED, RATE_SCALE, sumOfStored } from '../../amounts.ts';
+import { HUNDRED, partInPercent } from '@kavru/domain/percent';
+import { atLeastZero, COST_SCALE, RATE_SCALE, sumOfStored } from '../../amounts.ts';
 import { type Product, productsByIds } from '../../catalogue/product-record.ts';
 import { listTaxCategories } from '../../catalogue/tax-categories.ts';
 import type { Db } from '../../store/db.ts';
@@ -31,7 +32,7 @@ export function pricingFor(db: Db, tenantId: string, productIds: readonly string
   });
 }
 
-export interface RecipeCost {
+interface RecipeCost {
   /** Of one unit, with four decimals; null when an ingredient has no known cost. */
   cost: string | null;
   /** It rests on a cost that somebody typed. */
@@ -84,13 +85,8 @@ export function marginOf({ priceHt, cost }: Costing): Margin {
     priceHt: priceHt.toString(),
     cost,
     margin: margin?.toString() ?? null,
-    marginPercent: margin && shareInPercent(margin, priceHt),
+    marginPercent: margin && partInPercent(margin, priceHt),
   };
-}
-
-/** With one decimal; null of nothing. */
-export function shareInPercent(part: Fixed, whole: Fixed): string | null {
-  return whole.isZero() ? null : part.mulExact(HUNDRED).div(whole, 1).toString();
 }
 
 export interface OptionDeltas {

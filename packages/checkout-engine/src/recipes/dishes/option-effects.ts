@@ -1,4 +1,5 @@
 import { canonicalJson } from '@kavru/domain/canonical-json';
+import { OPTION_EFFECTS_MAX } from '@kavru/domain/input-limits';
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
 import type { EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';
@@ -9,8 +10,6 @@ import { manager } from '../gates.ts';
 import { optionState } from '../sold-out-options.ts';
 import { cleanEffects, type EffectInput, effectEntries } from './effect-rules.ts';
 import { type OptionEffect, optionDefaults } from './recipe-plan.ts';
-
-const DEFAULT_EFFECTS_MAX = 10;
 
 /** What an option does to every recipe that says nothing about it. */
 export interface OptionDefaults {
@@ -46,7 +45,7 @@ export function saveOptionEffects(ctx: EngineContext, p: SaveOptionEffects): Opt
     if (optionState(db, tenantId, optionId) === 'inactive') {
       throw new RecipeInvalidError('recipe_effect_invalid', { optionId, reason: 'option_inactive' });
     }
-    const entries = effectEntries(p.effects, DEFAULT_EFFECTS_MAX);
+    const entries = effectEntries(p.effects, OPTION_EFFECTS_MAX);
     const effects = cleanEffects(db, tenantId, entries, { productId: null, optionId });
     if (canonicalJson(effects) === canonicalJson(stored.effects)) return stored;
 

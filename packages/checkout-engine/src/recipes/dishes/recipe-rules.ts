@@ -1,3 +1,4 @@
+import { RECIPE_EFFECTS_MAX, RECIPE_LINES_MAX } from '@kavru/domain/input-limits';
 import type { JsonRecord } from '@kavru/domain/json-values';
 import type { Db } from '../../store/db.ts';
 import { RecipeInvalidError } from '../errors.ts';
@@ -11,9 +12,6 @@ import {
   effectEntries,
 } from './effect-rules.ts';
 import type { Recipe, RecipeLine } from './recipe-plan.ts';
-
-const RECIPE_LINES_MAX = 30;
-const RECIPE_EFFECTS_MAX = 60;
 
 export interface RecipeInput {
   productId: string;

@@ -36,7 +36,7 @@ export interface RecipeView extends Margin {
   options: RecipeOptionView[];
 }
 
-export interface RecipeOptionView extends Omit<OfferedOption, 'maxChoices'>, OptionDeltas {
+interface RecipeOptionView extends Omit<OfferedOption, 'maxChoices'>, OptionDeltas {
   effects: OptionEffect[];
   /** The effects are the option's defaults. */
   inherited: boolean;

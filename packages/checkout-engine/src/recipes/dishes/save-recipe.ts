@@ -1,4 +1,5 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
+import { NO_QUANTITY } from '../../amounts.ts';
 import type { EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';
 import { writeMovementInTx } from '../../stock/movements.ts';
@@ -8,7 +9,7 @@ import { withTransaction } from '../../store/transaction.ts';
 import { RecipeVersionConflictError } from '../errors.ts';
 import { manager, type Signature } from '../gates.ts';
 import { asReceived, isId, type LastRequest, repeatsLastRequest } from '../request-rules.ts';
-import { NO_QUANTITY, storedQuantity } from '../stock-items.ts';
+import { storedQuantity } from '../stock-items.ts';
 import { EFFECT_FIELDS } from './effect-rules.ts';
 import { auditedEffect, insertEffects } from './option-effects.ts';
 import type { Recipe } from './recipe-plan.ts';

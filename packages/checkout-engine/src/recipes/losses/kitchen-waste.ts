@@ -1,9 +1,10 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { NO_QUANTITY } from '../../amounts.ts';
 import type { EngineContext } from '../../context-types.ts';
 import type { Db } from '../../store/db.ts';
 import { explode } from '../dishes/explode.ts';
 import { loadRecipePlan, usableRecipe } from '../dishes/recipe-plan.ts';
-import { NO_QUANTITY, storedQuantity } from '../stock-items.ts';
+import { storedQuantity } from '../stock-items.ts';
 import { atCosts, unitCostsFor } from '../unit-costs.ts';
 import { insertWasteDocument, type WasteOccasion } from './waste-document.ts';
 

@@ -14,8 +14,8 @@ import { type CostedQuantity, roundedText, VALUE_SCALE } from '../unit-costs.ts'
 
 /** Broken, past its date, given away. */
 export const MANUAL_CODES = ['casse', 'perime', 'offert'] as const;
-export type WasteCode = (typeof MANUAL_CODES)[number] | 'annule_cuisine' | 'retour';
-export type WasteKind = 'manual' | 'kitchen' | 'return';
+type WasteCode = (typeof MANUAL_CODES)[number] | 'annule_cuisine' | 'retour';
+type WasteKind = 'manual' | 'kitchen' | 'return';
 
 /** What was thrown away, an ingredient or a made product, with the ingredients that this comes to. */
 export interface WasteSource {

@@ -1,7 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { smallerOf } from '../../amounts.ts';
+import { NO_QUANTITY, smallerOf } from '../../amounts.ts';
 import type { Db } from '../../store/db.ts';
-import { NO_QUANTITY, storedQuantity } from '../stock-items.ts';
+import { storedQuantity } from '../stock-items.ts';
 
 export interface Expiry {
   /** Of the batch that keeps least long. */

@@ -1,3 +1,4 @@
+import { RECIPE_LINES_MAX, SHELF_LIFE_DAYS_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
 import type { Db } from '../../store/db.ts';
 import { PreparationInvalidError } from '../errors.ts';
@@ -12,9 +13,7 @@ import {
   PREPARATION_DEPTH_MAX,
 } from './formula-records.ts';
 
-const LINES_MAX = 30;
 const QTY_MAX = wholeQuantity(100_000);
-const SHELF_LIFE_MAX = 90;
 
 export interface FormulaInput {
   productId: string;
@@ -33,11 +32,11 @@ export function validateFormula(
   const { unit } = preparedIngredient(db, tenantId, productId);
   const yieldQuantity = positiveInput(input.yieldQuantity, QTY_MAX);
   if (!yieldQuantity) throw new PreparationInvalidError('yield', { max: QTY_MAX.toString() });
-  if (shelfLifeDays !== null && !isWholeNumber(shelfLifeDays, 1, SHELF_LIFE_MAX)) {
-    throw new PreparationInvalidError('shelf_life', { max: SHELF_LIFE_MAX });
+  if (shelfLifeDays !== null && !isWholeNumber(shelfLifeDays, 1, SHELF_LIFE_DAYS_MAX)) {
+    throw new PreparationInvalidError('shelf_life', { max: SHELF_LIFE_DAYS_MAX });
   }
-  const entries = entriesOf(input.lines, 1, LINES_MAX);
-  if (!entries) throw new PreparationInvalidError('line_count', { max: LINES_MAX });
+  const entries = entriesOf(input.lines, 1, RECIPE_LINES_MAX);
+  if (!entries) throw new PreparationInvalidError('line_count', { max: RECIPE_LINES_MAX });
   const lines = cleanLines(db, tenantId, productId, entries);
   assertGraph(db, tenantId, productId, componentsOf({ lines }));
   return { unit, yieldQuantity: yieldQuantity.toString(), shelfLifeDays, lines };

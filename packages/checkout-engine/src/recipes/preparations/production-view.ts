@@ -27,7 +27,7 @@ interface ProductionHead extends Named {
   staffName: string | null;
 }
 
-export interface ProductionLine extends Named {
+interface ProductionLine extends Named {
   ingredientId: string;
   quantity: string;
   unitCost: string | null;

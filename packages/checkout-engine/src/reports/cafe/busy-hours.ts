@@ -1,5 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { localWeekdayHourIn } from '@kavru/domain/time/local-time';
+import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { NO_MONEY } from './figures.ts';
 import type { SaleRow } from './report-day.ts';
 
@@ -18,7 +19,6 @@ export interface Heatmap {
 
 const WEEKDAYS = 7;
 const HOURS = 24;
-const MINUTE_MS = 60_000;
 
 const hoursOfDay = () => Array.from({ length: HOURS }, () => ({ count: 0, total: NO_MONEY }));
 

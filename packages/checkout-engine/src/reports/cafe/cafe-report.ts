@@ -31,7 +31,7 @@ export interface CafeReportRequest extends Period {
 }
 
 /** As many days, on the same weekdays, whole weeks earlier. */
-export interface Comparison extends CafeCaveats {
+interface Comparison extends CafeCaveats {
   from: string;
   to: string;
   shiftDays: number;

@@ -1,9 +1,9 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE } from '@kavru/domain/money';
-import { QUANTITY_SCALE } from '../../amounts.ts';
-import { compareFrench } from '../../french-order.ts';
+import { compareCodes, compareFrench } from '@kavru/domain/text-order';
+import { NO_QUANTITY, QUANTITY_SCALE } from '../../amounts.ts';
 import { tallyIn } from '../stored-figures.ts';
-import { compareCodes, NO_MONEY, NO_UNITS, wholeUnits } from './figures.ts';
+import { NO_MONEY, wholeUnits } from './figures.ts';
 import { LatestLabels, RETURNED } from './product-names.ts';
 import type { LineRow, Skipped } from './report-day.ts';
 import { type ChosenOption, readOptions } from './stored-lines.ts';
@@ -18,7 +18,7 @@ export interface OptionRow extends Omit<ChosenOption, 'priceDelta' | 'times'> {
   supplementsReturned: string;
 }
 
-const newSide = () => ({ times: NO_UNITS, forced: NO_UNITS, supplements: NO_MONEY });
+const newSide = () => ({ times: NO_QUANTITY, forced: NO_QUANTITY, supplements: NO_MONEY });
 const newTally = () => ({ sold: newSide(), returned: newSide() });
 
 export class ChosenOptions {

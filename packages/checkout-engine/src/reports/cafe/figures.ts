@@ -6,7 +6,6 @@ import { figureOf, type Sign } from '../stored-figures.ts';
 // The reports of café and restaurant hold money at two decimals, whatever the currency.
 
 export const NO_MONEY = Fixed.zero(MAD_SCALE);
-export const NO_UNITS = Fixed.zero(QUANTITY_SCALE);
 
 export function moneyOf(text: string | null, sign: Sign = 1): Fixed {
   return figureOf(text, MAD_SCALE, sign);
@@ -23,11 +22,6 @@ export function wholeUnits(count: number): Fixed {
 /** At two decimals; null of nothing. */
 export function averageOf(sum: Fixed, count: number): string | null {
   return count === 0 ? null : sum.div(wholeUnits(count), MAD_SCALE).toString();
-}
-
-/** The order of ids and instants, the same in every language. */
-export function compareCodes(a: string, b: string): number {
-  return Number(a > b) - Number(a < b);
 }
 
 export interface Takings {

@@ -29,7 +29,7 @@ export function cardsByOrder(db: Db, day: ShopDay): KitchenCard[][] {
 }
 
 /** Cuts sorted rows wherever their key changes. */
-export function runsOf<Row>(rows: readonly Row[], keyOf: (row: Row) => string): Row[][] {
+function runsOf<Row>(rows: readonly Row[], keyOf: (row: Row) => string): Row[][] {
   const runs: Row[][] = [];
   for (const row of rows) {
     const run = runs.at(-1);

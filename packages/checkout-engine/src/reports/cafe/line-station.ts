@@ -6,7 +6,7 @@ import type { LineRow, Reading } from './report-day.ts';
 import { readStations } from './stored-lines.ts';
 
 /** Where a line counts that has no station: it needed no kitchen, was in no order, or nobody knows. */
-export const STATION_BUCKETS = ['hors_cuisine', 'sans_commande', 'non_attribue'] as const;
+const STATION_BUCKETS = ['hors_cuisine', 'sans_commande', 'non_attribue'] as const;
 
 const PAYING_REVISIONS = `SELECT lines_json AS json FROM cafe_order_revision
   WHERE order_id = ? AND operation IN ('pay_now', 'pay', 'add') ORDER BY revision`;

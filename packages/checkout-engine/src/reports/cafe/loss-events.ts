@@ -1,20 +1,21 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { isStationIdShape } from '@kavru/domain/kitchen-stations';
 import { MAD_SCALE } from '@kavru/domain/money';
+import { compareCodes } from '@kavru/domain/text-order';
 import type { Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import { tallyIn } from '../stored-figures.ts';
-import { compareCodes, NO_MONEY } from './figures.ts';
+import { NO_MONEY } from './figures.ts';
 import type { CardTicket, KitchenCard } from './kitchen-cards.ts';
 import type { Name } from './product-names.ts';
 import type { Reading } from './report-day.ts';
 import { type Change, type LinePrice, readChanges, readPrices } from './stored-lines.ts';
 
 /** Cancelled with its order, taken off it, changed, moved to another station, refunded. */
-export type LossKind = 'annule' | 'retire' | 'remplace' | 'deplace' | 'rembourse';
+type LossKind = 'annule' | 'retire' | 'remplace' | 'deplace' | 'rembourse';
 
 /** The others cost nothing, or stand among the refunds. */
-export const LOSS_KINDS_VALUED: readonly LossKind[] = ['annule', 'retire'];
+const LOSS_KINDS_VALUED: readonly LossKind[] = ['annule', 'retire'];
 
 /** Something that a station was told to drop. */
 export interface LossEvent extends Name {

@@ -1,19 +1,19 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE } from '@kavru/domain/money';
 import { RETURN_REASON_CODES } from '@kavru/domain/payment-methods';
-import { sumOf } from '../../amounts.ts';
-import { compareFrench } from '../../french-order.ts';
+import { compareCodes, compareFrench } from '@kavru/domain/text-order';
+import { NO_QUANTITY, sumOf } from '../../amounts.ts';
 import type { Sliced } from '../../slices.ts';
 import type { ShopDay } from '../active-days.ts';
 import { tallyIn } from '../stored-figures.ts';
-import { compareCodes, moneyOf, NO_MONEY, NO_UNITS, unitsOf } from './figures.ts';
+import { moneyOf, NO_MONEY, unitsOf } from './figures.ts';
 import type { KitchenCard } from './kitchen-cards.ts';
 import { type LossEvent, lossEventsOfDay } from './loss-events.ts';
 import { type Name, ProductNames } from './product-names.ts';
 import type { Reading, ReturnRow } from './report-day.ts';
 import { type SoldOutRow, soldOutOfDay } from './sold-out-marks.ts';
 
-export const CAFE_LOSS_EVENTS_MAX = 500;
+const CAFE_LOSS_EVENTS_MAX = 500;
 
 export interface Losses {
   /** The latest events of the period, oldest first. */
@@ -66,7 +66,7 @@ export class LossesSection {
 
   private addValue({ productId, nameFr, nameAr, quantity, estimatedValue }: LossEvent): void {
     if (estimatedValue === null) return;
-    const before = this.products.get(productId) ?? { quantity: NO_UNITS, value: NO_MONEY };
+    const before = this.products.get(productId) ?? { quantity: NO_QUANTITY, value: NO_MONEY };
     this.products.set(productId, {
       ...{ productId, nameFr, nameAr },
       quantity: before.quantity.add(unitsOf(quantity)),

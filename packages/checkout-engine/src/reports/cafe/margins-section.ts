@@ -1,18 +1,20 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { CAFE_LINE_COST_SCALE, cafeMarginPercent, compareMarginRows } from '@kavru/domain/cafe-report/costs';
+import { CAFE_LINE_COST_SCALE, compareMarginRows } from '@kavru/domain/cafe-report/costs';
 import { MAD_SCALE } from '@kavru/domain/money';
+import { partInPercent } from '@kavru/domain/percent';
+import { NO_QUANTITY } from '../../amounts.ts';
 import { cafeOn } from '../../cafe/pack-switch.ts';
 import { type ReturnedLine, returnedLineCost, soldLineCost } from '../../cafe-orders/recorded-costs.ts';
 import { listRecipeCosts } from '../../recipes/recipe-costs.ts';
 import { mapSliced, type Sliced, sortSliced } from '../../slices.ts';
 import type { ShopDay } from '../active-days.ts';
 import { type Sign, tallyIn } from '../stored-figures.ts';
-import { moneyOf, NO_MONEY, NO_UNITS, unitsOf } from './figures.ts';
+import { moneyOf, NO_MONEY, unitsOf } from './figures.ts';
 import { type Name, ProductNames, RETURNED, soldAt } from './product-names.ts';
 import type { Reading } from './report-day.ts';
 
 /** Without tax and less returns, at the costs that were recorded with each sale. */
-export interface RecipeMargin {
+interface RecipeMargin {
   quantity: string;
   netRevenue: string;
   cost: string;
@@ -147,7 +149,7 @@ export class MarginsSection {
 }
 
 function noSums(costScale: number): Sums {
-  return { quantity: NO_UNITS, revenue: NO_MONEY, cost: Fixed.zero(costScale) };
+  return { quantity: NO_QUANTITY, revenue: NO_MONEY, cost: Fixed.zero(costScale) };
 }
 
 function addTo(sums: Sums, more: Sums): void {
@@ -163,6 +165,6 @@ function marginOf({ quantity, revenue, cost }: Sums): RecipeMargin {
     netRevenue: revenue.toString(),
     cost: cost.toString(),
     margin: margin.toString(),
-    marginPercent: cafeMarginPercent(margin, revenue),
+    marginPercent: partInPercent(margin, revenue),
   };
 }

@@ -72,7 +72,7 @@ export interface ReturnRow {
   reasonCode: string;
 }
 
-export interface ReturnedLineRow extends LineRow {
+interface ReturnedLineRow extends LineRow {
   subtotal: string;
   tax: string;
 }

@@ -1,7 +1,7 @@
 import { weekdayOf } from '@kavru/domain/cafe-report/periods';
-import { sumOfStored } from '../../amounts.ts';
-import { CAFE_ORDER_MODES } from '../../basket/order-modes.ts';
-import { compareFrench } from '../../french-order.ts';
+import { CAFE_ORDER_MODES } from '@kavru/domain/order-modes';
+import { compareCodes, compareFrench } from '@kavru/domain/text-order';
+import { NO_QUANTITY, sumOfStored } from '../../amounts.ts';
 import { type TipSummary, tipsOfDays } from '../../sales/tip-summaries.ts';
 import { mapSliced, type Sliced, sortSliced } from '../../slices.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
@@ -9,7 +9,7 @@ import type { ShopDay } from '../active-days.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { BusyHours, type Heatmap, type HourRow } from './busy-hours.ts';
 import { ChosenOptions, type OptionRow } from './chosen-options.ts';
-import { compareCodes, moneyOf, NO_UNITS, type Takings, TakingsTally, unitsOf } from './figures.ts';
+import { moneyOf, type Takings, TakingsTally, unitsOf } from './figures.ts';
 import { stationFinder, stationsThenBuckets } from './line-station.ts';
 import { LatestLabels, type Name, ProductNames, RETURNED, soldAt } from './product-names.ts';
 import {
@@ -23,10 +23,10 @@ import {
 import { OrderTally, type SalesSummary, SummaryTally } from './sales-summary.ts';
 import { readServing } from './stored-lines.ts';
 
-export const MODE_ORDER = [...CAFE_ORDER_MODES, 'sans_commande'] as const;
+const MODE_ORDER = [...CAFE_ORDER_MODES, 'sans_commande'] as const;
 type Mode = (typeof MODE_ORDER)[number];
 
-export interface ProductRow extends Name, Takings {
+interface ProductRow extends Name, Takings {
   productId: string;
   quantity: string;
   inFormuleQuantity: string;
@@ -46,12 +46,12 @@ export interface SalesFigures {
 }
 
 class UnitTally extends TakingsTally {
-  quantity = NO_UNITS;
+  quantity = NO_QUANTITY;
 }
 
 class ProductTally extends UnitTally {
-  inFormule = NO_UNITS;
-  returned = NO_UNITS;
+  inFormule = NO_QUANTITY;
+  returned = NO_QUANTITY;
 }
 
 /** The same takings by product, formule, station, mode and hour. */

@@ -1,5 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { averageOf, moneyOf, NO_MONEY, NO_UNITS, TakingsTally, unitsOf, wholeUnits } from './figures.ts';
+import { NO_QUANTITY } from '../../amounts.ts';
+import { averageOf, moneyOf, NO_MONEY, TakingsTally, unitsOf, wholeUnits } from './figures.ts';
 import type { ProductNames } from './product-names.ts';
 import type { DayReturns, SaleRow, SoldLineRow } from './report-day.ts';
 import { readServing, type Serving } from './stored-lines.ts';
@@ -56,7 +57,7 @@ export class SummaryTally {
   private readonly tax = new TakingsTally();
   private saleCount = 0;
   private refundCount = 0;
-  private items = NO_UNITS;
+  private items = NO_QUANTITY;
   private readonly ordersOfDay = new Set<string | null>();
   private readonly servingsOfDay = new Set<string>();
 
@@ -83,7 +84,7 @@ export class SummaryTally {
     const serving = line.comboJson === null ? null : readServing(line.comboJson);
     const opensServing =
       serving !== null && isNewIn(this.servingsOfDay, `${line.saleId}|${serving.instanceId}`);
-    const servings = opensServing ? (serving.quantity ?? unitsOf(line.quantity)) : NO_UNITS;
+    const servings = opensServing ? (serving.quantity ?? unitsOf(line.quantity)) : NO_QUANTITY;
     if (line.orderId !== null) this.items = this.items.add(serving ? servings : this.itemsOf(line));
     return { serving, servings };
   }

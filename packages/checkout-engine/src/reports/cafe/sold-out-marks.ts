@@ -1,8 +1,7 @@
+import { jsonOrNull, membersOf } from '@kavru/domain/json-values';
+import { compareCodes, compareFrench } from '@kavru/domain/text-order';
 import { businessDayBoundsUtc, localDateTimeIn } from '@kavru/domain/time/local-time';
-import { compareFrench } from '../../french-order.ts';
 import { tallyIn } from '../stored-figures.ts';
-import { membersOf, storedJson } from '../stored-json.ts';
-import { compareCodes } from './figures.ts';
 import type { ProductNames } from './product-names.ts';
 import type { Reading } from './report-day.ts';
 
@@ -38,7 +37,7 @@ export function soldOutOfDay(reading: Reading, businessDate: string, names: Prod
 
   for (const mark of db.all<MarkRow>(MARKS, tenantId, moved(start, -MARGIN_MS), moved(end, MARGIN_MS))) {
     const { productId } = mark;
-    const detail = membersOf(storedJson(mark.detail));
+    const detail = membersOf(jsonOrNull(mark.detail));
     if (detail.businessDate !== businessDate || typeof detail.soldOut !== 'boolean') continue;
     const row = tallyIn(rows, productId, () => ({
       ...{ businessDate, productId, nameFr: names.nameOf(productId).nameFr },

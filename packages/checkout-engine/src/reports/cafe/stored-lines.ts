@@ -1,8 +1,14 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { isFilledText, isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
+import {
+  isFilledText,
+  isWholeNumber,
+  type JsonRecord,
+  jsonOrNull,
+  membersOf,
+} from '@kavru/domain/json-values';
 import { MAD_SCALE } from '@kavru/domain/money';
 import { QUANTITY_SCALE } from '../../amounts.ts';
-import { decimalOrNull, membersOf, storedJson, storedList, textOrNull } from '../stored-json.ts';
+import { decimalOrNull, storedList, textOrNull } from '../stored-json.ts';
 import { wholeUnits } from './figures.ts';
 import type { Name } from './product-names.ts';
 
@@ -19,7 +25,7 @@ export interface ChosenOption extends Name {
 }
 
 export function readOptions(json: string): ChosenOption[] | null {
-  const list = storedJson(json);
+  const list = jsonOrNull(json);
   return Array.isArray(list) ? allOrNone(list.map((entry) => readOption(membersOf(entry)))) : null;
 }
 
@@ -41,7 +47,7 @@ export interface Serving extends Name {
 }
 
 export function readServing(json: string): Serving | null {
-  const { comboId, instanceId, nameFr, nameAr, quantity } = membersOf(storedJson(json));
+  const { comboId, instanceId, nameFr, nameAr, quantity } = membersOf(jsonOrNull(json));
   if (!isFilledText(comboId) || !isFilledText(instanceId) || typeof nameFr !== 'string') return null;
   return {
     comboId,

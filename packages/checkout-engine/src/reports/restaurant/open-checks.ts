@@ -1,6 +1,8 @@
+import { compareCodes } from '@kavru/domain/text-order';
+import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { cafePayable } from '../../cafe-orders/payable.ts';
 import type { Sliced } from '../../slices.ts';
-import { compareCodes, moneyOf } from '../cafe/figures.ts';
+import { moneyOf } from '../cafe/figures.ts';
 import type { Reading } from './voids-and-comps.ts';
 
 export interface OpenCheckRow {
@@ -23,8 +25,6 @@ const OPEN_CHECKS = `SELECT o.order_id AS orderId, o.order_number AS orderNumber
   WHERE o.tenant_id = ? AND o.status = 'open' AND o.table_id IS NOT NULL AND +o.replica_of IS NULL`;
 
 type StoredCheck = Omit<OpenCheckRow, 'waiterName' | 'minutes'> & { createdAt: string };
-
-const MINUTE_MS = 60_000;
 
 /** The checks that this till holds now, whatever the period; who sat down first comes first. */
 export function* openChecks({ db, nameOf }: Reading, tenantId: string): Sliced<OpenCheckRow[]> {

@@ -1,12 +1,13 @@
 import { businessDaysOf, CAFE_REPORT_MAX_DAYS } from '@kavru/domain/cafe-report/periods';
 import { MAD_SCALE } from '@kavru/domain/money';
+import { compareCodes } from '@kavru/domain/text-order';
 import { sumOfStored } from '../../amounts.ts';
 import { getLocaleSettings } from '../../locale/settings.ts';
 import { type Sliced, sortSliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import { staffName } from '../../tables/course-fires.ts';
 import type { Period } from '../active-days.ts';
-import { averageOf, compareCodes, type Takings, wholeUnits } from '../cafe/figures.ts';
+import { averageOf, type Takings, wholeUnits } from '../cafe/figures.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { type OpenCheckRow, openChecks } from './open-checks.ts';
 import { type ServiceTally, TableSales } from './table-sales.ts';
@@ -22,12 +23,12 @@ interface Service extends Takings {
   tipCount: number;
 }
 
-export interface WaiterRow extends Service {
+interface WaiterRow extends Service {
   staffId: string;
   name: string | null;
 }
 
-export interface ServiceDay extends Pick<Service, 'checks' | 'covers' | 'net' | 'averagePerCover'> {
+interface ServiceDay extends Pick<Service, 'checks' | 'covers' | 'net' | 'averagePerCover'> {
   businessDate: string;
   /** The checks that were split from one another are one seating. */
   seatings: number;

@@ -1,15 +1,16 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { type JsonRecord, recordsIn } from '@kavru/domain/json-values';
+import { type JsonRecord, jsonOrNull, membersOf, recordsIn } from '@kavru/domain/json-values';
 import { VOID_REASON_CODES, type VoidReasonCode, voidReasonText } from '@kavru/domain/table-service';
-import { QUANTITY_SCALE } from '../../amounts.ts';
+import { compareCodes } from '@kavru/domain/text-order';
+import { NO_QUANTITY, QUANTITY_SCALE } from '../../amounts.ts';
 import { qtyText } from '../../kitchen/tickets/ticket-lines.ts';
 import { mapSliced, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import type { ShopDay } from '../active-days.ts';
-import { compareCodes, moneyOf, NO_UNITS, unitsOf } from '../cafe/figures.ts';
+import { moneyOf, unitsOf } from '../cafe/figures.ts';
 import { paidLinesOf } from '../cafe/line-station.ts';
 import { tallyIn } from '../stored-figures.ts';
-import { decimalOrNull, membersOf, storedJson, textOrNull } from '../stored-json.ts';
+import { decimalOrNull, textOrNull } from '../stored-json.ts';
 
 /** What the parts of one restaurant report share. */
 export interface Reading {
@@ -77,7 +78,7 @@ export function* voidsOfDay(reading: Reading, day: ShopDay): Sliced<VoidRow[]> {
 
 function voidsOf({ skipped, nameOf }: Reading, { date }: ShopDay, event: VoidEvent): VoidRow[] {
   const { orderId, orderNumber, staffId, at } = event;
-  const detail = membersOf(storedJson(event.detail));
+  const detail = membersOf(jsonOrNull(event.detail));
   if (!Array.isArray(detail.lines)) {
     skipped.malformedAudits += 1;
     return [];
@@ -104,7 +105,7 @@ function voidedQuantity({ from, to }: JsonRecord): Fixed | null {
   const read = (value: unknown) =>
     decimalOrNull(typeof value === 'number' ? String(value) : value, QUANTITY_SCALE);
   const before = read(from);
-  const after = read(to) ?? (typeof to === 'number' ? null : NO_UNITS);
+  const after = read(to) ?? (typeof to === 'number' ? null : NO_QUANTITY);
   return before && after && before.cmp(after) > 0 ? before.sub(after) : null;
 }
 
@@ -164,7 +165,7 @@ interface Comp {
 /** What was on the house when the order was paid, by the id of the line. */
 function compsOfOrder(db: Db, orderId: string): Map<string, Comp> {
   const comps = new Map<string, Comp>();
-  for (const snapshot of paidLinesOf(db, orderId).map(storedJson)) {
+  for (const snapshot of paidLinesOf(db, orderId).map(jsonOrNull)) {
     const lines = Array.isArray(snapshot) ? snapshot : membersOf(snapshot).lines;
     for (const line of recordsIn(lines)) {
       const { cafeLineId } = membersOf(line.input);

@@ -1,12 +1,10 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { messageOf } from '@kavru/domain/error-text';
+import { ALL_KEPT_TOTALS } from '../all-kept-totals.ts';
 import { writeCopy } from '../backup.ts';
-import { CUSTOMER_BALANCES } from '../customer-balances.ts';
 import type { Connection, Db } from '../db.ts';
 import { outdateTotals } from '../kept-totals.ts';
-import { LAST_SALE_DATES } from '../last-sale-dates.ts';
-import { LOT_TOTALS } from '../lot-totals.ts';
 import { rollBack } from '../transaction.ts';
 import { MIGRATIONS, type Migration } from './migration-list.ts';
 
@@ -94,7 +92,7 @@ function apply(db: Connection, migration: Migration, backupPath: string | undefi
     // Another process may have opened the file at the same time and been first.
     if (readUserVersion(db) < migration.version) {
       // A migration may change rows of a journal, which the triggers of the kept totals do not see.
-      for (const totals of [LOT_TOTALS, CUSTOMER_BALANCES, LAST_SALE_DATES]) outdateTotals(db, totals);
+      for (const totals of ALL_KEPT_TOTALS) outdateTotals(db, totals);
       migration.up(db);
       for (const table of migration.referredBy ?? []) checkReferences(db, table);
       db.exec(`PRAGMA user_version = ${migration.version}`);

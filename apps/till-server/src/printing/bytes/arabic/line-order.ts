@@ -42,7 +42,7 @@ function reorder(glyphs: readonly string[], resolved: readonly number[]): string
  * The embedding level of each glyph: odd ones read from right to left. This is the Unicode bidirectional
  * algorithm for one line without explicit embeddings; the names in brackets are its rules.
  */
-export function levels(items: readonly ShapedItem[], rtl: boolean): number[] {
+function levels(items: readonly ShapedItem[], rtl: boolean): number[] {
   const base = rtl ? 1 : 0;
   const edge = rtl ? 'R' : 'L';
   const classes: Resolved[] = items.map(({ cls }) => cls);

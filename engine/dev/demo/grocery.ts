@@ -1,0 +1,90 @@
+import { ean13CheckDigit } from '@kavru/domain/check-digits';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { MORNING, ON_THE_CARNET, SHELVES, WEIGHED } from './grocery-goods.ts';
+import { addVatRate, IdsByName, sell } from './selling.ts';
+import { cashierTakesOver, type Furnished, ownerMovesIn } from './staff.ts';
+import type { TillClient } from './till-client.ts';
+
+const ARTICLES = SHELVES.flatMap((shelf) => shelf.articles.map((article) => ({ shelf, article })));
+const REORDER_BELOW = '5';
+
+/** A neighbourhood's grocery, some hours into its day. */
+export async function furnishGrocery(call: TillClient, ownerPin: string): Promise<Furnished> {
+  const ownerSecret = await ownerMovesIn(call, ownerPin, '12, rue des Orangers, Rabat');
+  const products = await fillCatalogue(call);
+  await receiveGoods(call, products);
+  await call('POST /api/promotions', {
+    name: '4 yaourts pour 8 MAD',
+    kind: 'multi_buy',
+    targetKind: 'product',
+    targetId: products.of('YAOURT'),
+    buyQty: 4,
+    value: '8.00',
+  });
+  const customerId = await addCustomers(call);
+
+  const cashier = await cashierTakesOver(call, 'Salma');
+  const linesOf = (basket: Record<string, string>) =>
+    Object.entries(basket).map(([sku, quantity]) => ({ productId: products.of(sku), quantity }));
+  for (const [place, basket] of MORNING.entries()) {
+    await sell(call, place % 3 === 2 ? 'external_terminal' : 'cash', { lines: linesOf(basket) });
+  }
+  await sell(call, 'credit', { lines: linesOf(ON_THE_CARNET), customerId });
+  await call('POST /api/logout', {});
+  return { ownerSecret, cashier };
+}
+
+async function fillCatalogue(call: TillClient): Promise<IdsByName> {
+  const taxes = new IdsByName();
+  for (const percent of ['0', '10', '20']) taxes.set(percent, await addVatRate(call, percent));
+  for (const [sortOrder, { nameFr, nameAr }] of SHELVES.entries()) {
+    await call('POST /api/categories', { nameFr, nameAr, sortOrder });
+  }
+  const products = new IdsByName();
+  for (const [place, { shelf, article }] of ARTICLES.entries()) {
+    const [sku, nameFr, nameAr, unitPrice, costBasis, , vatPercent] = article;
+    const { productId } = await call('POST /api/products', {
+      sku,
+      nameFr,
+      nameAr,
+      unit: sku.endsWith(WEIGHED) ? 'kg' : 'piece',
+      unitPrice,
+      costBasis,
+      barcode: barcodeAt(place),
+      categoryName: shelf.nameFr,
+      taxCategoryName: taxes.of(vatPercent),
+      reorderThreshold: REORDER_BELOW,
+    });
+    products.set(sku, productId);
+  }
+  return products;
+}
+
+/** A Moroccan EAN-13 of a maker that is made up. */
+function barcodeAt(place: number): string {
+  const digits = `611000000${String(place + 1).padStart(3, '0')}`;
+  return digits + ean13CheckDigit(digits);
+}
+
+async function receiveGoods(call: TillClient, products: IdsByName): Promise<void> {
+  const { supplierId } = await call('POST /api/suppliers', { displayName: 'Atlas Distribution' });
+  await call('POST /api/supplier-receipts', {
+    receiptId: newId(),
+    supplierId,
+    lines: ARTICLES.map(({ article: [sku, , , , unitCost, quantity] }) => ({
+      productId: products.of(sku),
+      quantity,
+      unitCost,
+    })),
+  });
+}
+
+/** Gives the one who has a carnet. */
+async function addCustomers(call: TillClient): Promise<string> {
+  for (const displayName of ['Youssef El Amrani', 'Khadija Tazi', 'Omar Berrada', 'Café des Amis']) {
+    await call('POST /api/customers', { displayName });
+  }
+  const { customerId } = await call('POST /api/customers', { displayName: 'Fatima Benali' });
+  await call('POST /api/customers/:customerId/ceiling', { customerId, ceiling: '1000.00' });
+  return customerId;
+}

@@ -1,0 +1,30 @@
+import { newId } from '@kavru/domain/ids-and-hashes';
+import type { Fields, TillClient } from './till-client.ts';
+
+type Checkout = Fields<'POST /api/checkout'>;
+
+/** Sells a basket at the price that the till quotes. */
+export async function sell(
+  call: TillClient,
+  method: Checkout['tenders'][number]['method'],
+  basket: Omit<Checkout, 'checkoutId' | 'tenders'>,
+): Promise<void> {
+  const { total } = await call('POST /api/quote', { lines: basket.lines });
+  await call('POST /api/checkout', { ...basket, checkoutId: newId(), tenders: [{ method, amount: total }] });
+}
+
+/** The ids that the till has given to what the tables of a demonstration call by name. */
+export class IdsByName extends Map<string, string> {
+  of(name: string): string {
+    const id = this.get(name);
+    if (id === undefined) throw new Error(`The demonstration has no "${name}".`);
+    return id;
+  }
+}
+
+/** Gives its name, by which products refer to it. */
+export async function addVatRate(call: TillClient, ratePercent: string): Promise<string> {
+  const name = `TVA ${ratePercent} %`;
+  await call('POST /api/tax-categories', { name, ratePercent });
+  return name;
+}

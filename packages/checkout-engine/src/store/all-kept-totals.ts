@@ -1,0 +1,16 @@
+import { ACCOUNT_BALANCES } from './account-balances.ts';
+import { CUSTOMER_BALANCES } from './customer-balances.ts';
+import type { KeptTotals } from './kept-totals.ts';
+import { LAST_SALE_DATES } from './last-sale-dates.ts';
+import { LOT_TOTALS } from './lot-totals.ts';
+import { OUTBOX_OUTCOMES } from './outbox-outcomes.ts';
+import { SUPPLIER_TOTALS } from './supplier-totals.ts';
+
+export const ALL_KEPT_TOTALS: readonly KeptTotals[] = [
+  LOT_TOTALS,
+  CUSTOMER_BALANCES,
+  LAST_SALE_DATES,
+  ACCOUNT_BALANCES,
+  ...SUPPLIER_TOTALS,
+  OUTBOX_OUTCOMES,
+];

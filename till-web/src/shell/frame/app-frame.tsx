@@ -1,0 +1,86 @@
+import type { ReactNode } from 'react';
+import { translate } from '../../language/translate.ts';
+import { Select } from '../../ui/forms/fields.tsx';
+import { isFirstDayActive, useFirstDay } from '../first-day.tsx';
+import { navigate } from '../hash-route.ts';
+import { useSession } from '../session.ts';
+import { filterNavGroups, NAV_GROUPS, pageTitle } from './navigation.ts';
+import { ShortcutsDialog } from './shortcuts-dialog.tsx';
+import { type MenuProps, SideBar } from './side-bar.tsx';
+import { SyncBadge } from './sync-badge.tsx';
+import { UserMenu } from './user-menu.tsx';
+
+/** The menu and the header around every page. */
+export function AppShell({
+  route,
+  flush,
+  children,
+}: {
+  route: string;
+  /** The page fills the main area and scrolls by itself. */
+  flush: boolean;
+  children: ReactNode;
+}) {
+  const { me } = useSession();
+  const { state: firstDay } = useFirstDay();
+  const groups = filterNavGroups(NAV_GROUPS, me, isFirstDayActive(firstDay));
+  const badgeOf = (to: string) =>
+    to === '/mise-en-route' && isFirstDayActive(firstDay) ? `${firstDay.done}/${firstDay.total}` : undefined;
+  const Title = flush ? 'h1' : 'p';
+
+  return (
+    <div className="flex h-full">
+      <SideBar route={route} groups={groups} badgeOf={badgeOf} />
+      <div className="flex min-w-0 grow flex-col">
+        <header className="relative z-30 flex h-13 shrink-0 items-center gap-2 border-line border-b bg-paper px-3 md:px-4">
+          <MobileNavSelect route={route} groups={groups} badgeOf={badgeOf} />
+          <Title
+            className={`min-w-0 grow truncate ${flush ? 'font-bold text-lg max-md:sr-only' : 'text-ink-soft text-sm max-md:hidden'}`}
+          >
+            {pageTitle(route)}
+          </Title>
+          <SyncBadge />
+          <UserMenu />
+        </header>
+        {flush ? (
+          <main className="min-h-0 grow overflow-hidden">{children}</main>
+        ) : (
+          // A new page starts at its top, however far the last one was scrolled.
+          <main key={route} className="relative min-h-0 grow overflow-y-auto">
+            <div className="mx-auto max-w-300 p-4 lg:p-6">{children}</div>
+          </main>
+        )}
+      </div>
+      <ShortcutsDialog />
+    </div>
+  );
+}
+
+/** The menu of a screen that has no room for the side bar. */
+function MobileNavSelect({ route, groups, badgeOf }: MenuProps) {
+  const entries = groups.flatMap((group) => group.entries);
+  return (
+    <Select
+      aria-label={translate('Navigation')}
+      value={route}
+      onChange={(event) => navigate(event.target.value)}
+      className="h-11 grow font-semibold md:hidden"
+    >
+      {/* A page outside the menu has its name here, but cannot be chosen. */}
+      {!entries.some(({ to }) => to === route) && (
+        <option hidden value={route}>
+          {pageTitle(route)}
+        </option>
+      )}
+      {entries.map(({ to, label }) => {
+        const badge = badgeOf(to);
+        return (
+          <option key={to} value={to}>
+            {translate(label)}
+            {badge && ` (${badge})`}
+          </option>
+        );
+      })}
+    </Select>
+  );
+}

@@ -1,0 +1,128 @@
+import { useState } from 'react';
+import type { Product } from '../../api/records/catalogue.ts';
+import type { Lot } from '../../api/records/stock.ts';
+import { ApiError } from '../../api/request.ts';
+import { formatQuantity } from '../../format/money.ts';
+import { unitAbbreviation } from '../../format/units.ts';
+import { translate } from '../../language/translate.ts';
+import { openRecipesTab } from '../../rules/ingredients.ts';
+import { SerialListField } from '../../serials/serial-list-field.tsx';
+import { InStockSerialPicker } from '../../serials/units-picker.tsx';
+import { sessionHas, useSession } from '../../shell/session.ts';
+import { Button } from '../../ui/buttons/button.tsx';
+import { ActionForm } from '../../ui/forms/action-form.tsx';
+import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
+import type { Draft } from '../../ui/forms/use-draft.ts';
+import { type AdjustmentDraft, addsStock, adjustmentOf, EMPTY_ADJUSTMENT } from './stock-entries.ts';
+import { useStockBooking } from './use-stock-booking.ts';
+
+interface AdjustmentProps {
+  product: Product;
+  draft: Draft<AdjustmentDraft>;
+  lots: readonly Lot[];
+  /** Grows with every change of the stock: the units are then read again. */
+  revision: number;
+}
+
+export function AdjustmentForm({ onChanged, ...fields }: AdjustmentProps & { onChanged: () => void }) {
+  const { product, draft } = fields;
+  const { me } = useSession();
+  const [needsCountSheet, setNeedsCountSheet] = useState(false);
+  const { form, dialog } = useStockBooking(
+    product.productId,
+    () => {
+      setNeedsCountSheet(false);
+      return adjustmentOf(product, draft.values);
+    },
+    {
+      success: translate('Ajustement enregistré.'),
+      onDone: () => draft.change(EMPTY_ADJUSTMENT),
+      onRefused: (error) =>
+        void setNeedsCountSheet(error instanceof ApiError && error.code === 'ingredient_count_required'),
+      onChanged,
+    },
+  );
+  return (
+    <>
+      <ActionForm action={translate("Enregistrer l'ajustement")} {...form}>
+        <AdjustmentFields {...fields} />
+      </ActionForm>
+      {needsCountSheet && sessionHas(me, 'stock.recall') && (
+        <Button size="touch" className="mt-2 w-full" onClick={() => openRecipesTab('inventaire')}>
+          {translate("Ouvrir la feuille d'inventaire")}
+        </Button>
+      )}
+      {dialog}
+    </>
+  );
+}
+
+function AdjustmentFields({ product, draft, lots, revision }: AdjustmentProps) {
+  const { values, change, text, typed } = draft;
+  return (
+    <FormGrid>
+      <Field label={translate('Motif')} className="col-span-full">
+        <Select
+          value={values.reason}
+          onChange={({ target }) => change({ reason: target.value as AdjustmentDraft['reason'] })}
+        >
+          <option value="count">{translate('Inventaire (correction après comptage)')}</option>
+          <option value="waste">{translate('Perte (périmé, invendable)')}</option>
+          <option value="damage">{translate('Casse')}</option>
+        </Select>
+      </Field>
+      {values.reason === 'count' && (
+        <Field label={translate('Sens')}>
+          <Select
+            value={values.direction}
+            onChange={({ target }) => change({ direction: target.value === 'plus' ? 'plus' : 'minus' })}
+          >
+            <option value="minus">{translate('Retirer du stock')}</option>
+            <option value="plus">{translate('Ajouter au stock')}</option>
+          </Select>
+        </Field>
+      )}
+      {!product.serialTracking ? (
+        <AmountField
+          label={translate('Quantité ({unit})', { unit: unitAbbreviation(product) })}
+          scale={QUANTITY_SCALE}
+          {...typed('quantity')}
+        />
+      ) : addsStock(values) ? (
+        <SerialListField
+          kind={product.serialTracking}
+          label={translate('Numéros retrouvés (un par ligne)')}
+          {...typed('serialText')}
+        />
+      ) : (
+        <div className="col-span-full">
+          <InStockSerialPicker
+            key={revision}
+            productId={product.productId}
+            chosen={values.chosenSerials}
+            onChange={(chosenSerials) => change({ chosenSerials })}
+          />
+        </div>
+      )}
+      {product.trackLots && (
+        <Field
+          label={translate('Lot')}
+          hint={translate('Le lot compté ou retiré (par exemple un lot périmé).')}
+        >
+          <Select {...text('lotId')}>
+            <option value="">{translate('Sans lot')}</option>
+            {lots.map(({ lotId, lotNumber, onHand }) => (
+              <option key={lotId} value={lotId}>
+                {lotNumber} — {formatQuantity(onHand)}
+              </option>
+            ))}
+          </Select>
+        </Field>
+      )}
+      <Field label={translate('Note')}>
+        <Input dir="auto" {...text('note')} />
+      </Field>
+    </FormGrid>
+  );
+}

@@ -1,0 +1,76 @@
+import { expect, it } from 'vitest';
+import { alertRows } from '../stock-alerts.tsx';
+import { stockLevelTone } from '../stock-level.ts';
+import {
+  type AdjustmentDraft,
+  adjustmentOf,
+  EMPTY_ADJUSTMENT,
+  EMPTY_RECEIPT,
+  type ReceiptDraft,
+  receiptOf,
+} from './stock-entries.ts';
+
+type Product = Parameters<typeof receiptOf>[0];
+const plain: Product = { productId: 'p', trackLots: false };
+const numbered: Product = { ...plain, serialTracking: 'serial' };
+const refused = (words: string) => ({ error: expect.stringContaining(words) });
+
+it.each<[Product, Partial<ReceiptDraft>, string | null, object]>([
+  [plain, { quantity: '1,5', unitCost: '3,' }, null, { productId: 'p', quantity: '1.5', unitCost: '3' }],
+  [plain, { quantity: '0,000' }, null, refused('Quantité reçue')],
+  [plain, { quantity: '1', unitCost: '1,005' }, null, refused('Coût unitaire')],
+  [
+    plain,
+    { quantity: '2', unitCost: '10' },
+    '3.000',
+    { productId: 'p', quantity: '6.000', unitCost: '3.3333' },
+  ],
+  [plain, { quantity: '1,5' }, '0.333', refused('inexacte')],
+  [{ ...plain, trackLots: true }, { quantity: '1', lotNumber: ' ' }, null, refused('numéro de lot')],
+  [
+    numbered,
+    { quantity: '9', serialText: 'a1\nb2\n' },
+    null,
+    { productId: 'p', quantity: '2', serials: ['A1', 'B2'] },
+  ],
+  [numbered, { serialText: 'a1\nA1' }, null, refused('deux fois')],
+  [numbered, { quantity: '9' }, null, refused('Scannez')],
+])('a receipt of %o with %o', (product, typed, factor, expected) => {
+  const draft = { ...EMPTY_RECEIPT, packId: '', supplierId: '', ...typed };
+  expect(receiptOf(product, draft, factor ? { factor } : undefined)).toStrictEqual(expected);
+});
+
+it.each<[Product, Partial<AdjustmentDraft>, object]>([
+  [plain, { quantity: '2' }, { quantityDelta: '2' }],
+  [plain, { quantity: '2', reason: 'waste' }, { quantityDelta: '-2' }],
+  [numbered, { serialText: 'new', chosenSerials: ['OLD'] }, { quantityDelta: '1', serials: ['NEW'] }],
+  [
+    numbered,
+    { serialText: 'new', chosenSerials: ['OLD'], reason: 'damage' },
+    { quantityDelta: '-1', serials: ['OLD'] },
+  ],
+])('only a count adds stock: %o with %o', (product, typed, expected) => {
+  const draft = { ...EMPTY_ADJUSTMENT, reason: 'count', direction: 'plus', lotId: '', ...typed } as const;
+  expect(adjustmentOf(product, draft)).toMatchObject(expected);
+});
+
+it.each([
+  ['-0.500', '5.000', 'text-bad'],
+  ['5.0004', '5.000', 'text-warn'],
+  ['0.000', null, 'text-ink'],
+])('%s in stock at the threshold %s is %s', (onHand, threshold, tone) => {
+  expect(stockLevelTone(onHand, threshold)).toBe(tone);
+});
+
+it('a product below zero and below its threshold is named once, and first', () => {
+  const row = (productId: string) => ({
+    productId,
+    sku: productId,
+    onHand: '-1.000',
+    reorderThreshold: '5.000',
+  });
+  expect(alertRows({ belowThreshold: [row('a'), row('b')], negative: [row('b')] })).toMatchObject([
+    { productId: 'b', isNegative: true },
+    { productId: 'a', isNegative: false },
+  ]);
+});

@@ -1,0 +1,77 @@
+import { act, useState } from 'react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { testScreen } from '../../testing/screen.ts';
+import { Button } from '../buttons/button.tsx';
+import { Modal } from '../dialogs/dialogs.tsx';
+import { SettingToggle } from '../forms/setting-toggle.tsx';
+import { dropStrayTaps } from './double-tap.ts';
+
+const screen = testScreen();
+beforeEach(dropStrayTaps);
+
+const tap = (name: string, count: number) =>
+  act(async () => {
+    screen.button(name).dispatchEvent(new MouseEvent('click', { bubbles: true, detail: count }));
+  });
+
+function Shelf({ onTile }: { onTile: () => void }) {
+  const [weighing, setWeighing] = useState(false);
+  return (
+    <>
+      <Button onClick={onTile}>Pain</Button>
+      <Button onClick={() => setWeighing(true)}>Bananes</Button>
+      {weighing && (
+        <Modal title="Poids">
+          <Button onClick={() => setWeighing(false)}>Ajouter</Button>
+        </Modal>
+      )}
+    </>
+  );
+}
+
+it('lets no tap through a dialog that opens or closes, and counts two taps on a tile as two', async () => {
+  const onTile = vi.fn();
+  await screen.draw(<Shelf onTile={onTile} />);
+  await tap('Bananes', 1);
+  await tap('Ajouter', 2);
+  expect(screen.text()).toContain('Poids');
+
+  await tap('Ajouter', 1);
+  await tap('Pain', 2);
+  await tap('Pain', 3);
+  expect(onTile).not.toHaveBeenCalled();
+
+  await tap('Pain', 1);
+  await tap('Pain', 2);
+  expect(onTile).toHaveBeenCalledTimes(2);
+});
+
+it('sends a form once that stays on the screen', async () => {
+  const onSend = vi.fn();
+  await screen.draw(
+    <Button type="submit" onClick={onSend}>
+      Enregistrer
+    </Button>,
+  );
+  await tap('Enregistrer', 1);
+  await tap('Enregistrer', 2);
+  expect(onSend).toHaveBeenCalledTimes(1);
+});
+
+it('sends once from a button that says it sends, and leaves a switch switched', async () => {
+  const [send, flip] = [vi.fn(), vi.fn()];
+  await screen.draw(
+    <>
+      <Button data-sends onClick={send}>
+        Sauvegarder
+      </Button>
+      <SettingToggle label="Sonnerie" checked={false} onChange={flip} />
+    </>,
+  );
+  for (const detail of [1, 2]) await tap('Sauvegarder', detail);
+  for (const detail of [1, 2])
+    document
+      .querySelector('[role=switch]')
+      ?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  expect([send.mock.calls.length, flip.mock.calls.length]).toEqual([1, 1]);
+});

@@ -1,0 +1,42 @@
+import { hasScannersPace, type KeyRun, runAt, SCANNER_PAUSE_MS } from './key-runs.ts';
+
+/** Fields that are there to be scanned into, and those that a password manager types into as fast. */
+const TAKES_CODES = '[data-takes-scan], [type="search"], [type="password"], [autocomplete="one-time-code"]';
+
+const BARCODE = /[0-9]{8}/;
+
+const codes = new WeakMap<KeyboardEvent, string>();
+
+/**
+ * A scanner is a keyboard: it writes into whatever has the focus, and ends with Enter. In a reason, a note or a
+ * payment that Enter must not send the form. Holds for the whole window, until the returned function is called.
+ */
+export function watchScanner(): () => void {
+  let latest: KeyRun | null = null;
+
+  function onKeyDown(event: KeyboardEvent): void {
+    const { key, target } = event;
+    if (key === 'Shift') return;
+    const pauseMs = event.timeStamp - (latest?.latestAtMs ?? Number.NEGATIVE_INFINITY);
+    const run = runAt(latest, event.timeStamp, '');
+    run.keys += 1;
+    const isCharacter = key.length === 1 && !event.ctrlKey && !event.metaKey;
+    latest = isCharacter ? { ...run, text: run.text + key } : null;
+    if (key !== 'Enter') return;
+    const scanned = hasScannersPace(run);
+    if (scanned) codes.set(event, run.text);
+    const inField = target instanceof HTMLInputElement || target instanceof HTMLSelectElement;
+    if (!inField || target.matches(TAKES_CODES)) return;
+    // A scan that follows typing without a pause has the pace of neither. No finger is this fast at Enter, though.
+    if (scanned || (pauseMs < SCANNER_PAUSE_MS && BARCODE.test(target.value))) event.preventDefault();
+  }
+
+  window.addEventListener('keydown', onKeyDown, true);
+  return () => window.removeEventListener('keydown', onKeyDown, true);
+}
+
+/** What this Enter asks a search for: a scanned code alone, without the text that was left standing before it. */
+export function searchedText(enter: KeyboardEvent, inField: string): string {
+  const code = codes.get(enter);
+  return code !== undefined && inField.includes(code) ? code : inField;
+}
