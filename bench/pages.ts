@@ -9,6 +9,8 @@ import { type Ask, type RunningTill, startTill } from './running-till.ts';
 const MEASURED_MS = 400;
 const [FEWEST_ROUNDS, MOST_ROUNDS] = [9, 100];
 
+const WARM_UP = 2000;
+
 export async function measurePages(cafes: Cafes): Promise<void> {
   const tills = await Promise.all([startTill(cafes.old), startTill(cafes.monthOld), startTill(cafes.young)]);
   try {
@@ -35,6 +37,8 @@ export async function measurePages(cafes: Cafes): Promise<void> {
 
 /** A browser that has read the catalogue asks what changed since that reading, which each till counts for itself. */
 async function asBrowser({ ask }: RunningTill): Promise<Ask> {
+  // So that the three processes are equally warm, although one of them is seldom asked.
+  for (let request = 0; request < WARM_UP; request += 1) await ask('/api/shift');
   const version = /"version":"?([^",]+)/.exec((await ask('/api/catalogue')).beginning)![1]!;
   return (path) => ask(path.replace(/(?<=^\/api\/catalogue\?.*since=)[^&]*/, encodeURIComponent(version)));
 }
@@ -54,6 +58,7 @@ async function compareRequest(path: string, subject: Ask, yardstick: Ask): Promi
 
 /** A month's figures take longer than none, however well they are read. Whether they grow with the years shows here. */
 async function explain(path: string, old: Ask, monthOld: Ask, young: Ask): Promise<string> {
+  await compareRequest(path, monthOld, young);
   const { ratio } = await compareRequest(path, old, monthOld);
   const [full, empty] = [await old(path), await young(path)];
   return `${count(full.bytes)} / ${count(empty.bytes)} bytes; ${ratio.toFixed(2)} × a café one month old`;

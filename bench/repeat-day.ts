@@ -1,6 +1,6 @@
 import type { Connection, Db } from '@kavru/checkout-engine/store/db';
-import { outdateTotals } from '@kavru/checkout-engine/store/kept-totals';
-import { OUTBOX_OUTCOMES } from '@kavru/checkout-engine/store/outbox-outcomes';
+import { outdateTotals } from '@kavru/checkout-engine/store/totals/kept-totals';
+import { OUTBOX_OUTCOMES } from '@kavru/checkout-engine/store/totals/outbox-outcomes';
 import { idsIn, journalPrefix, keyColumnsOf, type Row, tablesOf, UUID, valuesOf } from './tables.ts';
 
 // Trading for a year would take half an hour. So one day is traded, and the database repeats whatever rows it left,

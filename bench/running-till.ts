@@ -27,9 +27,13 @@ export interface RunningTill {
   stop(): Promise<void>;
 }
 
-/** Loaded into the engine's process, which also ends with the benchmark. */
+/** Loaded into the engine's process, which also ends with the benchmark. Linux's `maxRSS` would count the parent's. */
 const TELLS_ITS_MEMORY = `data:text/javascript,${encodeURIComponent(`
-  process.on('message', () => process.send(process.resourceUsage().maxRSS * 1024));
+  import { readFileSync } from 'node:fs';
+  const peakKb = () => process.platform === 'linux'
+    ? /VmHWM:[^0-9]*([0-9]+)/.exec(readFileSync('/proc/self/status', 'utf8'))[1]
+    : process.resourceUsage().maxRSS;
+  process.on('message', () => process.send(peakKb() * 1024));
   process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'));`)}`;
 
 export async function startTill(shop: BenchShop): Promise<RunningTill> {

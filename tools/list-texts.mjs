@@ -18,7 +18,7 @@ const { values: options, positionals } = parseArgs({
 const ROOT = positionals[0] ?? fileURLToPath(new URL('..', import.meta.url));
 const SCREENS = 'till-web/src';
 const IMPORTS = 'packages/checkout-engine/src/imports';
-const PERMISSIONS = 'packages/domain/src/permission-catalogue.ts';
+const PERMISSIONS = 'packages/domain/src/staff/permission-catalogue.ts';
 /** The tablets carry their own texts and load no catalogue. */
 const TABLETS = [`${SCREENS}/kitchen-screen/`, `${SCREENS}/customer-display/view/`];
 

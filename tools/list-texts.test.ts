@@ -14,7 +14,7 @@ const SOUND = {
   'till-web/src/page.tsx': `translate('nav::Gestion'); translate('{p} ou {p}'); translate('Remarque');`,
   'till-web/src/kitchen-screen/texts.ts': `markTranslatable('Vu');`,
   'packages/checkout-engine/src/imports/rows.ts': `check('produits', 1, 1);`,
-  'packages/domain/src/permission-catalogue.ts': `const labels = { backup: { fr: 'Sauvegardes', ar: 'نسخ' } };`,
+  'packages/domain/src/staff/permission-catalogue.ts': `const labels = { backup: { fr: 'Sauvegardes', ar: 'نسخ' } };`,
   'till-web/src/language/english/all.json': JSON.stringify({
     Gestion: 'Manage',
     '{p} ou {p}': '{p} or {p}',

@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { get } from 'node:http';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { base32Decode, hotp, STEP_SECONDS } from '@kavru/checkout-engine/staff/one-time-codes';
@@ -142,6 +144,12 @@ it('the grocery is whole after an interrupted first start, and lets cashier and 
 
   expect(await refusalOf(startIn(place, '--demo', 'restaurant'))).toContain('holds the demo "shop"');
   const second = await open(place);
+  // A web site whose name leads to this machine.
+  const [foreign] = await once(
+    get(second.printed(/read it at (\S+)/), { headers: { host: 'a.example' } }),
+    'response',
+  );
+  expect(foreign.resume().statusCode).toBe(404);
   const key = (await second.authenticator()).trim().split('\n').at(-1) ?? '';
   const nextCodeOfApp = hotp(base32Decode(key), Math.floor(Date.now() / 1000 / STEP_SECONDS) + 1);
   await signInAs(second.screen, 'owner', second.pinOf('owner'), nextCodeOfApp);
@@ -156,8 +164,11 @@ it('the restaurant serves a table from its recipes, and its kitchen screen answe
     'restaurant',
   );
   await signInAs(screen, 'cashier', pinOf('cashier'));
+  expect(await soldIds(screen)).toHaveLength(7);
   const { tables } = await screen.get<Answer<'GET /api/restaurant/floor'>>('/api/restaurant/floor');
   const { products } = await screen.get<Catalogue>('/api/catalogue');
+  // A till that joins knows nothing of ingredients, and would offer them.
+  expect(products).toContainEqual(expect.objectContaining({ nameFr: 'Sardines', listed: false }));
   const { order, tickets } = await screen.post<Answer<'POST /api/cafe/orders'>>('/api/cafe/orders', {
     requestId: newId(),
     mode: 'sur_place',

@@ -7,7 +7,6 @@ import { type DemoFolder, type FirstTill, type JoinedTill, takeFolder } from './
 import { DEMOS, JOINED_TILL_PORT, portsAround } from './demo/demos.ts';
 import { startEngine } from './demo/hosted-engine.ts';
 import { newPin } from './demo/staff.ts';
-import { tillClient } from './demo/till-client.ts';
 import { welcomeToFirstTill, welcomeToJoinedTill } from './demo/welcome.ts';
 
 // `npm start`: opens a demonstration with nothing but this repository. It stands in for the host application, and
@@ -47,7 +46,7 @@ async function openFirstTill(asked: CommandLine, folder: DemoFolder, till: First
   if (!access) {
     const ownerPin = newPin();
     await engine.enterShop('activate', { code: cloud.activationCode, pin: ownerPin });
-    const furnished = await demo.furnish?.(tillClient(await engine.tillUrl()), ownerPin, ports);
+    const furnished = await demo.furnish?.(await engine.tillUrl(), ownerPin, ports);
     access = { ownerPin, ...furnished };
     // Last of all: until here the folder counts as unfinished.
     folder.remember({ ...till, access });

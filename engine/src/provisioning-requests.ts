@@ -7,7 +7,7 @@ import { joinTenant } from '@kavru/checkout-cli/provisioning/join-shop';
 import { configPath, dbPath } from '@kavru/checkout-engine/devices/config-file';
 import type { Brand } from '@kavru/domain/brands';
 import { type JsonRecord, membersOf } from '@kavru/domain/json-values';
-import { PIN_FORMAT } from '@kavru/domain/pin-format';
+import { PIN_FORMAT } from '@kavru/domain/staff/pin-format';
 import { readBytes } from '@kavru/till-server/http/request-body';
 import { type ControlAnswer, refusal } from './control-answer.ts';
 import type { EngineState } from './engine-state.ts';

@@ -4,8 +4,8 @@ import type { AttentionItem } from '@kavru/checkout-engine/kitchen/tickets/atten
 import { ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { type ReceiptPrinter, startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { startScriptedCloud } from '../support/cloud/scripted-cloud.ts';
 import { INGREDIENTS, OPENING_STOCK, openCafe } from './cafe-to-kill.ts';
 import { type Ask, Visit } from './cafe-visit.ts';
 import { RefusedError, setUpTill, type TillData, type TillToKill } from './till-to-kill.ts';

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { everyRow } from '@kavru/tests/support/rows';
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { expect, it } from 'vitest';
+import { startScriptedCloud } from '../support/cloud/scripted-cloud.ts';
 import { setUpTill } from './till-to-kill.ts';
 
 const ROWS = 1000;

@@ -1,12 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
-import { CUSTOMER_BALANCES } from '@kavru/checkout-engine/store/customer-balances';
 import type { Connection } from '@kavru/checkout-engine/store/db';
-import { ensureTotals } from '@kavru/checkout-engine/store/kept-totals';
-import { LOT_TOTALS } from '@kavru/checkout-engine/store/lot-totals';
+import { CUSTOMER_BALANCES } from '@kavru/checkout-engine/store/totals/customer-balances';
+import { ensureTotals } from '@kavru/checkout-engine/store/totals/kept-totals';
+import { LOT_TOTALS } from '@kavru/checkout-engine/store/totals/lot-totals';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { startScriptedCloud, type Turn } from '@kavru/tests/support/scripted-cloud';
 import { expect, it } from 'vitest';
+import { startScriptedCloud, type Turn } from '../support/cloud/scripted-cloud.ts';
 import { addProduct, RefusedError, setUpTill, type TillData, type TillToKill } from './till-to-kill.ts';
 import { expectNumberedInTurn, expectWholeJournals, reportedIds, valuesOf } from './whole-books.ts';
 

@@ -9,9 +9,9 @@ import type { Connection } from '@kavru/checkout-engine/store/db';
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { type RunningProcess, startProcess } from '@kavru/tests/support/engine-process';
-import type { ScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { COOKIE } from '@kavru/till-server/http/session-cookie';
 import { onTestFinished, vi } from 'vitest';
+import type { ScriptedCloud } from '../support/cloud/scripted-cloud.ts';
 
 const OWNER_PIN = '482915';
 const START_MS = 60_000;

@@ -2,8 +2,8 @@ import { CloudClient } from '@kavru/checkout-cli/cloud-client';
 import { isCafeFact } from '@kavru/checkout-cli/event-envelope';
 import { pushPendingOutbox } from '@kavru/checkout-cli/outbox-push';
 import type { Connection } from '@kavru/checkout-engine/store/db';
-import type { ScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { expect } from 'vitest';
+import type { ScriptedCloud } from '../support/cloud/scripted-cloud.ts';
 import type { TillData } from './till-to-kill.ts';
 
 // What must hold of every till, however often it was killed.

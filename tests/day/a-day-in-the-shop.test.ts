@@ -1,8 +1,8 @@
 import { base32Decode, hotp, STEP_SECONDS } from '@kavru/checkout-engine/staff/one-time-codes';
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { expect, it, vi } from 'vitest';
+import { startScriptedCloud } from '../support/cloud/scripted-cloud.ts';
 import { OWNER, setUpCounter } from './counter.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
 import { signingInAt } from './signing-in.ts';

@@ -272,6 +272,10 @@ it("the owner offers a dish on the waiter's check, and shows the bill", async ()
 
 it('the guests go out to pay: Karim takes their check over, but may not give away what another till offered', async () => {
   const { shows, press, confirm } = terrace;
+  // A check is only handed over as it was last seen, and this one came to the same total two changes ago.
+  const revisionsAt = async (till: TillScreen) =>
+    (await checksAt('2', till)).map((one) => one.currentRevision);
+  await eventually(() => revisionsAt(terrace)).toEqual(await revisionsAt(counter));
   // 155,50 and the 30 of the table's other check.
   await floorShows(terrace, /^Table 2, .*185,50 MAD/);
   await table('2', terrace).click();
@@ -408,6 +412,30 @@ it('the two reports add up to what was eaten, and the kitchen has read everythin
   expect(kitchen.tickets).toHaveLength(7);
 });
 
+it('late guests pay with their order, and their main course is called from the paid check', async () => {
+  await ask('/api/shift/open', { openingFloat: '0' });
+  await page.reload();
+  await openPage('Salle');
+  await seat(counter, 'T4', '2');
+  await order(counter, 'Zaalouk', 'Tajine de poulet');
+  await press('Envoyer');
+  await table('T4').click();
+  await press('Encaisser', '120,50');
+  await press('Valider le paiement');
+  await touch('Nouvelle vente');
+
+  await openPage('Caisse');
+  await page.getByRole('button', { name: /^Commandes/ }).click();
+  await openTab('Payées');
+  await page
+    .getByRole('listitem')
+    .filter({ hasText: '120,50' })
+    .getByRole('button', { name: 'Modifier' })
+    .click();
+  await press('Réclamer : Plat');
+  await kitchenReads(9, /RÉCLAME.*TABLE T4.*PLATS.*1 x TAJINE/);
+});
+
 function kitchenReads(place: number, words: RegExp): Promise<void> {
   return eventually(() => paperOf(kitchen)[place - 1]).toMatch(words);
 }
@@ -465,12 +493,12 @@ async function loseAnswer(operation: string, action: () => Promise<void>): Promi
   await page.locator('[role=dialog], section[aria-label=Ticket]').getByRole('alert').waitFor();
 }
 
-type Tables = { label: string; checks: { payable: string }[] }[];
+type Tables = { label: string; checks: { payable: string; currentRevision: number }[] }[];
 const floorState = async (till: TillScreen = counter) =>
   (await till.ask<{ tables: Tables }>('/api/restaurant/state')).tables;
 
-async function checksAt(label: string) {
-  return (await floorState()).find((one) => one.label === label)!.checks;
+async function checksAt(label: string, till: TillScreen = counter) {
+  return (await floorState(till)).find((one) => one.label === label)!.checks;
 }
 
 /** What each check comes to, by table. */

@@ -3,11 +3,11 @@ import { join } from 'node:path';
 import { base32Decode, hotp, STEP_SECONDS } from '@kavru/checkout-engine/staff/one-time-codes';
 import { builtWeb } from '@kavru/tests/support/builds';
 import { type RunningProcess, startProcess } from '@kavru/tests/support/engine-process';
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
-import { freePort } from '@kavru/tests/support/shop-network';
 import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { dismissOnboarding } from '@kavru/till-server/first-day/onboarding';
 import { afterAll, beforeEach, expect, vi } from 'vitest';
+import { startScriptedCloud } from '../support/cloud/scripted-cloud.ts';
+import { freePort } from '../support/shop-network/shop-network.ts';
 import { switchOnScreen } from './browser.ts';
 import { PATIENCE_MS, type TillScreen } from './till-screen.ts';
 

@@ -1,12 +1,12 @@
 import { builtWeb } from '@kavru/tests/support/builds';
 import { addProduct } from '@kavru/tests/support/catalogue';
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { openTill } from '@kavru/tests/support/till';
 import { openTradingTill, type TradingTill } from '@kavru/tests/support/trading-till';
-import { relayTransfers } from '@kavru/tests/support/transfer-cloud';
 import { COOKIE } from '@kavru/till-server/http/session-cookie';
 import { ROUTE_MODULES } from '@kavru/till-server/route-modules';
 import { expect, it, vi } from 'vitest';
+import { startScriptedCloud } from '../support/cloud/scripted-cloud.ts';
+import { relayTransfers } from '../support/cloud/transfer-cloud.ts';
 import { switchOnScreen } from './browser.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
 

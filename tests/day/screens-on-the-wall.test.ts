@@ -4,12 +4,12 @@ import { BRANDS } from '@kavru/domain/brands';
 import { lanLocalName } from '@kavru/domain/shop-network/addresses';
 import { builtWeb } from '@kavru/tests/support/builds';
 import { of } from '@kavru/tests/support/catalogue';
-import { openShopNetwork } from '@kavru/tests/support/shop-network';
 import { openTill } from '@kavru/tests/support/till';
 import { COOKIE } from '@kavru/till-server/http/session-cookie';
 import { ROUTE_MODULES } from '@kavru/till-server/route-modules';
 import type { TillServerOptions } from '@kavru/till-server/till-server';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { openShopNetwork } from '../support/shop-network/shop-network.ts';
 import { NAMED_ADDRESS, switchOnScreen } from './browser.ts';
 import { PATIENCE_MS, type TillScreen, tillScreen } from './till-screen.ts';
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { refusal, startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { expect, it } from 'vitest';
+import { refusal, startScriptedCloud } from '../support/cloud/scripted-cloud.ts';
 import { OWNER, setUpCounter } from './counter.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
 

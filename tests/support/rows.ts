@@ -33,3 +33,7 @@ export function everyRow(db: Connection): Record<string, unknown[]> {
   const tables = db.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'");
   return Object.fromEntries(tables.map(({ name }) => [name, db.all(`SELECT * FROM "${name}"`)]));
 }
+
+export function countRows(db: Connection, table: string): number {
+  return db.get<{ n: number }>(`SELECT count(*) AS n FROM "${table}"`)!.n;
+}

@@ -6,7 +6,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { purchasingRoutes } from '@kavru/till-server/purchasing/purchasing-routes';
 import { transferRoutes } from '@kavru/till-server/transfers/transfer-routes';
 import { addProduct } from './catalogue.ts';
-import type { ScriptedCloud } from './scripted-cloud.ts';
+import type { ScriptedCloud } from './cloud/scripted-cloud.ts';
 import { openSellingShop } from './selling-shop.ts';
 import { openTill } from './till.ts';
 

@@ -1,7 +1,7 @@
 import { recordsIn } from '@kavru/domain/json-values';
 import { openCafeShop } from '@kavru/tests/support/cafe-shop';
 import { of } from '@kavru/tests/support/catalogue';
-import { openLinkedShop } from '@kavru/tests/support/linked-shop';
+import { openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
 import { insertRow } from '@kavru/tests/support/rows';
 import { expect, test } from 'vitest';
 import { pushCafeFacts } from './cafe-facts-push.ts';

@@ -1,4 +1,4 @@
-import { type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
+import { type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/cloud/scripted-cloud';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { CLIENT_APP_VERSION, CloudClient } from './cloud-client.ts';
 import { CatalogueHttpError, CloudCallError, EnrollmentError } from './cloud-errors.ts';

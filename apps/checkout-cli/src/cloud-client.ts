@@ -1,4 +1,11 @@
-import { isFilledText, isRecord, type JsonRecord, jsonOrNull, membersOf } from '@kavru/domain/json-values';
+import {
+  isFilledText,
+  isRecord,
+  type JsonRecord,
+  jsonOrNull,
+  membersOf,
+  stringOrNull,
+} from '@kavru/domain/json-values';
 import packageFile from '../package.json' with { type: 'json' };
 import {
   bracketedDetail,
@@ -128,7 +135,7 @@ export class CloudClient {
       deviceSecret,
       tenantId,
       tenantName: typeof tenantName === 'string' ? tenantName : undefined,
-      ownerName: typeof ownerName === 'string' ? ownerName : null,
+      ownerName: stringOrNull(ownerName),
       locale: readLocale(answer.body.locale),
     };
   }

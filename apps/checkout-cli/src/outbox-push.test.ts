@@ -3,7 +3,7 @@ import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
@@ -201,6 +201,17 @@ describe('what the cloud never takes holds nothing else up:', () => {
     cloudThat({});
     await pushTimes(2);
     expect(taken.slice(sales.length)).toEqual(['unreadable', 'its return', 'their serials']);
+  });
+
+  it('a sale that it postpones while it takes the return from the same push', async () => {
+    cloudThat({ postpones: /sale/ });
+    record('sale');
+    record('its return', { return: { originalSaleId: 'sale' } });
+    await pushTimes(6);
+    expect(pending()).toEqual(['sale']);
+    cloudThat({});
+    await push();
+    expect(taken).toEqual(['its return', 'sale']);
   });
 
   it('a long run of events that it cannot read', async () => {

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
-import type { Answering } from '@kavru/tests/support/scripted-cloud';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
+import type { Answering } from '@kavru/tests/support/cloud/scripted-cloud';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CatalogueSyncResult } from './catalogue-sync.ts';
 import type { PushSummary } from './outbox-push.ts';

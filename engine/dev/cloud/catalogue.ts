@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
-import { isFilledText, type JsonRecord, recordsIn } from '@kavru/domain/json-values';
+import { asText, isFilledText, type JsonRecord, recordsIn } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
 import { Refusal, type Routes, recordIn, textIn } from './calls.ts';
 import { type Kept, shelf } from './memory.ts';
@@ -17,16 +17,22 @@ interface Entry {
   state: JsonRecord;
   updatedBy: string;
   updatedAt: string;
+  /** Of a product that was put into the feed again without a change. Otherwise its place there is its version. */
+  version?: number;
 }
 
 const PRODUCTS = 'products';
 const OVERRIDES = 'overrides';
 
 const catalogue = shelf<Entry>('catalogue');
+/** By till, the tax categories that it last said it has. */
+const taxNames = shelf<{ names: string[] }>('tax-names');
 const photos = shelf<{ base64: string }>('photos');
 
-function told({ state, seq, ...entry }: Kept<Entry>): JsonRecord {
-  return { ...state, ...entry, version: seq };
+const versionOf = ({ version, seq }: Kept<Entry>) => version ?? seq;
+
+function told({ state, seq, version = seq, ...entry }: Kept<Entry>): JsonRecord {
+  return { ...state, ...entry, version };
 }
 
 /** Of two changes made on one version, the first to arrive holds. */
@@ -36,14 +42,33 @@ function rule(db: Db, proposal: JsonRecord, updatedBy: string): object {
   // What a proposal leaves out stays as it is.
   const state = { ...held?.state, ...recordIn(proposal, 'product') };
   if (held && isDeepStrictEqual(held.state, state))
-    return { productId, status: 'unchanged', version: held.seq };
-  if (held && held.seq !== proposal.baseVersion) {
-    return { productId, status: 'conflict', reason: 'stale_version', version: held.seq, current: told(held) };
+    return { productId, status: 'unchanged', version: versionOf(held) };
+  if (held && versionOf(held) !== proposal.baseVersion) {
+    return {
+      productId,
+      status: 'conflict',
+      reason: 'stale_version',
+      version: versionOf(held),
+      current: told(held),
+    };
   }
   if (isFilledText(state.imageHash) && !photos.get(db, state.imageHash))
     return { productId, status: 'pending' };
   const entry = { productId, state, updatedBy, updatedAt: new Date().toISOString() };
   return { productId, status: 'applied', version: catalogue.put(db, productId, entry, PRODUCTS).seq };
+}
+
+/** A till skips a product whose tax category it lacks. Once it has one of that name, it is offered the product again. */
+function hearTaxCategories(db: Db, deviceId: string, categories: JsonRecord[]): void {
+  const names = categories.map((category) => textIn(category, 'name').toLowerCase());
+  const before = taxNames.get(db, deviceId)?.names ?? names;
+  taxNames.put(db, deviceId, { names });
+  const added = names.filter((name) => !before.includes(name));
+  if (added.length === 0) return;
+  for (const held of catalogue.list(db, PRODUCTS)) {
+    if (!added.includes(asText(held.state.taxCategoryName).toLowerCase())) continue;
+    catalogue.put(db, held.productId, { ...held, version: versionOf(held) }, PRODUCTS);
+  }
 }
 
 /** Gives nothing when the outlet already does so. */
@@ -64,6 +89,7 @@ function override(db: Db, change: JsonRecord, updatedBy: string): Kept<Entry>[] 
 export const catalogueRoutes: Routes = {
   'POST /v1/catalogue/changes': ({ db, till, body }) => {
     const { name } = getOutlet(db, till.outletId);
+    hearTaxCategories(db, till.deviceId, recordsIn(body.taxCategories));
     return { results: recordsIn(body.proposals).map((proposal) => rule(db, proposal, name)) };
   },
 

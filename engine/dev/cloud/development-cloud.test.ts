@@ -1,6 +1,7 @@
 import { createPrivateKey, sign } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { CloudClient } from '@kavru/checkout-cli/cloud-client';
 import { deviceProofMessage, newCloudDeviceKey } from '@kavru/checkout-engine/devices/cloud-key';
 import {
   base32Decode,
@@ -31,20 +32,21 @@ function newDevice() {
   const ids = { deviceId: newId(), registerId: newId(), legalEntityId: 'entity', proofPublicKey };
   const key = createPrivateKey({ key: Buffer.from(privateKey, 'base64'), format: 'der', type: 'pkcs8' });
   let secret = '';
+  const authorization = () => `Bearer ${ids.deviceId}.${secret}`;
+
+  function proofOf(method: string, path: string, text: string): string {
+    const message = deviceProofMessage(ids.deviceId, method, path, text, Date.now());
+    return `${Date.now()}.${sign(null, Buffer.from(message), key).toString('base64url')}`;
+  }
 
   /** The answer's fields, and its status beside them. */
   async function ask(route: string, body?: object, headers: Record<string, string> = {}) {
     const [method = '', path = ''] = route.split(' ');
     const text = body ? JSON.stringify(body) : '';
-    const signature = sign(
-      null,
-      Buffer.from(deviceProofMessage(ids.deviceId, method, path, text, Date.now())),
-      key,
-    );
-    const proof = { 'x-kavru-device-proof': `${Date.now()}.${signature.toString('base64url')}` };
+    const proof = { 'x-kavru-device-proof': proofOf(method, path, text) };
     const response = await fetch(cloud.url + path, {
       method,
-      headers: { authorization: `Bearer ${ids.deviceId}.${secret}`, ...proof, ...headers },
+      headers: { authorization: authorization(), ...proof, ...headers },
       body: text || null,
     });
     const answer = JSON.parse(await response.text());
@@ -55,6 +57,8 @@ function newDevice() {
   return {
     ...ids,
     ask,
+    authorization,
+    proofOf,
     activate: (code: string) => ask('POST /v1/devices/activate', { ...ids, outletId: 'port', code }),
     join: (code: string) => ask('POST /v1/devices/join', { ...ids, code }),
     /** Gives the event's outcome. */
@@ -131,6 +135,20 @@ describe('who is let in', () => {
     });
   });
 
+  it('a till that renews its credential loses the old one, and keeps its place among the tills', async () => {
+    const more = [newDevice(), newDevice(), newDevice(), newDevice()];
+    for (const till of more) await till.join((await invite({ outletId: souk })).code);
+    const client = new CloudClient(cloud.url);
+    await expect(client.rotateCredential(b.authorization())).rejects.toThrow('device_proof_invalid');
+    const proof = b.proofOf('POST', '/v1/devices/rotate-credential', '');
+    const secret = await client.rotateCredential(b.authorization(), proof);
+
+    expect(await b.ask('GET /v1/outlets')).toMatchObject({ http: 401 });
+    const authorization = `Bearer ${b.deviceId}.${secret}`;
+    const { outlets } = await b.ask('GET /v1/outlets', undefined, { authorization });
+    expect(outlets[1].registers).toMatchObject([b, c, ...more].map(({ deviceId }) => ({ deviceId })));
+  });
+
   it('secrets reach only the outlets where they open a till, and lie in no file in the clear', async () => {
     await a.ask('POST /v1/staff/changes', propose('local', { ...OWNER, outletIds: ['port'] }));
     expect((await b.ask('GET /v1/staff/changes?since=0')).records).toMatchObject([
@@ -167,6 +185,27 @@ describe('two tills change one thing', () => {
     const first = await c.ask('GET /v1/catalogue/changes?since=0');
     const rest = await c.ask(`GET /v1/catalogue/changes?since=${first.version}`);
     expect([first.more, rest.more, first.products.length + rest.products.length]).toEqual([true, false, 250]);
+  });
+
+  it('a till that gains a tax category is offered its products again, which is no change of theirs', async () => {
+    const push = async (till: Device, names: string[], proposals: object[] = []) => {
+      const taxCategories = names.map((name) => ({ name }));
+      return (await till.ask('POST /v1/catalogue/changes', { proposals, taxCategories })).results;
+    };
+    const pull = (since: number) => b.ask(`GET /v1/catalogue/changes?since=${since}`);
+    const product = { taxCategoryName: 'TVA 7' };
+    const [{ version }] = await push(a, ['TVA 7'], [{ productId: 'salt', product }]);
+    await push(b, []);
+    const skipped = await pull(0);
+
+    await push(b, ['tva 7']);
+    const again = await pull(skipped.version);
+    expect(again.products).toMatchObject([{ productId: 'salt', version }]);
+    await push(b, ['tva 7']);
+    expect((await pull(again.version)).products).toEqual([]);
+    const edit = { productId: 'salt', baseVersion: version, product: { sku: 'SEL' } };
+    expect(await push(a, ['TVA 7'], [edit])).toMatchObject([{ status: 'applied' }]);
+    expect((await pull(again.version)).products[0].version).toBeGreaterThan(version);
   });
 
   it('a customer who was forgotten stays so', async () => {

@@ -9,6 +9,8 @@ import { shelf } from './memory.ts';
 // The shop's tills: who they are, and how they prove it.
 
 interface Device extends Till {
+  /** How many tills were there before it. */
+  place: number;
   secretHash: string;
   /** The public half of the key with which it signs. */
   proofKey: string;
@@ -22,7 +24,8 @@ export const devices = shelf<Device>('devices');
 /** Gives the device's secret, which is told this once. An earlier one stops working. */
 export function admitDevice(db: Db, { deviceId, registerId, outletId }: Till, proofKey: string): string {
   const secret = randomBytes(32).toString('hex');
-  const device = { deviceId, registerId, outletId, proofKey, secretHash: sha256Hex(secret) };
+  const place = devices.get(db, deviceId)?.place ?? devices.list(db).length;
+  const device = { deviceId, registerId, outletId, place, proofKey, secretHash: sha256Hex(secret) };
   devices.put(db, deviceId, { ...device, lastSeenAt: new Date().toISOString(), pending: null });
   return secret;
 }

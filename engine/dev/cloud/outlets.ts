@@ -47,8 +47,9 @@ export function listOutlets(db: Db): Outlet[] {
     .map(({ outletId, name, kind }) => ({ outletId, name, kind }));
 }
 
+/** The screens number an outlet's tills as they stand here, so the first one stays "Caisse 1". */
 export function outletsWithTills(db: Db) {
-  const tills = devices.list(db);
+  const tills = devices.list(db).sort((one, other) => one.place - other.place);
   return listOutlets(db).map((outlet) => ({
     ...outlet,
     registers: tills

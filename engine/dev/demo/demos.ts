@@ -1,14 +1,13 @@
 import { furnishGrocery } from './grocery.ts';
 import { furnishRestaurant } from './restaurant.ts';
 import type { Furnished } from './staff.ts';
-import type { TillClient } from './till-client.ts';
 
 interface Demo {
   tenantName: string;
   /** Each has its own, so that they run side by side and a browser never takes one for another. */
   port: number;
   /** Fills the shop that the cloud has just taken in. */
-  furnish?(call: TillClient, ownerPin: string, ports: Ports): Promise<Furnished>;
+  furnish?(tillUrl: string, ownerPin: string, ports: Ports): Promise<Furnished>;
 }
 
 export type DemoName = 'shop' | 'restaurant' | 'empty';
@@ -18,7 +17,7 @@ export const DEMOS: Readonly<Record<DemoName, Demo>> = {
   restaurant: {
     tenantName: 'Dar Yasmine',
     port: 4327,
-    furnish: (call, ownerPin, { kitchen }) => furnishRestaurant(call, ownerPin, kitchen),
+    furnish: (tillUrl, ownerPin, { kitchen }) => furnishRestaurant(tillUrl, ownerPin, kitchen),
   },
   empty: { tenantName: 'Boutique de démonstration', port: 4337 },
 };

@@ -2,14 +2,15 @@ import { ean13CheckDigit } from '@kavru/domain/check-digits';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { MORNING, ON_THE_CARNET, SHELVES, WEIGHED } from './grocery-goods.ts';
 import { addVatRate, IdsByName, sell } from './selling.ts';
-import { cashierTakesOver, type Furnished, ownerMovesIn } from './staff.ts';
-import type { TillClient } from './till-client.ts';
+import { type Furnished, hireCashier, ownerMovesIn } from './staff.ts';
+import { type TillClient, tillClient } from './till-client.ts';
 
 const ARTICLES = SHELVES.flatMap((shelf) => shelf.articles.map((article) => ({ shelf, article })));
 const REORDER_BELOW = '5';
 
 /** A neighbourhood's grocery, some hours into its day. */
-export async function furnishGrocery(call: TillClient, ownerPin: string): Promise<Furnished> {
+export async function furnishGrocery(tillUrl: string, ownerPin: string): Promise<Furnished> {
+  const call = tillClient(tillUrl);
   const ownerSecret = await ownerMovesIn(call, ownerPin, '12, rue des Orangers, Rabat');
   const products = await fillCatalogue(call);
   await receiveGoods(call, products);
@@ -23,7 +24,7 @@ export async function furnishGrocery(call: TillClient, ownerPin: string): Promis
   });
   const customerId = await addCustomers(call);
 
-  const cashier = await cashierTakesOver(call, 'Salma');
+  const cashier = await hireCashier(call, call, 'Salma');
   const linesOf = (basket: Record<string, string>) =>
     Object.entries(basket).map(([sku, quantity]) => ({ productId: products.of(sku), quantity }));
   for (const [place, basket] of MORNING.entries()) {
@@ -36,7 +37,7 @@ export async function furnishGrocery(call: TillClient, ownerPin: string): Promis
 
 async function fillCatalogue(call: TillClient): Promise<IdsByName> {
   const taxes = new IdsByName();
-  for (const percent of ['0', '10', '20']) taxes.set(percent, await addVatRate(call, percent));
+  for (const percent of ['0', '10', '20'] as const) taxes.set(percent, await addVatRate(call, percent));
   for (const [sortOrder, { nameFr, nameAr }] of SHELVES.entries()) {
     await call('POST /api/categories', { nameFr, nameAr, sortOrder });
   }

@@ -1,4 +1,4 @@
-import type { Course, TableShape } from '@kavru/domain/table-service';
+import type { Course, TableShape } from '@kavru/domain/cafe/table-service';
 
 // What the restaurant serves, what that is made of, and where the guests sit. Everything goes by its French name.
 

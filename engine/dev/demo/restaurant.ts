@@ -1,34 +1,48 @@
 import { createServer } from 'node:http';
+import { setTimeout as pause } from 'node:timers/promises';
 import { SAMPLE_PRODUCTS } from '@kavru/checkout-cli/provisioning/starter-catalogue';
+import { IMPLICIT_STATIONS } from '@kavru/domain/cafe/kitchen-stations';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { IMPLICIT_STATIONS } from '@kavru/domain/kitchen-stations';
 import { listenNear } from '@kavru/till-server/http/listen';
+import { serveLunch } from './restaurant-lunch.ts';
 import { AREAS, FORMULE, INGREDIENTS, MENU, OPTION_GROUPS } from './restaurant-menu.ts';
 import { addVatRate, IdsByName } from './selling.ts';
-import { cashierTakesOver, type Furnished, ownerMovesIn } from './staff.ts';
-import type { TillClient } from './till-client.ts';
+import { type Furnished, hireCashier, ownerMovesIn } from './staff.ts';
+import { type TillClient, tillClient } from './till-client.ts';
 
-/** A restaurant just before its first guests. Orders that no screen has seen yet would ring the till's alarm. */
+const CATALOGUE_SYNC_TRIES = 300;
+const CATALOGUE_SYNC_PAUSE_MS = 100;
+
+/** A restaurant between lunch and dinner. */
 export async function furnishRestaurant(
-  call: TillClient,
+  tillUrl: string,
   ownerPin: string,
   wantedKitchenPort: number,
 ): Promise<Furnished> {
+  const [call, waiter] = [tillClient(tillUrl), tillClient(tillUrl)];
   const ownerSecret = await ownerMovesIn(call, ownerPin, '7, derb des Jasmins, Marrakech');
   await call('POST /api/cafe', { enabled: true });
   await call('POST /api/restaurant', { enabled: true });
   const taxCategoryName = await addVatRate(call, '10');
   await retireSamples(call, taxCategoryName);
 
-  const kitchenPort = await freePortNear(wantedKitchenPort);
-  await equipKitchen(call, kitchenPort);
   const ingredients = await stockIngredients(call);
   const groups = await addOptions(call, ingredients);
-  await addFormule(call, await writeMenu(call, { taxCategoryName, ingredients, groups }));
+  const menu = await writeMenu(call, { taxCategoryName, ingredients, groups });
+  await addFormule(call, menu);
   await drawFloor(call);
 
-  const cashier = await cashierTakesOver(call, 'Karim');
-  await call('POST /api/logout', {});
+  await keepOffOtherTills(call, ingredients);
+
+  const cashier = await hireCashier(call, waiter, 'Karim');
+  // Lunch is called out to the kitchen: tickets that no screen has seen would ring the till's alarm.
+  await routeStations(call, 'none');
+  await serveLunch(waiter, menu);
+  // There is no printer here, so kitchen and bar work from the screen.
+  const kitchenPort = await freePortNear(wantedKitchenPort);
+  await call('POST /api/kds/settings', { enabled: true, port: kitchenPort });
+  await routeStations(call, 'screen');
+  for (const person of [call, waiter]) await person('POST /api/logout', {});
   return { ownerSecret, cashier, kitchenPort };
 }
 
@@ -55,10 +69,8 @@ async function freePortNear(wanted: number): Promise<number> {
   return port;
 }
 
-/** There is no printer here, so kitchen and bar work from the screen. */
-async function equipKitchen(call: TillClient, port: number): Promise<void> {
-  await call('POST /api/kds/settings', { enabled: true, port });
-  for (const station of IMPLICIT_STATIONS) await call('POST /api/kds/routes', { station, route: 'screen' });
+async function routeStations(call: TillClient, route: 'none' | 'screen'): Promise<void> {
+  for (const station of IMPLICIT_STATIONS) await call('POST /api/kds/routes', { station, route });
 }
 
 async function stockIngredients(call: TillClient): Promise<IdsByName> {
@@ -74,6 +86,30 @@ async function stockIngredients(call: TillClient): Promise<IdsByName> {
     ingredients.set(nameFr, productId);
   }
   return ingredients;
+}
+
+/**
+ * Only this till knows them as ingredients: another would offer them at no price, unless the outlet does not sell
+ * them. The cloud refuses that until it has heard of them.
+ */
+async function keepOffOtherTills(call: TillClient, ingredients: IdsByName): Promise<void> {
+  const { outletId } = await call('GET /api/multi', {});
+  const changes = [...ingredients.values()].map((productId) => ({
+    outletId,
+    productId,
+    unitPrice: null,
+    listed: false,
+  }));
+  await call('POST /api/sync/now', {});
+  for (let tries = 1; ; tries += 1) {
+    try {
+      await call('POST /api/outlet-prices', { changes });
+      return;
+    } catch (error) {
+      if (tries === CATALOGUE_SYNC_TRIES) throw error;
+      await pause(CATALOGUE_SYNC_PAUSE_MS);
+    }
+  }
 }
 
 async function addOptions(call: TillClient, ingredients: IdsByName): Promise<IdsByName> {

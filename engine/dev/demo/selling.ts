@@ -22,9 +22,12 @@ export class IdsByName extends Map<string, string> {
   }
 }
 
+/** The catalogue writes the rate after the name. */
+const VAT_NAMES = { '0': 'Exonéré', '10': 'Réduit', '20': 'Normal' };
+
 /** Gives its name, by which products refer to it. */
-export async function addVatRate(call: TillClient, ratePercent: string): Promise<string> {
-  const name = `TVA ${ratePercent} %`;
+export async function addVatRate(call: TillClient, ratePercent: keyof typeof VAT_NAMES): Promise<string> {
+  const name = VAT_NAMES[ratePercent];
   await call('POST /api/tax-categories', { name, ratePercent });
   return name;
 }

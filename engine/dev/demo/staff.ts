@@ -25,11 +25,15 @@ export async function ownerMovesIn(call: TillClient, pin: string, address: strin
   return secret;
 }
 
-/** The owner hires a cashier, who takes the till over and opens the drawer. */
-export async function cashierTakesOver(call: TillClient, name: string): Promise<Furnished['cashier']> {
+/** The owner hires a cashier, who signs in at the counter and opens the drawer. */
+export async function hireCashier(
+  owner: TillClient,
+  counter: TillClient,
+  name: string,
+): Promise<Furnished['cashier']> {
   const pin = newPin();
-  const { staffId } = await call('POST /api/staff', { role: 'cashier', displayName: name, pin });
-  await call('POST /api/login', { staffId, pin });
-  await call('POST /api/shift/open', { openingFloat: OPENING_FLOAT });
+  const { staffId } = await owner('POST /api/staff', { role: 'cashier', displayName: name, pin });
+  await counter('POST /api/login', { staffId, pin });
+  await counter('POST /api/shift/open', { openingFloat: OPENING_FLOAT });
   return { name, pin };
 }

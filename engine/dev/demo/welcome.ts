@@ -37,7 +37,12 @@ export function welcomeToJoinedTill(tillUrl: string, folder: string): string {
   // A browser shares its cookies between the ports of one host: signing in here would sign out of the first till.
   return welcome(tillUrl.replace('127.0.0.1', 'localhost'), [
     ['Staff', "Names, PINs and the owner's codes are those of the first till."],
-    ['Its own', "Stock, and a café's settings and recipes, stay with each till."],
+    ['Its own', 'Drawer, stock, promotions and recipes stay with each till: goods come by transfer.'],
+    ['In a café', 'Link it to the first till as "Aide", "Plusieurs caisses dans un café" says.'],
+    [
+      'A third till',
+      'Open it in a private window: in one browser, two tills that joined sign each other out.',
+    ],
     ['Next time', 'The same command opens this till again.'],
     data(folder),
   ]);

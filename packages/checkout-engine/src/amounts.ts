@@ -78,3 +78,8 @@ export function quantityOfMilli(milli: number): Fixed {
 export function milliToQuantity(milli: number): string {
   return quantityOfMilli(milli).toString();
 }
+
+/** A count, or a limit in whole units, as a quantity. */
+export function wholeQuantity(units: number): Fixed {
+  return Fixed.fromUnits(BigInt(units), 0).rescale(QUANTITY_SCALE);
+}

@@ -1,4 +1,4 @@
-import type { PermissionKey } from '@kavru/domain/permissions';
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import type { Db } from './store/db.ts';
 
 export type StaffRole = 'owner' | 'admin' | 'cashier';

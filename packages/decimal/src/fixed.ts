@@ -110,6 +110,11 @@ export class Fixed {
     return new Fixed(-this.units, this.scale);
   }
 
+  /** The sum of so many of it. */
+  times(count: number): Fixed {
+    return new Fixed(this.units * BigInt(count), this.scale);
+  }
+
   /** The exact product, at the sum of both scales. */
   mulExact(other: Fixed): Fixed {
     return new Fixed(this.units * other.units, this.scale + other.scale);

@@ -25,6 +25,11 @@ export function recordsIn(value: unknown): JsonRecord[] {
   return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
+/** The value if it is a text, even an empty one. */
+export function stringOrNull(value: unknown): string | null {
+  return typeof value === 'string' ? value : null;
+}
+
 export function isFilledText(value: unknown): value is string {
   return typeof value === 'string' && value !== '';
 }

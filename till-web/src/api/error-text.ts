@@ -1,7 +1,7 @@
+import { tipFloorText } from '../checkout/tips/tips.ts';
 import { formatDayAndTime, formatTime } from '../format/dates.ts';
 import { currencyUnit, currentLocale } from '../format/locale.ts';
 import { type TextValues, translate, translateWithBrand } from '../language/translate.ts';
-import { tipFloorText } from '../rules/tips.ts';
 import { ERROR_MESSAGES } from './error-messages.ts';
 import { ERROR_REASONS } from './error-reasons.ts';
 import { ApiError } from './request.ts';

@@ -33,6 +33,11 @@ interface CafeMenu extends OptionMenu {
   ingredientIds?: readonly string[];
 }
 
+/** Options, note and combo of a line that comes back from a parked basket. */
+export type FieldsFromInput = (
+  request: SaleLineRequest,
+) => Pick<BasketLine, 'modifiers' | 'kitchenNote' | 'combo'>;
+
 /** What the selling screen hands to the café. */
 export interface CafeOrderInputs {
   me: SessionSummary;
@@ -44,6 +49,8 @@ export interface CafeOrderInputs {
   basketDiscount: Discount | null;
   draftId: string | null;
   resetTicket: () => void;
+  /** Asked before the ticket goes to the kitchen as a new order. */
+  turnsOutPaid: () => Promise<boolean>;
   openPickupPayment: (payment: PickupPayment) => void;
   toast: ShowToast;
   /** Whether a payment dialog is open. */
@@ -93,11 +100,8 @@ export interface CafeController {
   groupsFor: (productId: string) => readonly OptionGroup[];
   /** Opens the dialog with the options and the note of a line. */
   openOptions: (line: BasketLine) => void;
-  /** Options, note and combo of a line that comes back from a parked basket. */
-  fieldsFromInput: (
-    request: SaleLineRequest,
-    productId: string,
-  ) => Pick<BasketLine, 'modifiers' | 'kitchenNote' | 'combo'>;
+  /** Fails when the menu cannot be had: without it every option would look like one that has left the menu. */
+  parkedLineReader: () => Promise<FieldsFromInput>;
   /** True when the café dealt with the touch of a product. */
   onTap: (product: Product) => boolean;
   /** True when the café dealt with the wish to pay. */
@@ -126,7 +130,7 @@ const CAFE_OFF: CafeController = {
   setShowCombos() {},
   groupsFor: () => [],
   openOptions() {},
-  fieldsFromInput: () => ({}),
+  parkedLineReader: async () => () => ({}),
   onTap: () => false,
   interceptPay: () => false,
   payNow: null,

@@ -3,7 +3,6 @@ import { cafeApi } from '../api/calls/cafe-api.ts';
 import { recipesApi } from '../api/calls/recipes-api.ts';
 import type { Depletion } from '../api/records/cafe.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { uniqueById } from '../rules/ingredients.ts';
 import { announce } from '../shell/window-events.ts';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { CheckField } from '../ui/forms/fields.tsx';
@@ -86,4 +85,11 @@ export function MarkSoldOutDialog({
       </form>
     </Modal>
   );
+}
+
+/** The first record of each id, in the order of the list. */
+function uniqueById<T extends { id: string }>(records: readonly T[]): T[] {
+  const seen = new Map<string, T>();
+  for (const record of records) if (!seen.has(record.id)) seen.set(record.id, record);
+  return [...seen.values()];
 }

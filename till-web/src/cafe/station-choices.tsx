@@ -1,5 +1,5 @@
+import { STATION_TICKET_NAMES } from '../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../language/translate.ts';
-import { STATION_TICKET_NAMES } from '../rules/kitchen-labels.ts';
 import { activeStations, type StationsView, stationLabelById, useStationList } from './stations.ts';
 
 /** What goes here is prepared without a ticket. */

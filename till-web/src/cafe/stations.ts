@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import { cafeApi } from '../api/calls/cafe-api.ts';
 import type { Answer, Item } from '../api/routes.ts';
+import { STATION_TICKET_NAMES } from '../kitchen-ticket/kitchen-labels.ts';
 import { currentLanguage, markTranslatable, translate } from '../language/translate.ts';
-import { STATION_TICKET_NAMES } from '../rules/kitchen-labels.ts';
 import { onAnnounced } from '../shell/window-events.ts';
 
 export type StationsView = Answer<'GET /api/cafe/stations'>;

@@ -2,8 +2,8 @@ import { IconPackage, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { Catalogue, Product, StockedProduct } from '../api/records/catalogue.ts';
-import { CombosDrawer } from '../cafe/menu-editor/combos-drawer.tsx';
-import { OptionGroupsDrawer } from '../cafe/menu-editor/option-groups-drawer.tsx';
+import { CombosDrawer } from '../cafe-menu/combos-drawer.tsx';
+import { OptionGroupsDrawer } from '../cafe-menu/option-groups-drawer.tsx';
 import { markTranslatable, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
@@ -123,7 +123,7 @@ export default function CataloguePage() {
 
 function NewProductButton(button: { disabled?: boolean; onClick: () => void }) {
   return (
-    <Button variant="primary" size="touch" className="max-sm:grow" {...button}>
+    <Button variant="primary" size="touch" {...button}>
       <IconPlus aria-hidden size={20} />
       {translate('Nouveau produit')}
     </Button>

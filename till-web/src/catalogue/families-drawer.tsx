@@ -12,6 +12,7 @@ import { FormFooter } from '../ui/forms/form-footer.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { LoadState } from '../ui/load-state.tsx';
+import { EmptyState } from '../ui/notices.tsx';
 import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
@@ -35,6 +36,7 @@ export function FamiliesDrawer({ onSaved, onClose }: { onSaved: () => void; onCl
       }
     >
       <LoadState data={data} error={error} />
+      {data?.families.length === 0 && <EmptyState title={translate('Aucune famille')} />}
       <ul className="divide-y divide-line">
         {shown.map((family) => (
           <Family key={family.familyId} family={family} onEdit={() => setEditing({ family })} />

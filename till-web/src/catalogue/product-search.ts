@@ -1,4 +1,3 @@
-import { compareFrench } from '@kavru/domain/text-order';
 import { useDeferredValue, useMemo, useState } from 'react';
 import type { Product } from '../api/records/catalogue.ts';
 
@@ -30,8 +29,4 @@ export function useProductSearch<Listed extends Product>(
     [products, texts, term],
   );
   return { typed, setTyped, term, found };
-}
-
-export function brandsOf(products: readonly Product[]): string[] {
-  return [...new Set(products.flatMap(({ brand }) => brand || []))].sort(compareFrench);
 }

@@ -10,6 +10,7 @@ import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { Field } from '../ui/forms/fields.tsx';
 import { FormFooter } from '../ui/forms/form-footer.tsx';
 import { SearchField } from '../ui/forms/search-field.tsx';
+import { EmptyState } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { Money } from '../ui/values/money.tsx';
 import { byNameOrSku, useProductSearch } from './product-search.ts';
@@ -86,8 +87,7 @@ function Keys({
   keys: readonly Product[];
   onChange: (keys: readonly Product[]) => void;
 }) {
-  if (keys.length === 0)
-    return <p className="text-ink-soft">{translate("Aucune touche rapide pour l'instant.")}</p>;
+  if (keys.length === 0) return <EmptyState title={translate("Aucune touche rapide pour l'instant.")} />;
   return (
     <ol>
       {keys.map((product, place) => (

@@ -1,8 +1,9 @@
 import { scheduledPricesApi } from '../api/calls/promotions-api.ts';
 import type { Product } from '../api/records/catalogue.ts';
 import type { ScheduledPrice } from '../api/records/promotions.ts';
+import { shortId } from '../format/short-id.ts';
+import { localizedNameOr } from '../language/localized-names.ts';
 import { translate } from '../language/translate.ts';
-import { localizedNameOr } from '../rules/ingredients.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
@@ -38,7 +39,7 @@ export function ScheduledPricesCard({ products }: { products: readonly Product[]
           {shown.map((price) => (
             <TableRow key={price.scheduleId}>
               <TableCell>
-                <bdi>{localizedNameOr(productsById.get(price.productId), price.productId.slice(0, 8))}</bdi>
+                <bdi>{localizedNameOr(productsById.get(price.productId), shortId(price.productId))}</bdi>
                 <div className="text-ink-soft text-xs sm:hidden">{scopeOf(price)}</div>
               </TableCell>
               <TableCell secondary>{scopeOf(price)}</TableCell>

@@ -1,9 +1,9 @@
 import type { LedgerEntry } from '../api/records/customers.ts';
+import { paymentReferenceText } from '../checkout/tenders/mobile-money.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatSignedMoney } from '../format/money.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
-import { paymentReferenceText } from '../rules/mobile-money.ts';
 import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';

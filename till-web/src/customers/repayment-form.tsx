@@ -1,10 +1,6 @@
 import { TENDER_REFERENCE_MAX } from '@kavru/domain/input-limits';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { RepaymentMethod } from '../api/records/customers.ts';
-import { useLocale } from '../format/locale.ts';
-import { decimalToSend, formatDecimal, positiveMinorUnits } from '../format/money.ts';
-import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
-import { MobileMoneyFields } from '../payment/tender-fields.tsx';
 import {
   EMPTY_MOBILE_MONEY_ENTRY,
   hasMobileMoney,
@@ -12,7 +8,11 @@ import {
   type MobileMoneyEntry,
   mobileMoneyProviders,
   normalizeMobileMoneyEntry,
-} from '../rules/mobile-money.ts';
+} from '../checkout/tenders/mobile-money.ts';
+import { MobileMoneyFields } from '../checkout/tenders/tender-fields.tsx';
+import { useLocale } from '../format/locale.ts';
+import { decimalToSend, formatDecimal, positiveMinorUnits } from '../format/money.ts';
+import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';

@@ -2,6 +2,7 @@ import { IconPrinter, IconReceipt } from '@tabler/icons-react';
 import { useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import { errorMessage } from '../api/error-text.ts';
+import { lastMonths } from '../format/periods.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
@@ -19,7 +20,7 @@ import { type StatementPaper, StatementSheet } from './statement-sheet.tsx';
 /** A customer's account over a period, to be handed over on paper. */
 export function StatementDialog({ customerId, onClose }: { customerId: string; onClose: () => void }) {
   const { businessDate } = useSession().me;
-  const [from, setFrom] = useState(`${businessDate.slice(0, 8)}01`);
+  const [from, setFrom] = useState(lastMonths(businessDate).from);
   const [to, setTo] = useState(businessDate);
   const [paper, setPaper] = useState<StatementPaper>('a4');
   const { data, error, loading } = useApiData(

@@ -1,11 +1,9 @@
 import { useRef } from 'react';
 import type { CustomerStatement, StatementAnswer } from '../api/records/customers.ts';
 import { formatReceiptDate } from '../format/dates.ts';
-import { useLocale } from '../format/locale.ts';
 import { formatSignedMoney } from '../format/money.ts';
-import { currentLanguage, markTranslatable, translate, translatedTable } from '../language/translate.ts';
-import { Amount, AmountRow, Rule } from '../receipts/paper.tsx';
-import { storeIdLines } from '../rules/identity-numbers.ts';
+import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
+import { Amount, AmountRow, Rule, StoreAddress } from '../receipts/paper.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { Money } from '../ui/values/money.tsx';
@@ -87,24 +85,13 @@ export function StatementSheet({
 }
 
 function StatementHead({ statement, store }: Pick<StatementAnswer, 'statement' | 'store'>) {
-  const ids = storeIdLines(store, useLocale().pack, currentLanguage());
   return (
     <header className="flex @md:flex-row flex-col justify-between gap-x-6 gap-y-2 @md:text-start text-center">
       <div className="min-w-0">
         <p className="font-semibold text-[1.15em]">
           <bdi>{store.name}</bdi>
         </p>
-        {store.address && (
-          <p>
-            <bdi>{store.address}</bdi>
-          </p>
-        )}
-        {store.phone && (
-          <p>
-            {translate('Tél.')} <LeftToRight>{store.phone}</LeftToRight>
-          </p>
-        )}
-        {ids.length > 0 && <p>{ids.join(' / ')}</p>}
+        <StoreAddress store={store} />
       </div>
       <div className="shrink-0 @md:text-end">
         <p className="font-bold text-[1.15em]">{translate('Relevé de compte client')}</p>

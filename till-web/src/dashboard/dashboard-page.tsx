@@ -1,5 +1,6 @@
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { tillApi } from '../api/calls/till-api.ts';
+import { FirstDayProgressCard } from '../first-day/first-day-card.tsx';
 import { formatLongDate, formatTime } from '../format/dates.ts';
 import { formatQuantity } from '../format/money.ts';
 import { capitalizeFirst, translate } from '../language/translate.ts';
@@ -16,7 +17,6 @@ import { Badge, EmptyState, Loading } from '../ui/notices.tsx';
 import { FigureTile, FigureTiles } from '../ui/values/figures.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { Money } from '../ui/values/money.tsx';
-import { FirstDayProgressCard } from './first-day-card.tsx';
 import { OnlineDashboardCard } from './online-access.tsx';
 
 const EVENING_HOUR = 18;

@@ -1,14 +1,14 @@
 import { SELLER_TEXT_MAX } from '@kavru/domain/input-limits';
 import { documentsApi } from '../api/calls/documents-api.ts';
 import type { DocumentSettings, Seller } from '../api/records/documents.ts';
-import { useLocale } from '../format/locale.ts';
-import { currentLanguage, leftToRight, ownDirection, translate } from '../language/translate.ts';
 import {
   hasTradeRegisterId,
   idDefLabel,
   sellerIdDefsWithoutRc,
   storeIdValues,
-} from '../rules/identity-numbers.ts';
+} from '../format/identity-numbers.ts';
+import { useLocale } from '../format/locale.ts';
+import { currentLanguage, leftToRight, ownDirection, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { Field, FormGrid, Input, TextArea } from '../ui/forms/fields.tsx';

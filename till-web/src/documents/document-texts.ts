@@ -1,11 +1,11 @@
 import type { DocumentAnswer, DocumentLine, SalesDocument } from '../api/records/documents.ts';
 import type { Item } from '../api/routes.ts';
+import { METHOD_LABELS } from '../checkout/tenders/tender-labels.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { divideHalfUp, formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { amountWithUnit, currencyCode, currentLocale } from '../format/locale.ts';
 import { formatDecimal, formatQuantity } from '../format/money.ts';
 import { capitalizeFirst, localizedName, markTranslatable, translate } from '../language/translate.ts';
-import { METHOD_LABELS } from '../payment/tender-labels.ts';
 import { amountInWords } from './amount-in-words.ts';
 
 const DOCUMENT_KIND_LABELS = markTranslatable({

@@ -1,6 +1,7 @@
 import { type ReactNode, useRef } from 'react';
 import type { DocumentAnswer, SalesDocument, Seller } from '../api/records/documents.ts';
 import { formatReceiptDate } from '../format/dates.ts';
+import { buyerIdLines, storeIdLinesAll } from '../format/identity-numbers.ts';
 import { currencyName, useLocale } from '../format/locale.ts';
 import { formatDecimal, NO_AMOUNT } from '../format/money.ts';
 import {
@@ -11,7 +12,6 @@ import {
   textDirection,
   translate,
 } from '../language/translate.ts';
-import { buyerIdLines, storeIdLinesAll } from '../rules/identity-numbers.ts';
 import { usePrintArea } from '../ui/print-area.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { DocumentLines, DocumentTotals } from './document-lines.tsx';

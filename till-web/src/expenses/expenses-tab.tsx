@@ -2,6 +2,7 @@ import { IconCamera, IconPlus, IconReceipt2 } from '@tabler/icons-react';
 import { useState } from 'react';
 import { type Expense, expensesApi } from '../api/calls/expenses-api.ts';
 import { formatReceiptDate } from '../format/dates.ts';
+import { currencyUnitMark } from '../format/locale.ts';
 import type { Period } from '../format/periods.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
@@ -19,7 +20,7 @@ import { Money } from '../ui/values/money.tsx';
 import { ExpenseCategoriesDrawer } from './categories-drawer.tsx';
 import { ExpenseDrawer } from './expense-drawer.tsx';
 import { totalsByCategory } from './expense-figures.ts';
-import { amountText, periodDates } from './expense-texts.ts';
+import { periodDates } from './expense-texts.ts';
 import { NewExpenseDialog } from './new-expense.tsx';
 
 export function ExpensesTab({ period }: { period: Period }) {
@@ -33,7 +34,11 @@ export function ExpensesTab({ period }: { period: Period }) {
   return (
     <div className="grid grid-cols-1 items-start gap-4 min-[1200px]:grid-cols-[minmax(0,1fr)_18rem]">
       <TableCard
-        title={translate('Dépenses du {from} au {to}', periodDates(expenses && data ? data : period))}
+        title={
+          <span className="gives-way grow">
+            {translate('Dépenses du {from} au {to}', periodDates(expenses && data ? data : period))}
+          </span>
+        }
         action={
           <div className="flex flex-wrap gap-2">
             <DownloadLink href={expensesApi.csvUrl(period)}>{translate('CSV')}</DownloadLink>
@@ -162,7 +167,7 @@ function ByCategory({ expenses, onEdit }: { expenses: readonly Expense[]; onEdit
           </Button>
         }
       />
-      {shares.length === 0 && <p className="text-ink-soft text-sm">{translate('Rien sur cette période.')}</p>}
+      {shares.length === 0 && <EmptyState title={translate('Rien sur cette période.')} />}
       {shares.map((share) => (
         <div key={share.name} className="mb-3 text-sm">
           <dl>
@@ -174,7 +179,9 @@ function ByCategory({ expenses, onEdit }: { expenses: readonly Expense[]; onEdit
         </div>
       ))}
       <dl className="mt-3 border-line border-t pt-3 font-bold">
-        <FigureRow label={translate('Total')}>{amountText(total)}</FigureRow>
+        <FigureRow label={translate('Total')}>
+          <Money value={total} unit={currencyUnitMark()} />
+        </FigureRow>
       </dl>
     </Card>
   );

@@ -1,4 +1,5 @@
 import { expensesApi, type ProfitAndLoss } from '../api/calls/expenses-api.ts';
+import { currencyUnitMark } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import type { Period } from '../format/periods.ts';
 import { translate } from '../language/translate.ts';
@@ -8,8 +9,9 @@ import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { FigureRow } from '../ui/values/figures.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { Money } from '../ui/values/money.tsx';
 import { formatDeduction } from './expense-figures.ts';
-import { amountText, periodDates } from './expense-texts.ts';
+import { periodDates } from './expense-texts.ts';
 
 export function ResultTab({ period }: { period: Period }) {
   const { data, error, loading } = useApiData(() => expensesApi.pnl(period), [period.from, period.to]);
@@ -84,7 +86,7 @@ function Net({ net }: { net: string }) {
       className={`mt-2 flex flex-wrap justify-between gap-x-4 rounded-key px-4 py-3 font-bold text-xl ${isLoss ? 'bg-bad-wash text-bad' : 'bg-ok-wash text-ok'}`}
     >
       <span>{isLoss ? translate('result::Perte') : translate('Bénéfice')}</span>
-      <span className="numeric">{amountText(net)}</span>
+      <Money value={net} unit={currencyUnitMark()} />
     </p>
   );
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { batchCountText, parseBatchCount } from '../recipes/stock/batch-count.ts';
-import { stepPieceQuantity } from '../rules/quantities.ts';
+import { stepPieceQuantity } from '../selling/ticket/lines/piece-quantity.ts';
 import { divideHalfUp, formatScaled, parseScaled, roundToCents } from './exact-numbers.ts';
 import { displayQuantity, formatBytes } from './units.ts';
 

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { currentLanguage, translate } from '../language/translate.ts';
 import { SearchField } from '../ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
+import { EmptyState } from '../ui/notices.tsx';
 import type { AssembledHelpPage } from './help-pages.ts';
 import { findEntries, findPages, searchWords } from './help-search.ts';
 import { assembleTroubleshooting } from './troubleshooting.ts';
@@ -69,9 +70,7 @@ function SearchResults({ pages, words }: { pages: readonly AssembledHelpPage[]; 
     <>
       <h2 className="mb-2 font-bold text-sm">{translate('{n} résultat(s)', { n: results.length })}</h2>
       {results.length === 0 ? (
-        <p className="text-ink-soft">
-          {translate('Aucun résultat. Essayez un autre mot, ou ouvrez « Que faire si… ».')}
-        </p>
+        <EmptyState title={translate('Aucun résultat. Essayez un autre mot, ou ouvrez « Que faire si… ».')} />
       ) : (
         <Card className="overflow-hidden p-0">
           <ul className="divide-y divide-line">

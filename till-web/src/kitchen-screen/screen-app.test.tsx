@@ -1,7 +1,6 @@
-import { act } from 'react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { hubInstant } from '../testing/kitchen-cards.ts';
-import { testScreen } from '../testing/screen.ts';
+import { letTimePass, testScreen } from '../testing/screen.ts';
 import { candidateHosts, findHub } from './find-till.ts';
 import { KdsApiError } from './hub/hub-error.ts';
 import {
@@ -20,7 +19,6 @@ import { createScreenLife } from './screen-life.ts';
 import { parseMoveLink } from './screen-links.ts';
 
 const screen = testScreen();
-const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 const HUB = 'A'.repeat(43);
 const NAME = 'kavru-000000000000.local';
 
@@ -62,9 +60,9 @@ test('a screen waits for the till even where nothing can be stored, and is told 
     .mockRejectedValueOnce(new KdsApiError(401, 'screen_pending'))
     .mockRejectedValue(new KdsApiError(401, 'screen_unauthorized'));
   await screen.press('Associer');
-  await wait(2000);
+  await letTimePass(2000);
   expect(screen.text()).toContain('Numéro de vérification42');
-  await wait(2000);
+  await letTimePass(2000);
   expect(screen.text()).toContain('Association refusée ou expirée');
 });
 

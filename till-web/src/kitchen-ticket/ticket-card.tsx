@@ -1,7 +1,7 @@
 import './ticket.css';
-import { KITCHEN_FALLBACK_NOTES, type ScreenFallback } from '@kavru/domain/kitchen-fallback';
+import { KITCHEN_FALLBACK_NOTES, type ScreenFallback } from '@kavru/domain/cafe/kitchen-fallback';
 import type { ReactNode } from 'react';
-import { ORDER_MODE_LABELS, stationTicketName } from '../rules/kitchen-labels.ts';
+import { ORDER_MODE_LABELS, stationTicketName } from './kitchen-labels.ts';
 import { TicketLines } from './ticket-lines.tsx';
 import type { OrderHeading, TicketView } from './ticket-view.ts';
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { formatQuantity } from '../format/money.ts';
-import { OPTIONS_ONLY_LABEL, withQuantitySuffix } from '../rules/kitchen-labels.ts';
+import { OPTIONS_ONLY_LABEL, withQuantitySuffix } from './kitchen-labels.ts';
 import type { DiffEntry, TicketKind, TicketLine, TicketOption } from './ticket-view.ts';
 
 interface TicketLinesProps {

@@ -1,4 +1,4 @@
-import type { ORDER_MODE_LABELS } from '../rules/kitchen-labels.ts';
+import type { ORDER_MODE_LABELS } from './kitchen-labels.ts';
 
 // What is drawn of a kitchen ticket. The till's tickets and the cards of a kitchen screen both fit.
 

@@ -1,7 +1,7 @@
 import { translate } from '../language/translate.ts';
 import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
-import { isWithin, WholeNumberField } from './whole-number-field.tsx';
+import { isWithin, WholeNumberField } from '../ui/forms/whole-number-field.tsx';
 
 const PORTS = { min: 1, max: 65_535 };
 

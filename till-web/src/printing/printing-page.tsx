@@ -1,17 +1,17 @@
 import { tillApi } from '../api/calls/till-api.ts';
+import { CloudMenuCard } from '../cafe-setup/cafe-menu-card.tsx';
+import { CafePackCard } from '../cafe-setup/cafe-pack-card.tsx';
+import { KitchenStationsCard } from '../cafe-setup/stations/stations-card.tsx';
+import { RestaurantCard } from '../cafe-setup/table-service-card.tsx';
+import { CafeTillsCard } from '../cafe-tills/cafe-tills-card.tsx';
+import { TipsCard } from '../checkout/tips/tips-card.tsx';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
+import { CustomerDisplayCard } from '../shop-network/customer-display-card.tsx';
+import { KitchenScreenCard } from '../shop-network/kitchen-screen-card.tsx';
 import { PageHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { CafeTillsCard } from './cafe-tills/cafe-tills-card.tsx';
-import { KitchenStationsCard } from './kitchen-stations/stations-card.tsx';
-import { CloudMenuCard } from './packs/cafe-menu-card.tsx';
-import { CafePackCard } from './packs/cafe-pack-card.tsx';
-import { RestaurantCard } from './packs/table-service-card.tsx';
-import { TipsCard } from './packs/tips-card.tsx';
-import { CustomerDisplayCard } from './paired-devices/customer-display-card.tsx';
-import { KitchenScreenCard } from './paired-devices/kitchen-screen-card.tsx';
 import { ReceiptSettings } from './receipt-settings.tsx';
 
 /** The till's printers, the screens and tills around it, and the packs that the shop has switched on. */

@@ -1,7 +1,7 @@
 import type { PrinterSettings } from '../api/records/device.ts';
+import { sellerIdFields } from '../format/identity-numbers.ts';
 import { useLocale } from '../format/locale.ts';
 import { currentLanguage, translate } from '../language/translate.ts';
-import { sellerIdFields } from '../rules/identity-numbers.ts';
 import { Field, Input } from '../ui/forms/fields.tsx';
 
 type Header = PrinterSettings['header'];

@@ -38,7 +38,7 @@ export function PromotionEditor({
   const formId = useId();
   const central = promotion?.origin === 'central';
   const draft = useDraft(() => promotionDraft(promotion));
-  const { values, change, text, typed } = draft;
+  const { values, text } = draft;
   const request = useRequestWithoutId();
   const save = (id?: string) =>
     id ? promotionsApi.update(id, promotionBody(values)) : promotionsApi.create(promotionBody(values));
@@ -89,45 +89,61 @@ export function PromotionEditor({
               <Input dir="auto" placeholder={translate('Yaourts : 3 pour 10')} {...text('name')} />
             </Field>
             <RuleFields draft={draft} catalogue={catalogue} />
-            <Field
-              label={translate('Début')}
-              hint={translate('Heure du magasin. Vide = immédiatement.')}
-              className="col-start-1"
-            >
-              <MomentInput {...typed('startsAt')} />
-            </Field>
-            <Field label={translate('Fin (exclue)')} hint={translate('Vide = sans fin.')}>
-              <MomentInput {...typed('endsAt')} />
-            </Field>
-            <OutletChoice
-              outlets={outlets}
-              central={central}
-              chosen={values.outletIds}
-              onChange={(outletIds) => change({ outletIds })}
-            />
-            <AmountField
-              label={translate('Priorité')}
-              hint={translate(
-                "Ne sert qu'à départager deux promotions qui donnent exactement la même réduction.",
-              )}
-              scale={0}
-              inputMode="numeric"
-              {...typed('priority')}
-            />
-            <CheckField
-              className="col-span-full"
-              checked={values.active}
-              onChange={({ target }) => change({ active: target.checked })}
-            >
-              {translate('Active')}
-              <span className="block text-ink-soft text-xs">
-                {translate("Désactiver garde l'historique : les tickets déjà faits gardent leur promotion.")}
-              </span>
-            </CheckField>
+            <ValidityFields draft={draft} outlets={outlets} central={central} />
           </FormGrid>
         </fieldset>
       </form>
     </Drawer>
+  );
+}
+
+/** When and where the promotion holds, and which of two equal ones. */
+function ValidityFields({
+  draft,
+  outlets,
+  central,
+}: {
+  draft: Draft<PromotionDraft>;
+  outlets: PromotionOutlets;
+  central: boolean;
+}) {
+  const { values, change, typed } = draft;
+  return (
+    <>
+      <Field
+        label={translate('Début')}
+        hint={translate('Heure du magasin. Vide = immédiatement.')}
+        className="col-start-1"
+      >
+        <MomentInput {...typed('startsAt')} />
+      </Field>
+      <Field label={translate('Fin (exclue)')} hint={translate('Vide = sans fin.')}>
+        <MomentInput {...typed('endsAt')} />
+      </Field>
+      <OutletChoice
+        outlets={outlets}
+        central={central}
+        chosen={values.outletIds}
+        onChange={(outletIds) => change({ outletIds })}
+      />
+      <AmountField
+        label={translate('Priorité')}
+        hint={translate("Ne sert qu'à départager deux promotions qui donnent exactement la même réduction.")}
+        scale={0}
+        inputMode="numeric"
+        {...typed('priority')}
+      />
+      <CheckField
+        className="col-span-full"
+        checked={values.active}
+        onChange={({ target }) => change({ active: target.checked })}
+      >
+        {translate('Active')}
+        <span className="block text-ink-soft text-xs">
+          {translate("Désactiver garde l'historique : les tickets déjà faits gardent leur promotion.")}
+        </span>
+      </CheckField>
+    </>
   );
 }
 

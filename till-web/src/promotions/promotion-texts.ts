@@ -1,6 +1,7 @@
 import type { Promotion, PromotionOutlets } from '../api/records/promotions.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
+import { shortId } from '../format/short-id.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
 
 export const PROMOTION_KIND_LABELS = markTranslatable({
@@ -54,7 +55,7 @@ export const isSameOutlet = (one: string, other: string | null) => one.toLowerCa
 export function outletLabel({ currentOutletId, outlets }: PromotionOutlets, outletId: string): string {
   const name = outlets.find((outlet) => isSameOutlet(outletId, outlet.outletId))?.name;
   if (!isSameOutlet(outletId, currentOutletId))
-    return name || translate('Magasin {id}', { id: outletId.slice(0, 8) });
+    return name || translate('Magasin {id}', { id: shortId(outletId) });
   return name ? translate('{name} (ce magasin)', { name }) : translate('Ce magasin');
 }
 

@@ -4,8 +4,9 @@ import { promotionsApi } from '../api/calls/promotions-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { Catalogue } from '../api/records/catalogue.ts';
 import type { Promotion, PromotionOutlets } from '../api/records/promotions.ts';
+import { localizedNameOr } from '../language/localized-names.ts';
 import { translate } from '../language/translate.ts';
-import { localizedNameOr } from '../rules/ingredients.ts';
+import { LoyaltyEarningCard, PointsPaymentCard } from '../loyalty/loyalty-cards.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
@@ -14,7 +15,6 @@ import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.t
 import { LoadState } from '../ui/load-state.tsx';
 import { Badge, EmptyState } from '../ui/notices.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
-import { LoyaltyEarningCard, PointsPaymentCard } from './loyalty-cards.tsx';
 import { PromotionEditor } from './promotion-editor.tsx';
 import {
   formatPromotionTime,
@@ -29,13 +29,7 @@ export default function PromotionsPage() {
   const catalogue = useApiData(() => tillApi.catalogue()).data;
   const [editing, setEditing] = useState<{ promotion?: Promotion }>();
   const newPromotion = (
-    <Button
-      variant="primary"
-      size="touch"
-      className="max-sm:grow"
-      disabled={!data}
-      onClick={() => setEditing({})}
-    >
+    <Button variant="primary" size="touch" disabled={!data} onClick={() => setEditing({})}>
       <IconPlus aria-hidden size={20} />
       {translate('Nouvelle promotion')}
     </Button>
@@ -139,7 +133,8 @@ function Promotions({
               </TableCell>
               <TableCell secondary>
                 <LeftToRight>
-                  <span className="whitespace-nowrap">{formatPromotionTime(promotion.startsAt)}</span> →{' '}
+                  <span className="whitespace-nowrap">{formatPromotionTime(promotion.startsAt)}</span>{' '}
+                  <span className="inline-block rtl:-scale-x-100">→</span>{' '}
                   <span className="whitespace-nowrap">{formatPromotionTime(promotion.endsAt)}</span>
                 </LeftToRight>
               </TableCell>

@@ -1,6 +1,6 @@
+import { newUuid } from '../api/new-uuid.ts';
 import type { Product } from '../api/records/catalogue.ts';
 import { translate } from '../language/translate.ts';
-import { newUuid } from '../rules/new-uuid.ts';
 import { parseSerialEntry } from '../serials/serial-list-field.tsx';
 import {
   type PacksByProduct,

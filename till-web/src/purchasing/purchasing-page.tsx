@@ -42,7 +42,6 @@ export default function PurchasingPage() {
             {sessionHas(me, 'stock.receive') && (
               <Button
                 size="touch"
-                className="grow"
                 disabled={suppliers.length === 0}
                 onClick={() => setOpen({ kind: 'receipt' })}
               >
@@ -53,7 +52,6 @@ export default function PurchasingPage() {
             {sessionHas(me, 'purchase.order') && (
               <Button
                 size="touch"
-                className="grow"
                 variant="primary"
                 disabled={suppliers.length === 0}
                 onClick={() => setOpen({ kind: 'new order' })}

@@ -1,8 +1,8 @@
 import { IconPrinter } from '@tabler/icons-react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CreditNote } from '../api/records/documents.ts';
-import { RETURN_REASON_LABELS } from '../exchange/return-reasons.tsx';
 import { bilingualLabel, localizedName, translate } from '../language/translate.ts';
+import { RETURN_REASON_LABELS } from '../returns/return-reasons.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';

@@ -1,10 +1,10 @@
 import { type ReactNode, useRef } from 'react';
 import type { DocumentCopy, StoreHeader, VatAmount } from '../api/records/documents.ts';
 import { formatShopDateTime } from '../format/dates.ts';
+import { storeIdLines } from '../format/identity-numbers.ts';
 import { currencyCode, currencyName, currentLocale } from '../format/locale.ts';
 import { formatQuantity } from '../format/money.ts';
 import { bilingualLabel, currentLanguage, translate } from '../language/translate.ts';
-import { storeIdLines } from '../rules/identity-numbers.ts';
 import { usePrintArea } from '../ui/print-area.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { Money } from '../ui/values/money.tsx';
@@ -111,12 +111,23 @@ export function PaperHead({
   copy: DocumentCopy;
   children: ReactNode;
 }) {
-  const ids = storeIdLines(store, currentLocale().pack, currentLanguage());
   return (
     <header className="text-center">
       <p className="font-bold text-lg">
         <bdi>{store.name}</bdi>
       </p>
+      <StoreAddress store={store} />
+      {children}
+      {copy === 'duplicate' && <p className="font-bold">{bilingualLabel('DUPLICATA', 'نسخة')}</p>}
+    </header>
+  );
+}
+
+/** What stands under the shop's name: address, telephone and identity numbers. */
+export function StoreAddress({ store }: { store: StoreHeader }) {
+  const ids = storeIdLines(store, currentLocale().pack, currentLanguage());
+  return (
+    <>
       {store.address && (
         <p>
           <bdi>{store.address}</bdi>
@@ -128,9 +139,7 @@ export function PaperHead({
         </p>
       )}
       {ids.length > 0 && <p>{ids.join(' / ')}</p>}
-      {children}
-      {copy === 'duplicate' && <p className="font-bold">{bilingualLabel('DUPLICATA', 'نسخة')}</p>}
-    </header>
+    </>
   );
 }
 

@@ -1,13 +1,13 @@
+import { groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/cafe/receipt-combos';
 import { imeiUnverified } from '@kavru/domain/check-digits';
-import { groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/receipt-combos';
 import type { ProductUnit, SerialKind } from '../api/records/catalogue.ts';
 import type { ReceiptLine } from '../api/records/documents.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { formatDecimal, formatQuantity, formatSignedMoney } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
+import { withQuantitySuffix } from '../kitchen-ticket/kitchen-labels.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { withQuantitySuffix } from '../rules/kitchen-labels.ts';
 import { modifierPriceText } from '../selling/ticket/options.ts';
 import { serialWord } from '../selling/ticket/serials.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';

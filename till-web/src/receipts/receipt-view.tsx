@@ -1,7 +1,7 @@
 import type { Receipt } from '../api/records/documents.ts';
+import { METHOD_LABELS } from '../checkout/tenders/tender-labels.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { METHOD_LABELS } from '../payment/tender-labels.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import {
   AmountRow,

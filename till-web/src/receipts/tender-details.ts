@@ -1,9 +1,9 @@
 import { isMobileMoneyProvider } from '@kavru/domain/payment-methods';
 import type { Tender, Tip } from '../api/records/sales.ts';
+import { mobileMoneyLabel } from '../checkout/tenders/mobile-money.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { inOneLine } from '../format/in-one-line.ts';
 import { translate } from '../language/translate.ts';
-import { mobileMoneyLabel } from '../rules/mobile-money.ts';
 
 /** What identifies a payment: its reference, its bank, the day on which a cheque may be cashed. `null` without any. */
 export function tenderDetailText(tender: Tender): string | null {

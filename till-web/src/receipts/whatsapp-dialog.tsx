@@ -85,7 +85,7 @@ function WhatsAppPhoneDialog({
       onClose={() => !busy && onClose()}
       footer={
         <>
-          <Button size="touch" disabled={busy} onClick={onClose}>
+          <Button size="touch" variant="ghost" disabled={busy} onClick={onClose}>
             {translate('Annuler')}
           </Button>
           <Button

@@ -2,9 +2,10 @@ import type { Ingredient, MarginRow, Pack } from '../api/records/recipes.ts';
 import { roundToCents } from '../format/exact-numbers.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, formatQuantity, isZeroDecimal, withComma } from '../format/money.ts';
+import { shortId } from '../format/short-id.ts';
 import { type IngredientUnit, UNIT_LABELS } from '../format/units.ts';
+import { localizedLabel, localizedNameOr } from '../language/localized-names.ts';
 import { translate } from '../language/translate.ts';
-import { localizedLabel, localizedNameOr } from '../rules/ingredients.ts';
 import { Badge } from '../ui/notices.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { BaseUnitQuantity } from '../ui/values/tags.tsx';
@@ -80,7 +81,7 @@ export function namesIn(
   products: readonly { productId: string; nameFr: string; nameAr: string | null }[] = [],
 ): NameOf {
   const byId = new Map(products.map((product) => [product.productId, product]));
-  return (id) => localizedNameOr(byId.get(id), id.slice(0, 8));
+  return (id) => localizedNameOr(byId.get(id), shortId(id));
 }
 
 export function RecipeCost({

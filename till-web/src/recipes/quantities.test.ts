@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { Preparation } from '../api/records/recipes.ts';
-import { problemMessage } from '../rules/problems.ts';
+import { problemMessage } from '../ui/forms/problems.ts';
 import {
   buildIngredientRequest,
   buildPresetIngredientRequest,

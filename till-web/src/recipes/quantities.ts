@@ -3,9 +3,9 @@ import { RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
 import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { BASE_UNITS, type IngredientUnit } from '../format/units.ts';
 import { markTranslatable } from '../language/translate.ts';
-import type { NetContent } from '../rules/ingredients.ts';
-import { readTypedDecimal } from '../rules/packs.ts';
-import { makeProblem, type Problem } from '../rules/problems.ts';
+import { makeProblem, type Problem } from '../ui/forms/problems.ts';
+import { readTypedDecimal } from './pack-quantities.ts';
+import type { NetContent } from './waste-choices.ts';
 
 // People type grams, millilitres and pieces. The engine keeps kilograms, litres and pieces with three decimals.
 

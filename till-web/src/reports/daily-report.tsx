@@ -1,9 +1,10 @@
 import { MOBILE_MONEY_LABEL } from '@kavru/domain/mobile-money-statement';
 import type { TenderMethod } from '@kavru/domain/payment-methods';
 import type { DailyReport } from '../api/records/reports.ts';
+import { METHOD_LABELS } from '../checkout/tenders/tender-labels.ts';
 import { inOneLine } from '../format/in-one-line.ts';
+import { shortId } from '../format/short-id.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { METHOD_LABELS } from '../payment/tender-labels.ts';
 import { Card, SectionHeader } from '../ui/headers.tsx';
 import { FigureTile, FigureTiles } from '../ui/values/figures.tsx';
 import { Money } from '../ui/values/money.tsx';
@@ -83,7 +84,7 @@ function Takings({ report }: { report: DailyReport }) {
           <AmountRow
             key={staffId}
             label={inOneLine([
-              translate('Points fidélité encaissés par {name}', { name: displayName ?? staffId.slice(0, 8) }),
+              translate('Points fidélité encaissés par {name}', { name: displayName ?? shortId(staffId) }),
               payments(count),
               pointsText(points),
             ])}

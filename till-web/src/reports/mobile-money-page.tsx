@@ -1,8 +1,8 @@
 import { MOBILE_MONEY_LABEL } from '@kavru/domain/mobile-money-statement';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { MobileMoneyRange, MobileMoneyReport } from '../api/records/reports.ts';
+import { mobileMoneyProviders } from '../checkout/tenders/mobile-money.ts';
 import { translate } from '../language/translate.ts';
-import { mobileMoneyProviders } from '../rules/mobile-money.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
 import { DownloadLink } from '../ui/buttons/download-link.tsx';

@@ -6,6 +6,7 @@ import { Button } from '../ui/buttons/button.tsx';
 import { type Columns, ColumnTable } from '../ui/lists/column-table.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
+import { EmptyState } from '../ui/notices.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
 import { FigureRow } from '../ui/values/figures.tsx';
 import { Money } from '../ui/values/money.tsx';
@@ -74,14 +75,10 @@ export interface ReportCardProps<Row> {
 export function ReportCard<Row>({ title, sub, action, empty, children, ...table }: ReportCardProps<Row>) {
   return (
     <TableCard title={title} sub={sub} action={action}>
-      {table.rows.length === 0 ? <NothingToReport>{empty}</NothingToReport> : <ColumnTable {...table} />}
+      {table.rows.length === 0 ? <EmptyState title={empty} /> : <ColumnTable {...table} />}
       {children}
     </TableCard>
   );
-}
-
-export function NothingToReport({ children }: { children: ReactNode }) {
-  return <p className="px-4 pt-4 pb-8 text-center text-ink-soft">{children}</p>;
 }
 
 /** Closes a card whose table reaches from edge to edge. */

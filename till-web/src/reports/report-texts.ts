@@ -1,8 +1,8 @@
 import { MINUS_SIGN } from '@kavru/domain/money';
 import type { SessionSummary } from '../api/records/session.ts';
-import { RETURN_REASON_OPTIONS } from '../exchange/return-reasons.tsx';
 import { formatDecimal, NO_AMOUNT } from '../format/money.ts';
 import { leftToRight, localizedName, translate } from '../language/translate.ts';
+import { RETURN_REASON_OPTIONS } from '../returns/return-reasons.tsx';
 
 /** A difference with the decimals that it came with: "+1 234,50", "−2,5". Zero has no sign. */
 export function formatSignedDecimal(text: string | null): string {

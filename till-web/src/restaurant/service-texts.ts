@@ -1,4 +1,4 @@
-import type { Course, TableStatus } from '@kavru/domain/table-service';
+import type { Course, TableStatus } from '@kavru/domain/cafe/table-service';
 import type { Check } from '../api/records/restaurant.ts';
 import { inOneLine } from '../format/in-one-line.ts';
 import { leftToRight, markTranslatable, translate, translatedTable } from '../language/translate.ts';

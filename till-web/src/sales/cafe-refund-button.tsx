@@ -3,7 +3,7 @@ import { lazyPart } from '../shell/lazy-page.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 
 const CafeOrdersDialog = lazyPart(
-  async () => (await import('../cafe/orders/cafe-orders-dialog.tsx')).CafeOrdersDialog,
+  async () => (await import('../cafe/order-list/cafe-orders-dialog.tsx')).CafeOrdersDialog,
 );
 
 /** What a café order paid for is given back from the order. */

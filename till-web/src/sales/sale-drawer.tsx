@@ -2,24 +2,25 @@ import { useId, useMemo, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
 import { SaleDocumentsSection } from '../documents/sale-documents.tsx';
-import { ExchangeDialog } from '../exchange/exchange-dialog.tsx';
 import { formatDateTime } from '../format/dates.ts';
 import { inOneLine } from '../format/in-one-line.ts';
+import { saleNumber } from '../format/short-id.ts';
 import { currentLanguage, localizedName, translate } from '../language/translate.ts';
 import { CreditNoteDialog } from '../receipts/credit-note.tsx';
 import { ReprintButton, SaleReceiptPreview } from '../receipts/receipt-preview.tsx';
 import { WhatsAppReceiptButton } from '../receipts/whatsapp-dialog.tsx';
+import { ExchangeDialog } from '../returns/exchange/exchange-dialog.tsx';
+import { PostReturnButton, ReturnForm } from '../returns/return-form.tsx';
+import { type PostedCreditNote, useReturn } from '../returns/use-return.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { CafeRefundButton } from './cafe-refund-button.tsx';
-import { PostReturnButton, ReturnForm } from './return-form.tsx';
 import { SaleLines } from './sale-lines.tsx';
 import { CreditNotes, SaleSummary } from './sale-summary.tsx';
 import { TipReversal } from './tip-reversal.tsx';
-import { type PostedCreditNote, useReturn } from './use-return.ts';
 
 const WIDTH = 520;
 
@@ -50,7 +51,6 @@ function LoadedSale({
   reload,
 }: Omit<SaleDrawerProps, 'saleId'> & { detail: SaleDetail; reload: () => Promise<void> }) {
   const { sale, staffName } = detail;
-  const { saleId } = sale;
   const formId = useId();
   const arabicNames = useArabicNames();
   const nameOf = ({ nameFr, productId }: SaleDetailLine) =>
@@ -79,35 +79,25 @@ function LoadedSale({
 
   return (
     <Drawer
-      title={translate('Ticket {id}', { id: sale.receiptNumber ?? saleId.slice(0, 8) })}
+      title={translate('Ticket {id}', { id: saleNumber(sale) })}
       sub={inOneLine([formatDateTime(sale.postedAt), staffName])}
       width={WIDTH}
       onClose={() => !form.busy && onClose()}
       footer={
         returning ? (
           <>
-            <Button size="touch" disabled={form.busy} onClick={() => setReturning(false)}>
+            <Button size="touch" variant="ghost" disabled={form.busy} onClick={() => setReturning(false)}>
               {translate('Annuler')}
             </Button>
             <PostReturnButton formId={formId} form={form} />
           </>
         ) : (
-          <div className="grid w-full grid-cols-2 gap-1.5 sm:flex sm:flex-wrap sm:*:grow">
-            <ReprintButton saleId={saleId} />
-            <WhatsAppReceiptButton saleId={saleId} />
-            {sale.cafeOrderId ? (
-              <CafeRefundButton orderId={sale.cafeOrderId} onChanged={changed}>
-                {translate('Rembourser la commande N° {n}', { n: sale.orderRef ?? sale.orderNumber ?? '' })}
-              </CafeRefundButton>
-            ) : (
-              <>
-                <Button onClick={() => setExchanging(true)}>{translate('Échanger')}</Button>
-                <Button variant="primary" onClick={() => setReturning(true)}>
-                  {translate('Retour')}
-                </Button>
-              </>
-            )}
-          </div>
+          <SaleActions
+            sale={sale}
+            onReturn={() => setReturning(true)}
+            onExchange={() => setExchanging(true)}
+            onRefunded={changed}
+          />
         )
       }
     >
@@ -121,16 +111,12 @@ function LoadedSale({
           )}
         </div>
       ) : (
-        <div className="grid gap-5">
-          <SaleLines detail={detail} nameOf={nameOf} />
-          <SaleSummary sale={sale} />
-          {sale.tip && (
-            <TipReversal saleId={saleId} tip={sale.tip} reversal={detail.tipReversal} onReversed={reload} />
-          )}
-          {!sale.cafeOrderId && <SaleDocumentsSection saleId={saleId} customerId={sale.customerId} />}
-          <CreditNotes returns={detail.returns} onOpen={(returnId) => setCreditNote({ returnId })} />
-          <SaleReceiptPreview saleId={saleId} />
-        </div>
+        <SaleAsPosted
+          detail={detail}
+          nameOf={nameOf}
+          onTipReversed={reload}
+          onOpenCreditNote={(returnId) => setCreditNote({ returnId })}
+        />
       )}
       {form.asked && (
         <ApprovalDialog
@@ -155,6 +141,70 @@ function LoadedSale({
         />
       )}
     </Drawer>
+  );
+}
+
+function SaleAsPosted({
+  detail,
+  nameOf,
+  onTipReversed,
+  onOpenCreditNote,
+}: {
+  detail: SaleDetail;
+  nameOf: (line: SaleDetailLine) => string;
+  onTipReversed: () => Promise<void>;
+  onOpenCreditNote: (returnId: string) => void;
+}) {
+  const { sale } = detail;
+  const { saleId } = sale;
+  return (
+    <div className="grid gap-5">
+      <SaleLines detail={detail} nameOf={nameOf} />
+      <SaleSummary sale={sale} />
+      {sale.tip && (
+        <TipReversal
+          saleId={saleId}
+          tip={sale.tip}
+          reversal={detail.tipReversal}
+          onReversed={onTipReversed}
+        />
+      )}
+      {!sale.cafeOrderId && <SaleDocumentsSection saleId={saleId} customerId={sale.customerId} />}
+      <CreditNotes returns={detail.returns} onOpen={onOpenCreditNote} />
+      <SaleReceiptPreview saleId={saleId} />
+    </div>
+  );
+}
+
+function SaleActions({
+  sale,
+  onReturn,
+  onExchange,
+  onRefunded,
+}: {
+  sale: SaleDetail['sale'];
+  onReturn: () => void;
+  onExchange: () => void;
+  onRefunded: () => void;
+}) {
+  const { saleId } = sale;
+  return (
+    <div className="grid w-full grid-cols-2 gap-1.5 sm:flex sm:flex-wrap sm:*:grow">
+      <ReprintButton saleId={saleId} />
+      <WhatsAppReceiptButton saleId={saleId} />
+      {sale.cafeOrderId ? (
+        <CafeRefundButton orderId={sale.cafeOrderId} onChanged={onRefunded}>
+          {translate('Rembourser la commande N° {n}', { n: sale.orderRef ?? sale.orderNumber ?? '' })}
+        </CafeRefundButton>
+      ) : (
+        <>
+          <Button onClick={onExchange}>{translate('Échanger')}</Button>
+          <Button variant="primary" onClick={onReturn}>
+            {translate('Retour')}
+          </Button>
+        </>
+      )}
+    </div>
   );
 }
 

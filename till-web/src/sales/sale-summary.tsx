@@ -1,9 +1,10 @@
 import type { SaleDetail } from '../api/records/sales.ts';
+import { METHOD_LABELS } from '../checkout/tenders/tender-labels.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { inOneLine } from '../format/in-one-line.ts';
 import { formatDecimal, isZeroDecimal } from '../format/money.ts';
+import { shortId } from '../format/short-id.ts';
 import { translate } from '../language/translate.ts';
-import { METHOD_LABELS } from '../payment/tender-labels.ts';
 import { tenderDetailText, tipText } from '../receipts/tender-details.ts';
 import { RowButton } from '../ui/buttons/row-button.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';
@@ -76,7 +77,7 @@ export function CreditNotes({
         {returns.map(({ returnId, creditNoteNumber, postedAt, approvedByName, refundTotal }) => (
           <li key={returnId}>
             <RowButton
-              name={<bdi>{creditNoteNumber ?? returnId.slice(0, 8)}</bdi>}
+              name={<bdi>{creditNoteNumber ?? shortId(returnId)}</bdi>}
               sub={[
                 formatDateTime(postedAt),
                 approvedByName && translate('validé par {name}', { name: approvedByName }),

@@ -5,6 +5,7 @@ import { tillApi } from '../api/calls/till-api.ts';
 import type { SaleSummary } from '../api/records/sales.ts';
 import { formatTime } from '../format/dates.ts';
 import { isZeroDecimal } from '../format/money.ts';
+import { saleNumber } from '../format/short-id.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
@@ -115,7 +116,7 @@ function Sales({
         {sales.map((sale) => (
           <TableRow key={sale.saleId} active={sale.saleId === openId} onClick={() => onOpen(sale.saleId)}>
             <TableCell mono>{formatTime(sale.postedAt)}</TableCell>
-            <TableCell mono>{sale.receiptNumber ?? sale.saleId.slice(0, 8)}</TableCell>
+            <TableCell mono>{saleNumber(sale)}</TableCell>
             <TableCell secondary>
               <bdi>{sale.staffName ?? '—'}</bdi>
             </TableCell>

@@ -1,9 +1,11 @@
 import { act } from 'react';
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { SaleLineRequest } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
-import { Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { receiptOf } from '../testing/documents.ts';
+import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { requestWithId } from '../ui/sending/request-with-id.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import SellScreen from './sell-screen.tsx';
 
@@ -49,12 +51,13 @@ function quote({ lines }: { lines: readonly SaleLineRequest[] }) {
 
 const screen = testScreen();
 let asked: ReturnType<typeof scriptedTill>;
+let answers: Answers;
 let findUnit: () => void;
 
 beforeEach(async () => {
   vi.useFakeTimers();
   pricing = true;
-  asked = scriptedTill({
+  answers = {
     'GET /api/catalogue': catalogue,
     'GET /api/drafts': { drafts: [] },
     'POST /api/drafts': { draftId: 'd1' },
@@ -64,7 +67,8 @@ beforeEach(async () => {
         findUnit = () => answer({ kind: 'serial', product: catalogue.products[2], serial: 'SN-2026' });
       }),
     'POST /api/quote': quote,
-  });
+  };
+  asked = scriptedTill(answers);
   await open();
 });
 
@@ -82,7 +86,7 @@ async function open(): Promise<void> {
 }
 
 /** Long enough for the engine to be asked and to answer. */
-const quiet = () => act(async () => void (await vi.advanceTimersByTimeAsync(200)));
+const quiet = () => letTimePass(200);
 const button = (words: string) =>
   [...document.querySelectorAll<HTMLElement>('button')].find((one) => one.textContent?.startsWith(words));
 const tapTile = (name: string) =>
@@ -140,7 +144,7 @@ it('never shows the price of another article, not even when nothing can be price
   await tapTile('bread');
   await quiet();
   pricing = true;
-  await act(async () => void (await vi.advanceTimersByTimeAsync(3000)));
+  await letTimePass(3000);
   expect(button('Encaisser')).toMatchObject({ textContent: 'Encaisser68,50F9', disabled: false });
 });
 
@@ -225,4 +229,61 @@ it('finds the ticket again after the page was loaded anew', async () => {
   await screen.draw(null);
   await open();
   expect(ticket()).toEqual(['oil 60,00']);
+});
+
+const sendParking = () =>
+  act(async () => document.querySelector<HTMLFormElement>('[role=dialog] form')?.requestSubmit());
+const parkings = () => asked.filter(({ request }) => request === 'POST /api/drafts');
+
+it('parks a ticket once when the first answer gets lost', async () => {
+  await tapTile('oil');
+  await screen.press('Mettre en attente');
+  Object.assign(answers, { 'POST /api/drafts': undefined });
+  await sendParking();
+  await sendParking();
+  const [first, second] = parkings();
+  expect(first?.body).toHaveProperty('draftId');
+  expect(second).toEqual(first);
+});
+
+describe.each([
+  ['cleared', () => screen.press('Vider')],
+  [
+    'parked',
+    async () => {
+      await screen.press('Mettre en attente');
+      await sendParking();
+    },
+  ],
+])('a ticket whose payment got no answer is not %s', (_, putAway) => {
+  let answerWith: (booked: object | null) => void;
+
+  beforeEach(async () => {
+    await tapTile('oil');
+    const payment = requestWithId(['checkoutId'], sessionStorage.getItem('kavru.cart.id.v1')!);
+    const lost = {
+      request: {},
+      post: () => Promise.reject(new Error()),
+      recordedAt: String,
+      onRecorded() {},
+    };
+    await payment.send(lost).catch(() => {});
+    answerWith = (booked) =>
+      Object.assign(answers, { [`GET /api/checkouts/${payment.ids().checkoutId}`]: { booked } });
+  });
+
+  it('before the engine can tell', async () => {
+    await putAway();
+    expect([ticket().length, parkings()]).toEqual([1, []]);
+    answerWith(null);
+    await putAway();
+    expect(ticket()).toEqual([]);
+  });
+
+  it('when it is a sale already', async () => {
+    answerWith({ sale: receiptOf(), receipt: receiptOf() });
+    await putAway();
+    expect(screen.text()).toContain('Vente enregistrée — 37,00');
+    expect([ticket(), parkings()]).toEqual([[], []]);
+  });
 });

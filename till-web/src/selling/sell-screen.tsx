@@ -1,7 +1,7 @@
 import './selling.css';
 import { startTransition, useEffect, useState } from 'react';
 import { type UseCafe, useNoCafe } from '../cafe/cafe-controller.ts';
-import { PrintQueuePanel } from '../print-monitor/print-queue-panel.tsx';
+import { PrintQueuePanel } from '../printing/queue/print-queue-panel.tsx';
 import { sessionHas } from '../shell/session.ts';
 import { ProductGrid } from './grid/product-grid.tsx';
 import { SearchBar } from './grid/search-bar.tsx';

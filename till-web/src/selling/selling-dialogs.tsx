@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { DocumentAnswer } from '../api/records/documents.ts';
+import { BookedTicketNotice } from '../checkout/booked-ticket.tsx';
+import { PaymentDialog } from '../checkout/payment-dialog.tsx';
 import { translate } from '../language/translate.ts';
-import { BookedTicketNotice } from '../payment/booked-ticket.tsx';
-import { PaymentDialog } from '../payment/payment-dialog.tsx';
 import { lazyPart } from '../shell/lazy-page.tsx';
 import { useToast } from '../ui/toasts.tsx';
 import { basketToRequestLines } from './ticket/basket.ts';
@@ -44,8 +44,8 @@ export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dia
       {dialog === 'park' && (
         <ParkBasketDialog
           onClose={onClose}
-          onPark={async (label) => {
-            await parked.parkCurrentBasket(label);
+          onPark={async (label, newDraftId) => {
+            await parked.parkCurrentBasket(label, newDraftId);
             onClose();
             focusSearch();
           }}

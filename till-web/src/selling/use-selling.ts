@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import type { Catalogue } from '../api/records/catalogue.ts';
 import type { CheckoutAnswer } from '../api/records/sales.ts';
 import type { PickupPayment, UseCafe } from '../cafe/cafe-controller.ts';
+import { wasPaidUnheard } from '../checkout/booked-ticket.tsx';
 import { useCustomerDisplay } from '../customer-display/link/use-customer-display.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
@@ -38,6 +39,7 @@ export function useSelling(useCafe: UseCafe) {
   const [result, setResult] = useState<CheckoutAnswer | null>(null);
   const { basketDiscount, customer } = ticket;
   const floor = useWayToFloor();
+  const turnsOutPaid = () => wasPaidUnheard(ticket.id, onPaid);
 
   const cafe = useCafe({
     me,
@@ -48,6 +50,7 @@ export function useSelling(useCafe: UseCafe) {
     basketDiscount,
     draftId: ticket.draftId,
     resetTicket,
+    turnsOutPaid,
     openPickupPayment: (pickup) => setPayment({ of: 'order', ...pickup }),
     toast,
     paying: payment !== null,
@@ -81,6 +84,7 @@ export function useSelling(useCafe: UseCafe) {
     catalogue: data.catalogue,
     isSellable: (product) => index.isSellable(product.productId),
     resetTicket,
+    turnsOutPaid,
   });
   const pay = useWishToPay({
     possible: me.shift !== null && ticket.basket.length > 0 && payment === null,

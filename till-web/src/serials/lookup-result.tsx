@@ -1,6 +1,7 @@
 import type { SerialLookupResult } from '../api/records/stock.ts';
 import { formatDateTime, formatReceiptDate } from '../format/dates.ts';
 import { inOneLine } from '../format/in-one-line.ts';
+import { saleNumber } from '../format/short-id.ts';
 import { localizedName, markTranslatable, translate } from '../language/translate.ts';
 import { serialWord } from '../selling/ticket/serials.ts';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
@@ -82,9 +83,7 @@ function Sale({ sale }: SerialLookupResult) {
   if (!sale) return <Fact label={label}>{translate('Pas vendu')}</Fact>;
   return (
     <Fact label={label} below={<bdi>{sale.customerName ?? translate('Client non indiqué')}</bdi>}>
-      <LeftToRight>
-        {inOneLine([sale.receiptNumber ?? sale.saleId.slice(0, 8), formatReceiptDate(sale.businessDate)])}
-      </LeftToRight>
+      <LeftToRight>{inOneLine([saleNumber(sale), formatReceiptDate(sale.businessDate)])}</LeftToRight>
     </Fact>
   );
 }

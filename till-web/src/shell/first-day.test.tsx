@@ -1,7 +1,6 @@
-import { act } from 'react';
 import { expect, it, vi } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
-import { type Answers, scriptedTill, testScreen } from '../testing/screen.ts';
+import { type Answers, letTimePass, scriptedTill, testScreen } from '../testing/screen.ts';
 import { FirstDayProvider, SETTLE_MS, useFirstDay } from './first-day.tsx';
 import { announce } from './window-events.ts';
 
@@ -22,7 +21,7 @@ function drawFor(role: 'owner' | 'cashier'): Promise<void> {
 
 async function tenChanges(): Promise<void> {
   for (let change = 0; change < 10; change += 1) announce('kavru:changed');
-  await act(() => vi.advanceTimersByTimeAsync(SETTLE_MS));
+  await letTimePass(SETTLE_MS);
 }
 
 it('asks once for a burst of changes, keeps its list over a failure, and rests when all is done', async () => {

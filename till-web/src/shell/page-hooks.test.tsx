@@ -1,7 +1,7 @@
 import { act } from 'react';
 import { expect, it, vi } from 'vitest';
 import { ApiError } from '../api/request.ts';
-import { type Answers, scriptedTill, testScreen } from '../testing/screen.ts';
+import { type Answers, letTimePass, scriptedTill, testScreen } from '../testing/screen.ts';
 import { LoadState } from '../ui/load-state.tsx';
 import { ASK_AGAIN_MS, useApiData } from './api-data.ts';
 import { lazyPage, type PageModule } from './lazy-page.tsx';
@@ -34,7 +34,7 @@ function Loaded({ load }: { load: () => Promise<string> }) {
   return data ?? <LoadState data={data} error={error} />;
 }
 
-const waitForNextAttempt = () => act(() => vi.advanceTimersByTimeAsync(ASK_AGAIN_MS));
+const waitForNextAttempt = () => letTimePass(ASK_AGAIN_MS);
 
 it.each([
   { status: 0, byItself: true, button: true },

@@ -1,7 +1,7 @@
-import type { PermissionKey } from '@kavru/domain/permissions';
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import type { ComponentType } from 'react';
 import type { SessionSummary } from '../api/records/session.ts';
-import { hasMobileMoney } from '../rules/mobile-money.ts';
+import { hasMobileMoney } from '../checkout/tenders/mobile-money.ts';
 import { Counter } from '../selling/counter.tsx';
 import { type LazyPage, lazyPage } from './lazy-page.tsx';
 import { sessionHasAny } from './session.ts';
@@ -27,7 +27,7 @@ export const ROUTES: ReadonlyMap<string, RouteEntry> = new Map<string, RouteEntr
   ['/salle', { page: lazyPage(() => import('../restaurant/floor-page.tsx')), restaurant: true }],
   ['/ventes', { page: lazyPage(() => import('../sales/sales-page.tsx')) }],
   ['/documents', { page: lazyPage(() => import('../documents/documents-page.tsx')) }],
-  ['/session', { page: lazyPage(() => import('../shift/shift-page.tsx')) }],
+  ['/session', { page: lazyPage(() => import('../shifts/shift-page.tsx')) }],
   [
     '/tableau-de-bord',
     { page: lazyPage(() => import('../dashboard/dashboard-page.tsx')), perm: ['report.daily'] },
@@ -49,10 +49,10 @@ export const ROUTES: ReadonlyMap<string, RouteEntry> = new Map<string, RouteEntr
     '/recettes',
     { page: lazyPage(() => import('../recipes/recipes-page.tsx')), perm: ['cafe.recipes'], cafe: true },
   ],
-  ['/equipe', { page: lazyPage(() => import('../team/team-page.tsx')), perm: ['staff.manage'] }],
+  ['/equipe', { page: lazyPage(() => import('../staff/team/team-page.tsx')), perm: ['staff.manage'] }],
   [
     '/caisses',
-    { page: lazyPage(() => import('../registers/registers-page.tsx')), perm: ['shop.tills_view'] },
+    { page: lazyPage(() => import('../shared-tills/registers-page.tsx')), perm: ['shop.tills_view'] },
   ],
   ['/rapports', { page: lazyPage(() => import('../reports/daily-report-page.tsx')), perm: ['report.daily'] }],
   [
@@ -99,20 +99,20 @@ export const ROUTES: ReadonlyMap<string, RouteEntry> = new Map<string, RouteEntr
   ],
   [
     '/donnees',
-    { page: lazyPage(() => import('../data/data-page.tsx')), perm: ['data.export', 'settings.backup'] },
+    { page: lazyPage(() => import('../exports/data-page.tsx')), perm: ['data.export', 'settings.backup'] },
   ],
+  ['/migration', { page: lazyPage(() => import('../imports/migration-page.tsx')), perm: ['data.migration'] }],
   [
-    '/migration',
-    { page: lazyPage(() => import('../migration/migration-page.tsx')), perm: ['data.migration'] },
+    '/etat',
+    { page: lazyPage(() => import('../diagnostics/health-page.tsx')), perm: ['settings.diagnostics'] },
   ],
-  ['/etat', { page: lazyPage(() => import('../health/health-page.tsx')), perm: ['settings.diagnostics'] }],
   [
     '/demarrage',
-    { page: lazyPage(() => import('../setup/setup-wizard-page.tsx')), perm: ['settings.diagnostics'] },
+    { page: lazyPage(() => import('../first-day/setup-wizard-page.tsx')), perm: ['settings.diagnostics'] },
   ],
   [
     '/mise-en-route',
-    { page: lazyPage(() => import('../setup/first-day-page.tsx')), perm: ['settings.diagnostics'] },
+    { page: lazyPage(() => import('../first-day/first-day-page.tsx')), perm: ['settings.diagnostics'] },
   ],
   ['/aide', { page: lazyPage(() => import('../help/help-page.tsx')) }],
 ]);

@@ -1,4 +1,4 @@
-import { builtInPermissions, type PermissionKey } from '@kavru/domain/permissions';
+import { builtInPermissions, type PermissionKey } from '@kavru/domain/staff/permissions';
 import { createContext, useContext } from 'react';
 import type { Role, SessionSummary } from '../api/records/session.ts';
 

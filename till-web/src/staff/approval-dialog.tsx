@@ -1,6 +1,6 @@
-import { MANAGER_APPROVAL_PERMISSIONS } from '@kavru/domain/approver-permissions';
-import type { PermissionKey } from '@kavru/domain/permissions';
-import { PIN_MIN_DIGITS } from '@kavru/domain/pin-format';
+import { MANAGER_APPROVAL_PERMISSIONS } from '@kavru/domain/staff/approver-permissions';
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
+import { PIN_MIN_DIGITS } from '@kavru/domain/staff/pin-format';
 import { IconShieldCheck } from '@tabler/icons-react';
 import { useId, useRef, useState } from 'react';
 import { cafeApi } from '../api/calls/cafe-api.ts';
@@ -140,7 +140,7 @@ export function ApprovalDialog(props: ApprovalDialogProps) {
       footer={
         <>
           {refusal && <Alert className="w-full">{refusal}</Alert>}
-          <Button size="touch" onClick={onClose} disabled={busy}>
+          <Button size="touch" variant="ghost" onClick={onClose} disabled={busy}>
             {translate('Annuler')}
           </Button>
           <Button type="submit" form={formId} variant="primary" size="touch" loading={busy} disabled={!ready}>

@@ -1,4 +1,4 @@
-import { PIN_MAX_DIGITS } from '@kavru/domain/pin-format';
+import { PIN_MAX_DIGITS } from '@kavru/domain/staff/pin-format';
 import { type ComponentProps, useRef, useState } from 'react';
 import { translate } from '../language/translate.ts';
 import { Input } from '../ui/forms/fields.tsx';

@@ -1,4 +1,4 @@
-import { PIN_MIN_DIGITS } from '@kavru/domain/pin-format';
+import { PIN_MIN_DIGITS } from '@kavru/domain/staff/pin-format';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';

@@ -1,4 +1,4 @@
-import { PIN_FORMAT } from '@kavru/domain/pin-format';
+import { PIN_FORMAT } from '@kavru/domain/staff/pin-format';
 import { useId, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { StaffMember } from '../api/records/session.ts';
@@ -184,7 +184,7 @@ function PinFoot({
   return (
     <>
       {form.refusal && <Alert className="w-full">{form.refusal}</Alert>}
-      <Button size="touch" onClick={onCancel}>
+      <Button size="touch" variant="ghost" onClick={onCancel}>
         {translate('Annuler')}
       </Button>
       <Button type="submit" form={formId} variant="primary" size="touch" loading={form.busy}>

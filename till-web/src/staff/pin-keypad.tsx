@@ -1,4 +1,4 @@
-import { PIN_MIN_DIGITS } from '@kavru/domain/pin-format';
+import { PIN_MIN_DIGITS } from '@kavru/domain/staff/pin-format';
 import { IconBackspace } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
 import { translate } from '../language/translate.ts';

@@ -68,7 +68,7 @@ export function MfaEnrollment({
               <Button variant="primary" size="touch" loading={busy} onClick={submit}>
                 {translate('Commencer')}
               </Button>
-              <Button size="touch" disabled={busy} onClick={onCancel}>
+              <Button size="touch" variant="ghost" disabled={busy} onClick={onCancel}>
                 {translate('Annuler')}
               </Button>
             </div>

@@ -58,12 +58,10 @@ export function ExpiryAlertsPanel() {
       {error !== undefined || !lots ? (
         <LoadState data={lots} error={error} className="m-4" />
       ) : lots.length === 0 ? (
-        <div className="*:pt-2 *:pb-5">
-          <EmptyState
-            title={translate('Aucun lot à surveiller')}
-            sub={translate('Rien de périmé, rappelé ou proche de la péremption.')}
-          />
-        </div>
+        <EmptyState
+          title={translate('Aucun lot à surveiller')}
+          sub={translate('Rien de périmé, rappelé ou proche de la péremption.')}
+        />
       ) : (
         <Lots lots={lots} />
       )}

@@ -4,13 +4,14 @@ import { lotsApi } from '../api/calls/lots-api.ts';
 import type { LotTrace } from '../api/records/stock.ts';
 import { formatLotDate, formatShortDateTime } from '../format/dates.ts';
 import { formatQuantity } from '../format/money.ts';
+import { saleNumber } from '../format/short-id.ts';
 import { translate } from '../language/translate.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
-import { Alert } from '../ui/notices.tsx';
+import { Alert, EmptyState } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { LotStatusBadge } from './entries/lot-fields.tsx';
@@ -45,7 +46,7 @@ export function LotTraceDialog({ onClose }: { onClose: () => void }) {
         {refusal ? (
           <Alert>{refusal}</Alert>
         ) : results?.length === 0 ? (
-          <p className="text-ink-soft">{translate('Aucun lot avec ce numéro.')}</p>
+          <EmptyState title={translate('Aucun lot avec ce numéro.')} />
         ) : (
           results?.map((trace) => <TracedLot key={trace.lot.lotId} {...trace} />)
         )}
@@ -98,7 +99,7 @@ function Sales({ sales }: Pick<LotTrace, 'sales'>) {
           {shown.map((sale) => (
             <TableRow key={sale.saleId}>
               <TableCell>
-                <LeftToRight>{sale.receiptNumber ?? sale.saleId.slice(0, 8)}</LeftToRight>
+                <LeftToRight>{saleNumber(sale)}</LeftToRight>
               </TableCell>
               <TableCell secondary mono>
                 {formatShortDateTime(sale.postedAt)}

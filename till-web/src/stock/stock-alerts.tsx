@@ -1,8 +1,8 @@
 import { IconAlertTriangle } from '@tabler/icons-react';
 import type { StockedProduct } from '../api/records/catalogue.ts';
 import type { StockAlerts } from '../api/records/stock.ts';
+import { localizedNameOr } from '../language/localized-names.ts';
 import { translate } from '../language/translate.ts';
-import { localizedNameOr } from '../rules/ingredients.ts';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';

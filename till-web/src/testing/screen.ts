@@ -64,6 +64,11 @@ export function testScreen(): TestScreen {
   };
 }
 
+/** Lets faked time pass, and the screen draw what came of it. */
+export async function letTimePass(ms: number): Promise<void> {
+  await act(() => vi.advanceTimersByTimeAsync(ms));
+}
+
 /** Stands in for the engine's HTTP API, and keeps what it was asked. What it has no answer for is unreachable. */
 export function scriptedTill(answers: Answers): { request: string; body: unknown }[] {
   const asked: { request: string; body: unknown }[] = [];

@@ -1,8 +1,6 @@
 import type { DestinationOutlet, Destinations, Transfer } from '../api/calls/transfers-api.ts';
+import { shortId } from '../format/short-id.ts';
 import { translate } from '../language/translate.ts';
-
-/** Enough of an id to tell two places apart that the cloud has not named yet. */
-export const shortId = (id: string) => id.slice(0, 8);
 
 function outletOf(destinations: Destinations, outletId: string): DestinationOutlet | undefined {
   return destinations?.outlets.find((outlet) => outlet.outletId === outletId);

@@ -5,12 +5,12 @@ import {
   type TransfersOverview,
   transfersApi,
 } from '../api/calls/transfers-api.ts';
+import { newUuid } from '../api/new-uuid.ts';
 import type { Product } from '../api/records/catalogue.ts';
 import { trimDecimal } from '../format/exact-numbers.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { productToSend, quantityToSend } from '../purchasing/typed-goods.ts';
-import { newUuid } from '../rules/new-uuid.ts';
 import { InputProblem } from '../ui/sending/input-problem.ts';
 import { closeToSee } from '../ui/sending/recorded-earlier.ts';
 import { tillsOf } from './places.ts';

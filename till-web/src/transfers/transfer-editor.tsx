@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { type Transfer, transfersApi } from '../api/calls/transfers-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
+import { shortId } from '../format/short-id.ts';
 import { translate } from '../language/translate.ts';
 import { NoteField, ProductField } from '../purchasing/goods-fields.tsx';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
@@ -13,7 +14,7 @@ import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { outletChoice, shortId } from './places.ts';
+import { outletChoice } from './places.ts';
 import {
   type DraftOrigin,
   draftToSend,

@@ -4,6 +4,7 @@ import type { Destinations, Transfer, TransferLine, TransferReceipt } from '../a
 import { formatShortDateTime } from '../format/dates.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { isZeroDecimal } from '../format/money.ts';
+import { shortId } from '../format/short-id.ts';
 import { translate } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
 import { Quantity } from '../stock/stock-cells.tsx';
@@ -12,7 +13,7 @@ import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
 import { Fact, Facts } from '../ui/values/facts.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
-import { endsOf, placeLabel, shortId } from './places.ts';
+import { endsOf, placeLabel } from './places.ts';
 
 /** To be filled in by hand. */
 const BLANK = '______';

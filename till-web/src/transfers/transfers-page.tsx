@@ -1,4 +1,4 @@
-import { IconPackageImport, IconPlus, IconRefresh } from '@tabler/icons-react';
+import { IconPackageImport, IconPlus } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { type TransfersOverview, transfersApi } from '../api/calls/transfers-api.ts';
 import { errorMessage } from '../api/error-text.ts';
@@ -6,6 +6,7 @@ import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
+import { RefreshButton } from '../ui/buttons/refresh-button.tsx';
 import { PageHeader } from '../ui/headers.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
@@ -31,29 +32,15 @@ export default function TransfersPage() {
         )}
         actions={
           <>
-            <Button
-              size="touch"
-              className="grow"
-              disabled={refresh.busy}
-              aria-busy={refresh.busy}
-              onClick={refresh.submit}
-            >
-              <IconRefresh aria-hidden size={20} className={refresh.busy ? 'animate-spin' : ''} />
-              {translate('Actualiser')}
-            </Button>
+            <RefreshButton loading={refresh.busy} onClick={refresh.submit} />
             {sessionHas(me, 'stock.transfer_request') && (
-              <Button size="touch" className="grow" onClick={() => setOpen({ kind: 'new request' })}>
+              <Button size="touch" onClick={() => setOpen({ kind: 'new request' })}>
                 <IconPackageImport aria-hidden size={20} className="max-sm:hidden" />
                 {translate('Demander du stock')}
               </Button>
             )}
             {sessionHas(me, 'stock.transfer') && (
-              <Button
-                size="touch"
-                className="grow"
-                variant="primary"
-                onClick={() => setOpen({ kind: 'editor' })}
-              >
+              <Button size="touch" variant="primary" onClick={() => setOpen({ kind: 'editor' })}>
                 <IconPlus aria-hidden size={20} />
                 {translate('Nouveau transfert')}
               </Button>
@@ -127,7 +114,7 @@ function Lists({ overview, onOpen }: { overview: TransfersOverview; onOpen: (dia
           transfers={transfers.filter(({ receivable }) => receivable)}
           destinations={destinations}
           onOpen={openTransfer}
-          empty={<Nothing title={translate('Rien à réceptionner')} />}
+          empty={<EmptyState title={translate('Rien à réceptionner')} />}
         />
       </TableCard>
       {(requests.length > 0 || mayRequest) && (
@@ -142,7 +129,7 @@ function Lists({ overview, onOpen }: { overview: TransfersOverview; onOpen: (dia
             destinations={destinations}
             onOpen={(id) => onOpen({ kind: 'request', id })}
             empty={
-              <Nothing
+              <EmptyState
                 title={translate('Aucune demande')}
                 sub={translate('« Demander du stock » : un autre magasin prépare le transfert.')}
               />
@@ -156,7 +143,7 @@ function Lists({ overview, onOpen }: { overview: TransfersOverview; onOpen: (dia
           destinations={destinations}
           onOpen={openTransfer}
           empty={
-            <Nothing
+            <EmptyState
               title={translate('Aucun transfert')}
               sub={
                 sessionHas(me, 'stock.transfer') &&
@@ -167,14 +154,5 @@ function Lists({ overview, onOpen }: { overview: TransfersOverview; onOpen: (dia
         />
       </TableCard>
     </>
-  );
-}
-
-/** Mostly two of the three lists are empty: they leave the room to the third. */
-function Nothing(words: { title: string; sub?: string | false }) {
-  return (
-    <div className="*:pt-0 *:pb-5">
-      <EmptyState {...words} />
-    </div>
   );
 }

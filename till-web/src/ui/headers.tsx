@@ -23,10 +23,10 @@ export function SectionHeader({
   action?: ReactNode;
 }) {
   return (
-    <div className="mb-3 flex flex-wrap items-start justify-between gap-x-4 gap-y-2">
-      <div className="min-w-0">
+    <div className={`mb-3 flex flex-wrap gap-x-4 gap-y-2 ${sub ? 'items-start' : 'items-center'}`}>
+      <div className="min-w-0 grow">
         <h2 className="font-bold text-lg">{title}</h2>
-        {sub && <p className="text-ink-soft text-sm">{sub}</p>}
+        {sub && <p className="gives-way text-ink-soft text-sm">{sub}</p>}
       </div>
       {action}
     </div>
@@ -43,6 +43,10 @@ export function SubsectionTitle({ action, children }: { action?: ReactNode; chil
   );
 }
 
+/** Buttons and fields have one height in the head of every page, and share the width of a telephone. */
+const PAGE_ACTIONS =
+  'flex flex-wrap gap-2 max-sm:w-full max-sm:*:grow [&>button]:h-11 [&>button]:px-4 [&>button]:text-base [&_input]:h-11';
+
 export function PageHeader({
   title,
   sub,
@@ -54,15 +58,15 @@ export function PageHeader({
 }) {
   const topic = ROUTE_HELP_TOPICS.get(useHashRoute() || '/');
   return (
-    <header className="mb-4 flex flex-wrap items-start justify-between gap-x-4 gap-y-3">
-      <div className="min-w-0">
-        <div className="flex items-center gap-2">
+    <header className="mb-4 flex flex-wrap items-start gap-x-4 gap-y-3">
+      <div className="min-w-0 grow sm:min-w-80">
+        <div className="flex min-h-9 items-center gap-2">
           <h1 className="font-bold text-2xl">{title}</h1>
           {topic && <HelpLink topic={topic} />}
         </div>
-        {sub && <p className="text-ink-soft">{sub}</p>}
+        {sub && <p className="gives-way text-ink-soft">{sub}</p>}
       </div>
-      {actions && <div className="flex flex-wrap gap-2 max-sm:w-full">{actions}</div>}
+      {actions && <div className={PAGE_ACTIONS}>{actions}</div>}
     </header>
   );
 }

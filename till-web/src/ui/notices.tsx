@@ -76,6 +76,7 @@ export function Loading({ label = translate('Chargement…') }: { label?: string
   );
 }
 
+/** With an icon it stands for a whole page. Without, it is one section of several and leaves the room to the others. */
 export function EmptyState({
   icon,
   title,
@@ -88,7 +89,7 @@ export function EmptyState({
   action?: ReactNode;
 }) {
   return (
-    <div className="flex flex-col items-center px-4 py-10 text-center">
+    <div className={`flex flex-col items-center px-4 text-center ${icon ? 'py-10' : 'py-6 text-sm'}`}>
       {icon && (
         <div
           aria-hidden
@@ -97,7 +98,7 @@ export function EmptyState({
           {icon}
         </div>
       )}
-      <p className="text-balance font-semibold text-lg">{title}</p>
+      <p className={`text-balance font-semibold ${icon ? 'text-lg' : 'text-base'}`}>{title}</p>
       {sub && <p className="mt-1 max-w-prose text-ink-soft">{sub}</p>}
       {action && <div className="mt-4">{action}</div>}
     </div>

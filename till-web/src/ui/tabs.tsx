@@ -47,6 +47,7 @@ export function Tabs<Value extends string>({
     <div className="min-w-0">
       <div className="mb-4 flex flex-wrap items-end gap-x-4 gap-y-3">
         <div
+          ref={startAtChosenTab}
           role="tablist"
           aria-label={label}
           onKeyDown={onKeyDown}
@@ -76,6 +77,17 @@ export function Tabs<Value extends string>({
       </div>
     </div>
   );
+}
+
+/** A page may open on the tab that was last used, beyond the edge of a telephone. Only the row moves, never the page. */
+function startAtChosenTab(row: HTMLElement | null): void {
+  const chosen = row?.querySelector('[aria-selected=true]');
+  if (row && chosen) row.scrollLeft += middleOf(chosen) - middleOf(row);
+}
+
+function middleOf(element: Element): number {
+  const { left, width } = element.getBoundingClientRect();
+  return left + width / 2;
 }
 
 /** -1 is the last tab. An arrow goes the way it points: in Arabic the next tab stands to the left. */

@@ -1,6 +1,6 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
-import { type JsonRecord, membersOf } from '@kavru/domain/json-values';
+import { membersOf, stringOrNull } from '@kavru/domain/json-values';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
 import { unlessStatus } from './device-access.ts';
 
@@ -30,24 +30,19 @@ export async function pullLocale(
 
   const tenant = membersOf(answer.tenant);
   const outlet = membersOf(answer.outlet);
-  const country = textIn(tenant, 'country');
+  const country = stringOrNull(tenant.country);
   const isOffered = country !== null && country !== engine.getLocaleSettings(tenantId).country;
   const outletId = String(outlet.outletId);
   const { applied, deferred, timeZone, countryApplied } = engine.applyCloudLocale(tenantId, deviceId, {
     outletId,
-    outletTimeZone: textIn(outlet, 'timeZone'),
+    outletTimeZone: stringOrNull(outlet.timeZone),
     outletVersion: Number(outlet.version),
-    tenantTimeZone: textIn(tenant, 'timeZone'),
-    tenantChangedAt: textIn(tenant, 'changedAt'),
+    tenantTimeZone: stringOrNull(tenant.timeZone),
+    tenantChangedAt: stringOrNull(tenant.changedAt),
     tenantCountry: country,
   });
   if (outlet.kind === 'store' || outlet.kind === 'warehouse') {
     engine.applyOutletKind(tenantId, outletId, outlet.kind);
   }
   return { zone: timeZone, applied, deferred, ...(isOffered && { countryApplied }) };
-}
-
-function textIn(record: JsonRecord, name: string): string | null {
-  const value = record[name];
-  return typeof value === 'string' ? value : null;
 }

@@ -1,7 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
-import { refusal } from '@kavru/tests/support/scripted-cloud';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
+import { refusal } from '@kavru/tests/support/cloud/scripted-cloud';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { beforeEach, expect, it } from 'vitest';
 import { syncMultiTill } from './pass.ts';

@@ -1,7 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
+import type { Turn } from '@kavru/tests/support/cloud/scripted-cloud';
 import { insertRow } from '@kavru/tests/support/rows';
-import type { Turn } from '@kavru/tests/support/scripted-cloud';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ensureCreditAllowance, releaseOne } from './credit-share.ts';
 import { creditLocks, withCreditLock } from './customer-lock.ts';

@@ -2,6 +2,7 @@ import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { noFeedCounts, type TransferFeedCounts } from '@kavru/checkout-engine/transfers/transfer-feed';
 import type { JsonRecord } from '@kavru/domain/json-values';
+import { stringOrNull } from '@kavru/domain/json-values';
 import type { CloudClient } from '../cloud-client.ts';
 import { MAX_PAGES, requireAuth } from './device-access.ts';
 
@@ -52,7 +53,7 @@ export async function claimTransferRequest(
   const answer = await cloud.deviceCall('POST', path, requireAuth(config), {}, pendingReport(engine));
   engine.markTransferRequestClaimed(config.tenantId, requestId, {
     deviceId: config.deviceId,
-    claimedAt: typeof answer.claimedAt === 'string' ? answer.claimedAt : null,
+    claimedAt: stringOrNull(answer.claimedAt),
     claimEpoch: epochIn(answer),
   });
   return answer;

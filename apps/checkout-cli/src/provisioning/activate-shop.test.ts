@@ -6,12 +6,12 @@ import { configPath, loadConfig } from '@kavru/checkout-engine/devices/config-fi
 import { getDevice } from '@kavru/checkout-engine/devices/identity';
 import { WrongPinError } from '@kavru/checkout-engine/errors';
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
-import { blankDevice, reopenTill } from '@kavru/tests/support/blank-device';
+import { blankDevice, reopenTill } from '@kavru/tests/support/cloud/blank-device';
 import {
   type CloudAnswer,
   type ScriptedCloud,
   startScriptedCloud,
-} from '@kavru/tests/support/scripted-cloud';
+} from '@kavru/tests/support/cloud/scripted-cloud';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { CloudClient } from '../cloud-client.ts';
 import { loadDeviceCredential, saveDeviceCredential } from '../device-credential.ts';

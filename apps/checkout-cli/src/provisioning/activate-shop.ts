@@ -4,7 +4,7 @@ import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { InvalidPinFormatError } from '@kavru/checkout-engine/errors';
 import { DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { PIN_FORMAT } from '@kavru/domain/pin-format';
+import { PIN_FORMAT } from '@kavru/domain/staff/pin-format';
 import type { ActivatedShop, ActivationRequest, CloudClient, CloudLocale } from '../cloud-client.ts';
 import { EnrollmentError, UNREACHABLE_STATUS } from '../cloud-errors.ts';
 import { finishShop, inNewDatabase, type TillIds, type TillSecrets } from './device-folder.ts';

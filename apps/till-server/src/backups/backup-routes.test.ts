@@ -42,3 +42,12 @@ test('a second backup in the same second is refused, and the first one stays', a
   expect(second).toMatchObject({ status: 409, body: { error: 'backup_exists' } });
   expect((await till.call(shop.owner, 'GET /api/backups')).body.backups).toEqual([backup]);
 });
+
+test('answers others while it copies, and writes one copy for two who ask', async () => {
+  const shop = openTestShop();
+  const till = await openTill(shop, [backupRoutes]);
+  const asked = [1, 2].map(() => till.call(shop.owner, 'POST /api/backup'));
+  expect((await till.call(shop.owner, 'GET /api/backups')).body.backups).toEqual([]);
+  const [first, second] = await Promise.all(asked);
+  expect([first!.status, second!.body]).toEqual([200, first!.body]);
+});

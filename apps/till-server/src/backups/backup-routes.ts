@@ -4,18 +4,24 @@ import { type BackupSet, listBackupSets, writeBackupSet } from './backup-sets.ts
 
 const SETS_SHOWN = 20;
 
-export const backupRoutes = ({ engine, config, backupsFolder: dir }: Till) => [
-  route('GET /api/backups', 'manager', () => ({
-    dir,
-    backups: listBackupSets(dir).slice(0, SETS_SHOWN).map(backupSummary),
-  })),
+export const backupRoutes = ({ config, backupsFolder: dir }: Till) => {
+  let underWay: Promise<BackupSet> | undefined;
 
-  // Nothing is sold until the copy is complete.
-  route('POST /api/backup', 'manager', () => ({
-    dir,
-    backup: backupSummary(writeBackupSet(engine.db, config, dir)),
-  })),
-];
+  return [
+    route('GET /api/backups', 'manager', () => ({
+      dir,
+      backups: listBackupSets(dir).slice(0, SETS_SHOWN).map(backupSummary),
+    })),
+
+    // The till sells meanwhile. Whoever asks again gets the copy that is being written.
+    route('POST /api/backup', 'manager', async () => {
+      underWay ??= writeBackupSet(config, dir).finally(() => {
+        underWay = undefined;
+      });
+      return { dir, backup: backupSummary(await underWay) };
+    }),
+  ];
+};
 
 function backupSummary({ name, manifest: { createdAt, sizeBytes, sha256 } }: BackupSet) {
   return { name, createdAt, sizeBytes, sha256 };

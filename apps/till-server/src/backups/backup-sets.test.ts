@@ -26,10 +26,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const write = () => writeBackupSet(shop.db, config, dir);
+const write = () => writeBackupSet(config, dir);
 
-it('holds all that another device needs to become this till, readable by the owner alone', () => {
-  const set = write();
+it('holds all that another device needs to become this till, readable by the owner alone', async () => {
+  const set = await write();
   expect(set).toMatchObject({ name: NAME, dbFile: join(dir, `${NAME}.db`) });
   const files = readdirSync(dir).sort();
   expect(files).toEqual(['db', 'db.key', 'device.json', 'manifest.json'].map((part) => `${NAME}.${part}`));
@@ -44,23 +44,26 @@ it('holds all that another device needs to become this till, readable by the own
   copy.close();
 });
 
-it('leaves the first set alone when a second one is asked for within the same second', () => {
-  const { manifest } = write();
-  expect(write).toThrow('already exists');
+it('leaves the first set alone when a second one is asked for within the same second', async () => {
+  const { manifest } = await write();
+  await expect(write()).rejects.toThrow('already exists');
   expect(listBackupSets(dir)).toMatchObject([{ name: NAME, manifest }]);
   expect(readdirSync(dir)).toHaveLength(4);
 });
 
-it.each(['manifest.json', 'device.json'])('leaves nothing behind when its %s cannot be written', (part) => {
-  const obstacle = `${NAME}.${part}.new`;
-  mkdirSync(join(dir, obstacle), { recursive: true });
-  expect(write).toThrow();
-  expect(readdirSync(dir).filter((file) => file !== obstacle)).toEqual([]);
-});
+it.each(['manifest.json', 'device.json'])(
+  'leaves nothing behind when its %s cannot be written',
+  async (part) => {
+    const obstacle = `${NAME}.${part}.new`;
+    mkdirSync(join(dir, obstacle), { recursive: true });
+    await expect(write()).rejects.toThrow();
+    expect(readdirSync(dir).filter((file) => file !== obstacle)).toEqual([]);
+  },
+);
 
-it('lists whole sets only, the newest first', () => {
+it('lists whole sets only, the newest first', async () => {
   expect(listBackupSets(dir)).toEqual([]);
-  const { dbFile, manifest } = write();
+  const { dbFile, manifest } = await write();
   const add = (name: string, text: string) => {
     copyFileSync(dbFile, join(dir, `kavru-backup-${name}.db`));
     writeFileSync(join(dir, `kavru-backup-${name}.manifest.json`), text);

@@ -2,7 +2,6 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:f
 import { join } from 'node:path';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { type BackupRecord, createBackup } from '@kavru/checkout-engine/store/backup';
-import type { Db } from '@kavru/checkout-engine/store/db';
 import { keyPathFor } from '@kavru/checkout-engine/store/encryption-key';
 import { writePrivateFile } from '@kavru/checkout-engine/store/private-file';
 import { isRecord } from '@kavru/domain/json-values';
@@ -21,7 +20,7 @@ export interface BackupSet {
 }
 
 /** Writes a whole set or nothing: what a failed one left behind would take the room that the next sale needs. */
-export function writeBackupSet(db: Db, config: DeviceConfig, dir: string): BackupSet {
+export async function writeBackupSet(config: DeviceConfig, dir: string): Promise<BackupSet> {
   mkdirSync(dir, { recursive: true, mode: 0o700 });
   const name = `${SET_PREFIX}${compactTime(new Date())}`;
   const dbFile = join(dir, `${name}.db`);
@@ -30,7 +29,7 @@ export function writeBackupSet(db: Db, config: DeviceConfig, dir: string): Backu
 
   if (existsSync(dbFile)) throw new HttpError(409, 'backup_exists', 'a backup of this second already exists');
   // It cleans up after itself.
-  const manifest = createBackup(db, config.dbPath, dbFile);
+  const manifest = await createBackup(config.dbPath, dbFile);
   const copied = [dbFile, keyPathFor(dbFile)].filter((path) => existsSync(path));
   try {
     writePrivateFile(manifestFile, JSON.stringify(manifest, null, 2));

@@ -1,8 +1,8 @@
 import type { Discount } from '@kavru/checkout-engine/basket/requests';
 import type { RefundLine } from '@kavru/checkout-engine/cafe-orders/refund-plan';
 import type { OpeningRequest } from '@kavru/checkout-engine/tables/table-opening';
+import { CAFE_ORDER_MODES } from '@kavru/domain/cafe/order-modes';
 import { isFilledText, isRecord, membersOf } from '@kavru/domain/json-values';
-import { CAFE_ORDER_MODES } from '@kavru/domain/order-modes';
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import type { Sent } from '../http/declared-fields.ts';
 import { badField, isPresent, oneOf, optionalText, textAsSent, textIfSet } from '../http/fields.ts';

@@ -2,8 +2,8 @@ import type { CafeOrderInList } from '@kavru/checkout-engine/cafe-orders/order-d
 import type { OrderWrite } from '@kavru/checkout-engine/cafe-orders/order-write';
 import { CafeOrderNotFoundError } from '@kavru/checkout-engine/order-book/order-errors';
 import type { OrderStatus } from '@kavru/checkout-engine/order-book/order-records';
+import type { VoidReason } from '@kavru/domain/cafe/table-service';
 import { membersOf } from '@kavru/domain/json-values';
-import type { VoidReason } from '@kavru/domain/table-service';
 import { needsCafePack } from '../cafe/pack-check.ts';
 import { readFields, type Sent, type SentFields } from '../http/declared-fields.ts';
 import {

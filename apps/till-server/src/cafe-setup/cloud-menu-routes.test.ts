@@ -6,7 +6,7 @@ import {
   cloudMenuContentHash,
 } from '@kavru/domain/cloud-menu/document';
 import { addProduct } from '@kavru/tests/support/catalogue';
-import { openLinkedShop } from '@kavru/tests/support/linked-shop';
+import { openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
 import { openSellingShop } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';
 import { afterEach, expect, test, vi } from 'vitest';

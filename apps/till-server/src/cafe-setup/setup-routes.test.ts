@@ -3,7 +3,7 @@ import { openBreakfastCafe } from '@kavru/tests/support/breakfast-menu';
 import { of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
-import { openShopNetwork } from '@kavru/tests/support/shop-network';
+import { openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, it } from 'vitest';
 import { cafeMenuRoutes } from '../cafe-menu/menu-routes.ts';

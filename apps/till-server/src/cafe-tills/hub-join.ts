@@ -1,16 +1,17 @@
 import { TILL_NAME_MAX } from '@kavru/checkout-engine/cafe-tills/hub-state';
 import { cutText } from '@kavru/checkout-engine/input-rules';
 import { kdsCodeKey } from '@kavru/checkout-engine/kitchen/screens/pairing-codes';
-import { asText, membersOf } from '@kavru/domain/json-values';
+import { asText, membersOf, stringOrNull } from '@kavru/domain/json-values';
 import { b64 } from '@kavru/domain/shop-network/base64url';
 import { isLabelId } from '@kavru/domain/shop-network/channel-labels';
+import { thisTill } from '../devices/this-till.ts';
 import { invalidValue } from '../http/bad-input.ts';
 import { HttpError } from '../http/http-error.ts';
 import { channel } from '../shop-network/channel-ciphers.ts';
 import { HubPinError } from '../shop-network/network/pinned-request.ts';
 import { type HubAddress, parseHubAddress } from './hub-address.ts';
 import { type HubAnswer, proves } from './hub-calls.ts';
-import { isStillLinked, type LinkedTill, thisTill } from './linked-till.ts';
+import { isStillLinked, type LinkedTill } from './linked-till.ts';
 
 const CODE_MAX = 64;
 const REASON_MAX = 20;
@@ -95,8 +96,8 @@ async function pair({ calls, config, storeName }: LinkedTill, to: HubAddress, hu
     hubToken: token,
     hubMacKey: macKey,
     screenId,
-    hubDeviceId: typeof hub.deviceId === 'string' ? hub.deviceId : null,
-    hubName: typeof hub.name === 'string' ? hub.name : null,
+    hubDeviceId: stringOrNull(hub.deviceId),
+    hubName: stringOrNull(hub.name),
     verifyNumber: Number(asText(verifyNumber)) || null,
   };
 }

@@ -1,8 +1,8 @@
-import { layCable } from '@kavru/tests/support/cable';
 import { openCafeShop } from '@kavru/tests/support/cafe-shop';
-import { linkTill, ordersAt } from '@kavru/tests/support/cafe-tills';
 import { of } from '@kavru/tests/support/catalogue';
-import { holdMonotonicClock, openShopNetwork } from '@kavru/tests/support/shop-network';
+import { layCable } from '@kavru/tests/support/shop-network/cable';
+import { linkTill, ordersAt } from '@kavru/tests/support/shop-network/cafe-tills';
+import { holdMonotonicClock, openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Till } from '../http/route-context.ts';

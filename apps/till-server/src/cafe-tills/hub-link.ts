@@ -1,4 +1,5 @@
 import { type CafeLink, cafeLinkFresh } from '@kavru/checkout-engine/cafe/hub-link';
+import { thisTill } from '../devices/this-till.ts';
 import type { Till } from '../http/route-context.ts';
 import { SYSTEM_CLOCKS } from '../shop-network/clock.ts';
 import { isLoopbackHost } from '../shop-network/network/subnets.ts';
@@ -7,7 +8,7 @@ import { HubCalls } from './hub-calls.ts';
 import { type JoinRequest, joinHub, leaveHub } from './hub-join.ts';
 import { runRound } from './hub-round.ts';
 import { printWhileOffline, searchForHub, upgradeLink } from './hub-upkeep.ts';
-import { isStillLinked, type LinkedTill, thisTill } from './linked-till.ts';
+import { isStillLinked, type LinkedTill } from './linked-till.ts';
 
 const HUB_LINK_INTERVAL_MS = 2000;
 const REQUEST_TIMEOUT_MS = 5000;

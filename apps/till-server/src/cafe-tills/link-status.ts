@@ -8,10 +8,12 @@ const HUB_ID_BYTES = 6;
 /** What this till is in its café. Neither the link's token and key nor any device's id is in it. */
 export function linkStatus({ engine, config: { tenantId } }: Till) {
   const link = engine.getCafeLink(tenantId);
+  const unheard = engine.ordersReleasedUnheard(tenantId);
   return {
     role: engine.cafeTillRole(tenantId),
     prefix: engine.currentOrderPrefix(tenantId),
     link: link && linkView(link),
+    ...(unheard.length > 0 && { releasedUnheard: unheard.map(({ orderRef }) => orderRef) }),
   };
 }
 

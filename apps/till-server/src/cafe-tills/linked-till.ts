@@ -15,10 +15,6 @@ export interface LinkedTill extends Pick<Till, 'engine' | 'config' | 'storeName'
   calls: HubCalls;
 }
 
-export function thisTill({ config: { tenantId, deviceId, deviceEpoch } }: LinkedTill) {
-  return { tenantId, deviceId, deviceEpoch };
-}
-
 /**
  * To be asked after every wait: a manager may have left or joined another hub meanwhile, and the old hub's answer must
  * not touch the new link.

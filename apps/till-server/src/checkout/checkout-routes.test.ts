@@ -1,5 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { openLinkedShop } from '@kavru/tests/support/linked-shop';
+import { openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
 import {
   addCustomer,
   cash,

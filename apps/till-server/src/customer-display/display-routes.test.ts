@@ -1,6 +1,6 @@
 import { insertRow } from '@kavru/tests/support/rows';
-import { pairTablet } from '@kavru/tests/support/sealed-tablet';
-import { openShopNetwork } from '@kavru/tests/support/shop-network';
+import { pairTablet } from '@kavru/tests/support/shop-network/sealed-tablet';
+import { openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
 import { expect, test } from 'vitest';
 
 const API = 'POST /api/customer-display';

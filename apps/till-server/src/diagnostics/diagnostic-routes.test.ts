@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto';
 import { saveDeviceCredential } from '@kavru/checkout-cli/device-credential';
 import { atOnce } from '@kavru/checkout-engine/slices';
 import { openCafeShop } from '@kavru/tests/support/cafe-shop';
+import { startScriptedCloud } from '@kavru/tests/support/cloud/scripted-cloud';
 import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
 import { insertRow } from '@kavru/tests/support/rows';
-import { startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { addCustomer, cash, openSellingShop } from '@kavru/tests/support/selling-shop';
 import type { TestShop } from '@kavru/tests/support/shop';
 import { openTill } from '@kavru/tests/support/till';
@@ -59,7 +59,7 @@ it('gives each area its level', async () => {
   expect(await ask('GET /api/health')).not.toHaveProperty('kds');
 
   shop.sell([{ productId: 'tea', quantity: '1' }], [cash('10')]);
-  writeBackupSet(shop.db, shop.config, running.backupsFolder);
+  await writeBackupSet(shop.config, running.backupsFolder);
   savePrinterSettings(shop.config.dbPath, {
     ...DEFAULT_PRINTER_SETTINGS,
     host: printer.host,

@@ -1,6 +1,6 @@
 import { paperOwedSql, ticketWaitingSql } from '@kavru/checkout-engine/cafe/undelivered-tickets';
 import type { Db } from '@kavru/checkout-engine/store/db';
-import { sortStationIds } from '@kavru/domain/kitchen-stations';
+import { sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import { DAY_MS } from '@kavru/domain/time/spans';
 import type { Till } from '../http/route-context.ts';
 import { stationsView } from '../shop-network/screen-views.ts';

@@ -1,4 +1,4 @@
-import { asText, membersOf } from '@kavru/domain/json-values';
+import { asText, membersOf, stringOrNull } from '@kavru/domain/json-values';
 import { readSettingsFile, saveSettingsKey } from '../printing/settings/settings-file.ts';
 
 /** The little that the checklist of a new shop cannot see for itself. */
@@ -20,7 +20,7 @@ export function loadFirstDay(dbPath: string): FirstDayRecord {
   return {
     printerTest: printerTestOf(printerTest),
     noPrinter: noPrinterOf(noPrinter),
-    completedAt: typeof completedAt === 'string' ? completedAt : null,
+    completedAt: stringOrNull(completedAt),
   };
 }
 
@@ -33,7 +33,7 @@ function printerTestOf(stored: unknown): FirstDayRecord['printerTest'] {
 function noPrinterOf(stored: unknown): FirstDayRecord['noPrinter'] {
   const { at, staffId, staffName } = membersOf(stored);
   if (typeof at !== 'string') return null;
-  return { at, staffId: asText(staffId ?? ''), staffName: typeof staffName === 'string' ? staffName : null };
+  return { at, staffId: asText(staffId ?? ''), staffName: stringOrNull(staffName) };
 }
 
 export function recordPrinterTest(

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { writePrivateFile } from '@kavru/checkout-engine/store/private-file';
-import { asText, isRecord, type JsonRecord, membersOf } from '@kavru/domain/json-values';
+import { asText, isRecord, type JsonRecord, membersOf, stringOrNull } from '@kavru/domain/json-values';
 
 // The guide through a new till's set-up. Unlike the checklist of the first day it observes nothing: a person marks
 // each step.
@@ -52,12 +52,11 @@ function stateOf(stored: JsonRecord): OnboardingState {
       steps[step] = { status: mark.status, at: asText(mark.at ?? '') };
     }
   }
-  const instant = (value: unknown) => (typeof value === 'string' ? value : null);
   return {
     steps,
-    startedAt: instant(stored.startedAt),
-    completedAt: instant(stored.completedAt),
-    dismissedAt: instant(stored.dismissedAt),
+    startedAt: stringOrNull(stored.startedAt),
+    completedAt: stringOrNull(stored.completedAt),
+    dismissedAt: stringOrNull(stored.dismissedAt),
   };
 }
 

@@ -36,7 +36,7 @@ export function requestGate(gate: RequestGate): RequestListener {
 }
 
 async function answer(gate: RequestGate, req: IncomingMessage, res: ServerResponse): Promise<RawResponse> {
-  refuseForeignHost(req);
+  if (!namesOwnHost(req)) throw new HttpError(421, 'host_not_allowed');
   const { pathname, searchParams: query } = targetOf(req);
   if (!pathname.startsWith('/api/')) {
     if (req.method !== 'GET' && req.method !== 'HEAD') throw new HttpError(405, 'method_not_allowed');
@@ -62,9 +62,8 @@ async function answer(gate: RequestGate, req: IncomingMessage, res: ServerRespon
 }
 
 /** A web site that makes a browser ask this till under a name of its own gets nothing. */
-function refuseForeignHost(req: IncomingMessage): void {
-  const host = req.headers.host?.replace(/:\d+$/, '').toLowerCase();
-  if (!OWN_HOSTS.includes(host)) throw new HttpError(421, 'host_not_allowed');
+export function namesOwnHost({ headers }: IncomingMessage): boolean {
+  return OWN_HOSTS.includes(headers.host?.replace(/:\d+$/, '').toLowerCase());
 }
 
 /** Paths such as "//" are no address. */

@@ -1,4 +1,4 @@
-import { type PermissionKey, permissionDef } from '@kavru/domain/permissions';
+import { type PermissionKey, permissionDef } from '@kavru/domain/staff/permissions';
 import type { Route, RouteKey } from './route.ts';
 
 /** What a manager can confirm on the spot, at the till of somebody who may not do it. */

@@ -1,4 +1,4 @@
-import type { PermissionKey } from '@kavru/domain/permissions';
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import { HttpError } from './http-error.ts';
 import type { Route, RouteModule } from './route.ts';
 import type { Method, Till } from './route-context.ts';

@@ -1,6 +1,6 @@
 import { type KitchenTicket, ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import { findOrder } from '@kavru/checkout-engine/order-book/order-records';
-import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
+import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
 import type { PrintJobStatus } from '../printing/queue/print-job.ts';
 import { type FireFallbackDecision, fallbackCourseFires } from '../restaurant/course-slips.ts';
 import { hasPrinter, type KitchenTill, kick, stationIdsOf } from './kitchen-till.ts';

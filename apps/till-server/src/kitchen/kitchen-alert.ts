@@ -10,7 +10,11 @@ export interface KitchenAlert {
   stationLabelsAr?: Record<string, string>;
 }
 
-export function kitchenAlert({ engine, printQueue, config: { tenantId, dbPath } }: KitchenTill): KitchenAlert {
+export function kitchenAlert({
+  engine,
+  printQueue,
+  config: { tenantId, dbPath },
+}: KitchenTill): KitchenAlert {
   const settings = loadKitchenSettings(dbPath);
   const isCafe = engine.getCafeSetting(tenantId).enabled;
   const kitchenAttention = engine.listKitchenAttention(tenantId, {

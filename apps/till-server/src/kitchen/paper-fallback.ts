@@ -1,5 +1,5 @@
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
-import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
+import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
 import { type PrintJobStatus, RECEIPT_PRINTER } from '../printing/queue/print-job.ts';
 import { hasPrinter, isLate, type KitchenTill, kick } from './kitchen-till.ts';
 import { ticketRequest } from './paper-requests.ts';

@@ -1,6 +1,6 @@
 import type { KitchenTicket } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import { loadOrder, nearestRevision } from '@kavru/checkout-engine/order-book/order-records';
-import { screenFallbackOf } from '@kavru/domain/kitchen-fallback';
+import { screenFallbackOf } from '@kavru/domain/cafe/kitchen-fallback';
 import type { CopyKind } from '../printing/documents/receipt-record.ts';
 import { RECEIPT_PRINTER } from '../printing/queue/print-job.ts';
 import type { PrintRequest } from '../printing/queue/print-queue.ts';

@@ -1,4 +1,4 @@
-import { openLinkedShop } from '@kavru/tests/support/linked-shop';
+import { openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
 import { insertRow } from '@kavru/tests/support/rows';
 import { addCustomer, card, openSellingShop, points, usePoints } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';

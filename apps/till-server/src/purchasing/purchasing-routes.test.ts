@@ -3,8 +3,8 @@ import { cashMoved } from '@kavru/checkout-engine/shifts/cash-movements';
 import { getOpenShiftId } from '@kavru/checkout-engine/shifts/open-shift';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { addProduct } from '@kavru/tests/support/catalogue';
+import { type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/cloud/scripted-cloud';
 import { everyRow } from '@kavru/tests/support/rows';
-import { type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { openTradingTill, type TradingTill } from '@kavru/tests/support/trading-till';
 import { beforeEach, expect, it } from 'vitest';
 

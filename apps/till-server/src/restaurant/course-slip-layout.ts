@@ -1,5 +1,5 @@
 import type { CourseFire, FireStation } from '@kavru/checkout-engine/restaurant/fire-views';
-import { COURSE_HEADER } from '@kavru/domain/table-service';
+import { COURSE_HEADER } from '@kavru/domain/cafe/table-service';
 import { DEFAULT_TIME_ZONE } from '@kavru/domain/time/local-time';
 import { clock, dishText, KitchenPage, OPTIONS_ONLY, stationLabel } from '../kitchen/paper/page.ts';
 import type { PaperWidth } from '../printing/bytes/text-layout.ts';

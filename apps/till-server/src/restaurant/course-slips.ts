@@ -2,7 +2,7 @@ import { cafeTillRole } from '@kavru/checkout-engine/cafe/till-role';
 import type { KitchenRoute } from '@kavru/checkout-engine/kitchen/routing/station-routes';
 import type { CourseFire, FireStation } from '@kavru/checkout-engine/restaurant/fire-views';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
-import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
+import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
 import { fireDocumentId, parseFireDocumentId } from '../kitchen/document-ids.ts';
 import {
   autoSendWindowMs,

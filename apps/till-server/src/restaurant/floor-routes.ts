@@ -1,4 +1,4 @@
-import type { CoversPrompt, TableShape } from '@kavru/domain/table-service';
+import type { CoversPrompt, TableShape } from '@kavru/domain/cafe/table-service';
 import {
   badField,
   edited,

@@ -328,3 +328,20 @@ test('a held course that a later order releases by itself is called in the kitch
   inside.kitchen.reconcile();
   expect(slips()).toHaveLength(2);
 });
+
+test('guests who paid before their mains still get them, when the waiter calls for them', async () => {
+  const { t1, pay, kitchen, call, act, paper, slips } = await openService();
+  const check = {
+    requestId: newId(),
+    mode: 'sur_place',
+    lines: MEAL,
+    restaurant: { tableId: t1, covers: 2 },
+  };
+  const { orderId } = (await call<Answer<'POST /api/cafe/orders'>>('POST /api/cafe/orders', check)).order;
+  await paper(kitchen, 1);
+  pay(orderId);
+  // The payment calls for nothing: the dishes may have been asked for by word of mouth, and eaten.
+  expect(slips()).toEqual([]);
+  expect((await act(orderId, 'fire')).fire).toMatchObject({ course: 2, created: true, held: [] });
+  expect(await paper(kitchen, 2)).toEqual(expect.arrayContaining(['>>> RÉCLAME <<<', '2 x TAJINE']));
+});

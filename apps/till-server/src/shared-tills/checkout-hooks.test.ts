@@ -1,5 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
 import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { sharedTillHooks } from './checkout-hooks.ts';

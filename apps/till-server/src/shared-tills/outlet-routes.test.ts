@@ -1,5 +1,5 @@
-import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/linked-shop';
-import { refusal, type Turn } from '@kavru/tests/support/scripted-cloud';
+import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
+import { refusal, type Turn } from '@kavru/tests/support/cloud/scripted-cloud';
 import { openSellingShop } from '@kavru/tests/support/selling-shop';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { openTill, type TestTill } from '@kavru/tests/support/till';

@@ -3,7 +3,7 @@ import { isPrivateIPv4, lanLocalName } from '@kavru/domain/shop-network/addresse
 import { b64, decodeBase64Url, unb64 } from '@kavru/domain/shop-network/base64url';
 import { label, nonce, STEP } from '@kavru/domain/shop-network/channel-labels';
 import { expect, test } from 'vitest';
-import { filled, HUB, VECTOR, vectorBy } from '../../../../tests/support/channel-vector.ts';
+import { filled, HUB, VECTOR, vectorBy } from '../../../../tests/support/shop-network/channel-vector.ts';
 import { channel } from './channel-ciphers.ts';
 
 test('the till makes every key, proof and sealed message to the byte', () => {

@@ -7,7 +7,7 @@ import {
   occupyPort,
   openShopNetwork,
   peerAt,
-} from '@kavru/tests/support/shop-network';
+} from '@kavru/tests/support/shop-network/shop-network';
 import { expect, test, vi } from 'vitest';
 import { DEFAULT_PRINTER_SETTINGS, savePrinterSettings } from '../printing/settings/printer-settings.ts';
 

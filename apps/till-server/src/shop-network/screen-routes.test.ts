@@ -1,5 +1,5 @@
-import { pairTablet } from '@kavru/tests/support/sealed-tablet';
-import { openShopNetwork } from '@kavru/tests/support/shop-network';
+import { pairTablet } from '@kavru/tests/support/shop-network/sealed-tablet';
+import { openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
 import { expect, test } from 'vitest';
 
 test('a bad value is answered 400 with its reason, and a missing screen 404', async () => {

@@ -1,6 +1,6 @@
 import { addProduct } from '@kavru/tests/support/catalogue';
-import { openLinkedShop } from '@kavru/tests/support/linked-shop';
-import { refusal } from '@kavru/tests/support/scripted-cloud';
+import { openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
+import { refusal } from '@kavru/tests/support/cloud/scripted-cloud';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';

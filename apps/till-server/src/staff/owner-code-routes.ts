@@ -7,6 +7,7 @@ import {
 } from '@kavru/checkout-cli/multi-till/device-access';
 import { pushPendingStaff } from '@kavru/checkout-cli/multi-till/staff-push';
 import type { JsonRecord } from '@kavru/domain/json-values';
+import { thisTill } from '../devices/this-till.ts';
 import { type Unread, unread } from '../http/declared-fields.ts';
 import { requiredText } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
@@ -28,7 +29,7 @@ export const ownerCodeRoutes = (till: Till) => {
       const products = engine
         .listProducts(config.tenantId, { includeArchived: true })
         .map(({ productId, sku, nameFr, nameAr }) => ({ productId, sku, nameFr, nameAr }));
-      const body = { ...deviceKeys(till), products };
+      const body = { ...thisTill(till), products };
       // The names are for the dashboard's reports. The code is good without them.
       const labelsPushed = await link.cloud
         .deviceCall('POST', '/v1/owner/catalogue-labels', link.authorization, body)
@@ -75,10 +76,6 @@ function cloudLink({ cloudUrl, config }: Till): CloudLink {
   return { cloud, authorization };
 }
 
-function deviceKeys({ config: { tenantId, deviceId, deviceEpoch } }: Till) {
-  return { tenantId, deviceId, deviceEpoch };
-}
-
 interface CodeRequest {
   path: string;
   fields?: JsonRecord;
@@ -97,7 +94,7 @@ async function issueCode(
   await pushPendingStaff(engine, cloud, config, authorization).catch(preparationFail('staff changes'));
   await ensureDeviceKeyRegistered(engine, cloud, config).catch(preparationFail('device key'));
 
-  const request = { ...deviceKeys(till), ...fields, staffId: session.staffId, totpCode };
+  const request = { ...thisTill(till), ...fields, staffId: session.staffId, totpCode };
   const signer = deviceProofSigner(engine, config);
   const { code, expiresAt } = await cloud
     .deviceCall('POST', path, authorization, request, {}, signer)

@@ -1,5 +1,5 @@
 import type { StaffListEntry } from '@kavru/checkout-engine/staff/accounts';
-import type { PermissionKey } from '@kavru/domain/permissions';
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import { optionalText, requiredText } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';

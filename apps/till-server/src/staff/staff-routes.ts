@@ -1,5 +1,5 @@
 import type { StaffRole } from '@kavru/checkout-engine/context-types';
-import { permissionCatalogue } from '@kavru/domain/permissions';
+import { permissionCatalogue } from '@kavru/domain/staff/permissions';
 import type { Sent } from '../http/declared-fields.ts';
 import { edited, isPresent, oneOf, optionalText, requiredText } from '../http/fields.ts';
 import { route } from '../http/route.ts';

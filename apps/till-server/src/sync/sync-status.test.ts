@@ -1,7 +1,7 @@
 import type { CatalogueSyncResult } from '@kavru/checkout-cli/catalogue-sync';
 import type { PushSummary } from '@kavru/checkout-cli/outbox-push';
 import { loadConfig, saveConfig } from '@kavru/checkout-engine/devices/config-file';
-import { blankDevice } from '@kavru/tests/support/blank-device';
+import { blankDevice } from '@kavru/tests/support/cloud/blank-device';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, it } from 'vitest';
 import { newSyncStatus, noteCatalogue, notePush, type SyncStatus } from './sync-status.ts';

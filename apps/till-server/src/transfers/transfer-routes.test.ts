@@ -1,9 +1,9 @@
 import { transferLossesOn } from '@kavru/checkout-engine/transfers/losses';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { refusal, type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/cloud/scripted-cloud';
+import { relayTransfers } from '@kavru/tests/support/cloud/transfer-cloud';
 import { everyRow } from '@kavru/tests/support/rows';
-import { refusal, type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/scripted-cloud';
 import { openTradingTill, type TradingTill } from '@kavru/tests/support/trading-till';
-import { relayTransfers } from '@kavru/tests/support/transfer-cloud';
 import { beforeEach, expect, it } from 'vitest';
 
 const FEED = 'GET /v1/transfers/sync';

@@ -1,5 +1,5 @@
-import { MANAGER_APPROVAL_PERMISSIONS } from '@kavru/domain/approver-permissions';
-import type { PermissionKey } from '@kavru/domain/permissions';
+import { MANAGER_APPROVAL_PERMISSIONS } from '@kavru/domain/staff/approver-permissions';
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import type { StaffRole } from '../context-types.ts';
 import { ApprovalInvalidError, ApprovalRequiredError } from '../errors.ts';
 import { hasPermission } from '../staff/permissions.ts';

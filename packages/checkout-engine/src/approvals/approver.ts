@@ -1,5 +1,5 @@
 import { classNameOf } from '@kavru/domain/error-text';
-import type { PermissionKey } from '@kavru/domain/permissions';
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import type { EngineContext } from '../context-types.ts';
 import { MfaEnrollmentRequiredError, PermissionDeniedError } from '../errors.ts';
 import { verifyStaffCredentials } from '../staff/credentials.ts';

@@ -1,5 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { PermissionKey } from '@kavru/domain/permissions';
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import { serialTrackingOf } from '../catalogue/serial-tracking.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';

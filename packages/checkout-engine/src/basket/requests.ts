@@ -1,4 +1,4 @@
-import type { OrderMode } from '@kavru/domain/order-modes';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import type { MobileMoneyProvider, TenderMethod } from '@kavru/domain/payment-methods';
 import type { PostingRequest } from '../devices/identity.ts';
 import type { ChosenOption } from './option-keys.ts';

@@ -1,4 +1,4 @@
-import { IMPLICIT_STATIONS, isStationIdShape, sortStationIds } from '@kavru/domain/kitchen-stations';
+import { IMPLICIT_STATIONS, isStationIdShape, sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import type { Db } from '../store/db.ts';
 
 /** Where a station could stand, it says that nothing goes to the kitchen. */

@@ -1,5 +1,5 @@
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import { isFilledText } from '@kavru/domain/json-values';
-import type { OrderMode } from '@kavru/domain/order-modes';
 import type { CafeAdditionRequest, SaleRequest } from '../basket/requests.ts';
 import { assertCafeEnabled } from '../cafe/pack-switch.ts';
 import type { EngineContext } from '../context-types.ts';

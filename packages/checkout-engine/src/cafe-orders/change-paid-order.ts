@@ -1,4 +1,4 @@
-import { lineCourse } from '@kavru/domain/table-service';
+import { lineCourse } from '@kavru/domain/cafe/table-service';
 import { quantityOf, sumOf } from '../amounts.ts';
 import { expandOptionIds } from '../basket/option-keys.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
@@ -21,6 +21,7 @@ import {
 import { assertAtRevision, requireReason } from '../order-book/order-rules.ts';
 import { orderSaleIds } from '../order-book/order-sales.ts';
 import { appendRevision, type NewRevision } from '../order-book/order-writes.ts';
+import { withoutBrokenCombos } from '../pricing/cafe/combo-instances.ts';
 import { CafeLineIdDuplicateError, optionDelta } from '../pricing/cafe/pricing-plan.ts';
 import { adjustPaidRecipeInTx } from '../recipes/paid-edit.ts';
 import type { Db } from '../store/db.ts';
@@ -60,14 +61,19 @@ export function revisePaidOrder(
   const reason = requireReason(p.reason);
 
   // Priced only to check the options against the menu, so a line on the house may change like any other.
-  const previous = paid.map(({ comp: _comp, ...line }) => line);
+  const held = withoutBrokenCombos(
+    db,
+    tenantId,
+    paid.map((line) => line.input),
+  );
+  const previous = paid.map(({ comp: _comp, ...line }, index) => ({ ...line, input: held[index]! }));
   const { businessDate } = stamp;
   const priced = priceRevision(db, {
     tenantId,
     outletId,
     at,
     businessDate,
-    inputs,
+    inputs: withoutBrokenCombos(db, tenantId, inputs),
     defaultStation,
     previous,
   });
@@ -149,7 +155,13 @@ function withMoneyAsPaid(
     if (!optionsPrice(line).eq(optionsPrice(asPaid))) {
       throw new CafeOrderPaidChangeNeedsRefundError(order.orderId, 'delta', index);
     }
-    return { ...line, priced: asPaid.priced, ...(asPaid.comp && { comp: asPaid.comp }) };
+    const inBrokenCombo = !line.combo && asPaid.combo;
+    return {
+      ...line,
+      ...(inBrokenCombo && { combo: asPaid.combo, input: { ...line.input, combo: asPaid.input.combo } }),
+      priced: asPaid.priced,
+      ...(asPaid.comp && { comp: asPaid.comp }),
+    };
   });
 }
 

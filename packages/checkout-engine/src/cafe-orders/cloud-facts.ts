@@ -1,4 +1,4 @@
-import { formatOrderNumber } from '@kavru/domain/order-numbers';
+import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import { CAFE_FACT_EVENTS, enqueueOutboxEvent } from '../outbox.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';

@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import { openBreakfastCafe } from '../../../../tests/support/breakfast-menu.ts';
 import { openCafeShop } from '../../../../tests/support/cafe-shop.ts';
 import { addPromotion, of } from '../../../../tests/support/catalogue.ts';
+import { cash } from '../../../../tests/support/selling-shop.ts';
 import { CafeRefundSaleRequiredError, IdempotencyKeyReusedError } from '../order-book/order-errors.ts';
 import type { RefundOrder } from './refund-plan.ts';
 
@@ -95,6 +97,28 @@ describe('refunding a paid order', () => {
     );
     const changed = shop.revise(orderId, shop.linesOf(orderId), { label: 'Omar', reason: 'Nom oublié' });
     expect(changed.revision.total).toBe('125.00');
+  });
+
+  it.each([
+    ['one of its cakes', '1'],
+    ['all its cakes', '2'],
+  ])('leaves a formule without %s as lines that can still be quoted and changed', (_, quantity) => {
+    const { engine, tenantId, device, owner, sell, inSlot } = openBreakfastCafe();
+    const cafeOrder = { mode: 'emporter', requestId: 'sold' } as const;
+    const sale = sell([inSlot(0, 'juice', '2'), inSlot(1, 'cake', '2')], [cash('56')], { cafeOrder });
+    const on = { ...owner, deviceEpoch: device.deviceEpoch, orderId: sale.cafeOrderId!, reason: 'Trop sec' };
+    const cake = { cafeLineId: sale.lines[1]!.cafeLineId!, quantity };
+    const left = engine.refundCafeOrder({
+      ...on,
+      requestId: 'back',
+      baseRevision: 1,
+      lines: [cake],
+    }).revision;
+
+    const lines = left.lines.map((line) => line.input);
+    expect(engine.quote(tenantId, lines, null, { cafeOrderId: on.orderId }).lines).toHaveLength(lines.length);
+    const change = { requestId: 'named', baseRevision: 2, mode: 'emporter', label: 'Omar', lines } as const;
+    expect(engine.reviseCafeOrder({ ...on, ...change }).revision.lines).toEqual(left.lines);
   });
 
   it('takes back serial numbers: those named, or all that are still out', () => {

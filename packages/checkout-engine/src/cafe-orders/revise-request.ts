@@ -1,5 +1,5 @@
-import type { OrderMode } from '@kavru/domain/order-modes';
-import type { VoidReason } from '@kavru/domain/table-service';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
+import type { VoidReason } from '@kavru/domain/cafe/table-service';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import type { CafeOrder } from '../order-book/order-records.ts';
 import { assertMode, normaliseOrderLabel } from '../order-book/order-rules.ts';

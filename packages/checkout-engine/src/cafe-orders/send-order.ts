@@ -1,5 +1,5 @@
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { OrderMode } from '@kavru/domain/order-modes';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import { assertCafeEnabled } from '../cafe/pack-switch.ts';
 import type { EngineContext } from '../context-types.ts';

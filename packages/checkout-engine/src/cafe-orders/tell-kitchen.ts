@@ -1,4 +1,4 @@
-import type { VoidReason } from '@kavru/domain/table-service';
+import type { VoidReason } from '@kavru/domain/cafe/table-service';
 import { createKitchenTickets, writeStationTickets } from '../kitchen/tickets/station-tickets.ts';
 import type { CafeOrder } from '../order-book/order-records.ts';
 import type { NewRevision } from '../order-book/order-writes.ts';

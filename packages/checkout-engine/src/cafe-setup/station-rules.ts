@@ -1,5 +1,5 @@
+import { MAX_ACTIVE_STATIONS } from '@kavru/domain/cafe/kitchen-stations';
 import { STATION_LABEL_MAX } from '@kavru/domain/input-limits';
-import { MAX_ACTIVE_STATIONS } from '@kavru/domain/kitchen-stations';
 import { type CafeStation, engineStationLabel, stationLabelKey } from '../cafe-menu/stations.ts';
 import type { StationUse } from './station-uses.ts';
 

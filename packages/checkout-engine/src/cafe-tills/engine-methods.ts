@@ -16,6 +16,7 @@ import {
 } from './hub-link-record.ts';
 import { buildReplicaBatch } from './replica-batches.ts';
 import { cafeSyncApply, cafeSyncRequest, hasChangesForHub } from './secondary-exchange.ts';
+import { ordersReleasedUnheard } from './unheard-releases.ts';
 
 /** A step of the exchange on its own. Inside a round, the device is looked at once for all of them. */
 function asThisTill<Params, Result>(step: (ctx: EngineContext, p: Params) => Result) {
@@ -43,5 +44,6 @@ export const cafeTillMethods = {
 
   requestCafeHandover: writes(requestCafeHandover),
   cafeHandoverState: reads(handoverState),
+  ordersReleasedUnheard: reads(ordersReleasedUnheard),
   answerCafeHandovers: asThisTill(answerHandovers),
 };

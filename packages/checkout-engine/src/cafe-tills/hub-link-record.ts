@@ -11,6 +11,7 @@ import { purgeCafeReplicasInTx } from '../order-book/replica-purge.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { assertCanJoinCafeHub } from '../tables/restaurant-settings.ts';
+import { ordersReleasedUnheard } from './unheard-releases.ts';
 
 // Everything that writes a secondary's one link to its hub.
 
@@ -167,6 +168,7 @@ export function removeCafeLink(ctx: EngineContext, p: RemoveCafeLink): void {
   withTransaction(db, () => {
     const link = getCafeLink(db, tenantId);
     if (!link) return;
+    const releasedUnheard = ordersReleasedUnheard(db, tenantId);
     db.run(DELETE_LINK, tenantId);
     purgeCafeReplicasInTx(db, { tenantId, all: true });
     ctx.audit({
@@ -176,7 +178,7 @@ export function removeCafeLink(ctx: EngineContext, p: RemoveCafeLink): void {
       action: 'cafe.till_link_removed',
       subjectType: 'cafe_link',
       subjectId: link.screenId,
-      detail: { reason, prefix: link.prefix },
+      detail: { reason, prefix: link.prefix, ...(releasedUnheard.length > 0 && { releasedUnheard }) },
     });
   });
 }

@@ -1,5 +1,5 @@
+import { isStationIdShape, sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import { isRecord, isWholeNumber, membersOf, recordsIn } from '@kavru/domain/json-values';
-import { isStationIdShape, sortStationIds } from '@kavru/domain/kitchen-stations';
 import type { HubState } from '../cafe/hub-link.ts';
 import { HUB_PREFIX } from '../cafe/order-numbers.ts';
 import { activeTillScreens } from '../cafe/till-role.ts';

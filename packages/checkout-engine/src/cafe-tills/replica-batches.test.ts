@@ -1,7 +1,7 @@
 import { openCafeShop } from '@kavru/tests/support/cafe-shop';
-import { openCafeTills, ordersAt } from '@kavru/tests/support/cafe-tills';
 import { of } from '@kavru/tests/support/catalogue';
 import { queryPlansOf } from '@kavru/tests/support/query-plans';
+import { openCafeTills, ordersAt } from '@kavru/tests/support/shop-network/cafe-tills';
 import { expect, test } from 'vitest';
 import { buildReplicaBatch } from './replica-batches.ts';
 import { cafeSyncRequest } from './secondary-exchange.ts';

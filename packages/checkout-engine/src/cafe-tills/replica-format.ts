@@ -1,6 +1,6 @@
-import { isFilledText, isRecord, isWholeNumber } from '@kavru/domain/json-values';
-import { isStationIdShape } from '@kavru/domain/kitchen-stations';
-import { CAFE_ORDER_MODES } from '@kavru/domain/order-modes';
+import { isStationIdShape } from '@kavru/domain/cafe/kitchen-stations';
+import { CAFE_ORDER_MODES } from '@kavru/domain/cafe/order-modes';
+import { isFilledText, isRecord, isWholeNumber, jsonOrNull } from '@kavru/domain/json-values';
 import { KDS_ROUTES } from '../kitchen/routing/station-routes.ts';
 import { ORDER_STATUSES } from '../order-book/order-records.ts';
 
@@ -55,12 +55,8 @@ const storedJson =
   (...lists: string[]): Rule<string> =>
   (value): value is string => {
     if (typeof value !== 'string' || value.length > JSON_MAX) return false;
-    try {
-      const content: unknown = JSON.parse(value);
-      return isRecord(content) && isMode(content.mode) && lists.every((list) => Array.isArray(content[list]));
-    } catch {
-      return false;
-    }
+    const content = jsonOrNull(value);
+    return isRecord(content) && isMode(content.mode) && lists.every((list) => Array.isArray(content[list]));
   };
 
 const idOrNull = orNull(isId);

@@ -1,5 +1,5 @@
-import { openCafeTills, ordersAt } from '@kavru/tests/support/cafe-tills';
 import { everyRow } from '@kavru/tests/support/rows';
+import { openCafeTills, ordersAt } from '@kavru/tests/support/shop-network/cafe-tills';
 import { expect, test } from 'vitest';
 import { engineContext } from '../contexts.ts';
 import { type Replica, type ReplicaTicket, validateReplicaOrder } from './replica-format.ts';

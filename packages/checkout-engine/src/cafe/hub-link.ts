@@ -1,4 +1,4 @@
-import { isRecord } from '@kavru/domain/json-values';
+import { isRecord, jsonOrNull } from '@kavru/domain/json-values';
 import type { Db } from '../store/db.ts';
 
 const CAFE_LINK_FRESH_MS = 15_000;
@@ -54,13 +54,8 @@ export function getCafeLink(db: Db, tenantId: string): CafeLink | null {
 }
 
 function storedHubState(json: string | null): HubState | null {
-  if (!json) return null;
-  try {
-    const state: unknown = JSON.parse(json);
-    return isRecord(state) ? state : null;
-  } catch {
-    return null;
-  }
+  const state = jsonOrNull(json);
+  return isRecord(state) ? state : null;
 }
 
 /** Whether the hub answered a moment ago. A clock that was set back gets the same few seconds of grace. */

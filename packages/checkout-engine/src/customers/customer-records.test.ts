@@ -1,5 +1,5 @@
 import { openTestDatabase } from '@kavru/tests/support/database';
-import { insertRow } from '@kavru/tests/support/rows';
+import { countRows, insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { CustomerInactiveError, TenantIsolationError, UnknownCustomerError } from '../errors.ts';
@@ -14,7 +14,6 @@ beforeEach(() => {
   shop = openTestShop();
 });
 
-const countOf = (table: string) => shop.db.get<{ n: number }>(`SELECT count(*) AS n FROM ${table}`)!.n;
 const consentMethods = () => shop.db.all<{ method: string }>('SELECT method FROM customer_consent');
 
 describe('a new customer', () => {
@@ -41,7 +40,7 @@ describe('a new customer', () => {
     expect(() => engine.createCustomer({ ...cashier, displayName: 'Awa', phone: '0612' })).toThrow(
       ContactConsentRequiredError,
     );
-    expect([countOf('customer'), countOf('outbox')]).toEqual([0, 0]);
+    expect([countRows(shop.db, 'customer'), countRows(shop.db, 'outbox')]).toEqual([0, 0]);
     expect(engine.createCustomer({ ...cashier, displayName: 'Awa', phone: '  ' }).phone).toBeNull();
     expect(consentMethods()).toEqual([]);
   });

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { BOOK_NAME_MAX, BOOK_TEXT_MAX } from '@kavru/domain/input-limits';
-import type { PermissionKey } from '@kavru/domain/permissions';
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import { isCalendarDate } from '@kavru/domain/time/local-time';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';

@@ -1,4 +1,4 @@
-import { formatOrderNumber } from '@kavru/domain/order-numbers';
+import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import { calculationVersionFor } from '../basket/calculation-version.ts';
 import type { EngineContext } from '../context-types.ts';
 import type { CafeOrder, OrderRevision } from './order-records.ts';

@@ -1,4 +1,4 @@
-import type { OrderMode } from '@kavru/domain/order-modes';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import type { ComboSnapshot, OptionSnapshot } from '../cafe-menu/line-snapshot.ts';
 import type { Db } from '../store/db.ts';

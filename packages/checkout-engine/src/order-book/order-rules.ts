@@ -1,5 +1,5 @@
+import { CAFE_ORDER_MODES, type OrderMode } from '@kavru/domain/cafe/order-modes';
 import { ORDER_LABEL_MAX, ORDER_REASON_MAX } from '@kavru/domain/input-limits';
-import { CAFE_ORDER_MODES, type OrderMode } from '@kavru/domain/order-modes';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import { holderPrefix } from '../cafe/order-numbers.ts';
 import type { Db } from '../store/db.ts';

@@ -83,7 +83,7 @@ export function allocateCombo(input: {
   scale?: number;
 }): ComboAllocation {
   const scale = input.scale ?? MAD_SCALE;
-  const quantity = wholeQuantity(input.q);
+  const quantity = comboQuantity(input.q);
   const times = (amount: Amount): Fixed => quantity.mul(amountOf(amount, scale), scale);
 
   const lines = input.components.map((component) => {
@@ -131,7 +131,7 @@ export function allocateCombo(input: {
   return result(spreadAmount(adjustment, weights, scale), null);
 }
 
-function wholeQuantity(q: Amount): Fixed {
+function comboQuantity(q: Amount): Fixed {
   const quantity = amountOf(q, QUANTITY_SCALE);
   const whole = quantity.rescale(0, 'DOWN');
   if (quantity.units <= 0n || !whole.rescale(quantity.scale).eq(quantity)) {

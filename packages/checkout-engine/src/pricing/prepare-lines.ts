@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import type { OrderMode } from '@kavru/domain/order-modes';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import { QUANTITY_SCALE, RATE_SCALE } from '../amounts.ts';
 import type { CartonBreakdown, SaleLineRequest } from '../basket/requests.ts';
 import { getProduct, type Product } from '../catalogue/product-record.ts';

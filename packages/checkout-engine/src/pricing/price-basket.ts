@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import type { OrderMode } from '@kavru/domain/order-modes';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import { productCategoryId } from '../catalogue/product-record.ts';

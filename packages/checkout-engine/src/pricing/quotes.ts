@@ -10,6 +10,7 @@ import { CafeOrderNotOpenError } from '../order-book/order-errors.ts';
 import { frozenOf, loadOrder, loadRevision, pricingInputs } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
+import { withoutBrokenCombos } from './cafe/combo-instances.ts';
 import { assertTakenOverSnapshot } from './cafe/taken-over-orders.ts';
 import { sumLines } from './line-calculation.ts';
 import { type BasketToPrice, type PricingOptions, priceBasket } from './price-basket.ts';
@@ -61,15 +62,28 @@ export function quote(ctx: EngineContext, p: BasketToQuote): Quote {
     outletId,
     businessDate,
     priceGroup,
-    ...(p.cafeOrderId ? asRevisionOf(ctx.db, tenantId, p.cafeOrderId) : {}),
+    ...(p.cafeOrderId ? asRevisionOf(ctx.db, tenantId, p.cafeOrderId, lines) : {}),
   });
   if (!priceGroup) return result;
   return { ...result, priceGroup: { groupId: priceGroup.groupId, name: priceGroup.name } };
 }
 
-function asRevisionOf(db: Db, tenantId: string, orderId: string): PricingOptions {
-  const { lines } = loadRevision(db, orderId, loadOrder(db, tenantId, orderId).currentRevision);
-  return { validateAvailability: 'added-only', baseLines: lines.map((line) => line.input), cafeSale: true };
+function asRevisionOf(
+  db: Db,
+  tenantId: string,
+  orderId: string,
+  lines: readonly SaleLineRequest[],
+): PricingOptions & Pick<BasketToPrice, 'lines'> {
+  const { status, currentRevision } = loadOrder(db, tenantId, orderId);
+  const held = loadRevision(db, orderId, currentRevision).lines.map((line) => line.input);
+  const toPrice = (some: readonly SaleLineRequest[]) =>
+    status === 'paid' ? withoutBrokenCombos(db, tenantId, some) : some;
+  return {
+    lines: toPrice(lines),
+    validateAvailability: 'added-only',
+    baseLines: toPrice(held),
+    cafeSale: true,
+  };
 }
 
 /** Permissions and reasons are not asked for: they belong to the sale, not to the question what it would cost. */

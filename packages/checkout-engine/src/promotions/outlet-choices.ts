@@ -1,4 +1,4 @@
-import { isRecord } from '@kavru/domain/json-values';
+import { isRecord, stringOrNull } from '@kavru/domain/json-values';
 import { localOutletId } from '../lookups.ts';
 import { transferSyncState } from '../shared-tills/transfer-sync-state.ts';
 import type { Db } from '../store/db.ts';
@@ -40,6 +40,6 @@ function knownOutlets(db: Db, tenantId: string): Omit<OutletChoice, 'current'>[]
   if (!isRecord(destinations) || !Array.isArray(destinations.outlets)) return [];
   return destinations.outlets.flatMap((outlet: unknown) => {
     if (!isRecord(outlet) || typeof outlet.outletId !== 'string') return [];
-    return [{ outletId: outlet.outletId, name: typeof outlet.name === 'string' ? outlet.name : null }];
+    return [{ outletId: outlet.outletId, name: stringOrNull(outlet.name) }];
   });
 }

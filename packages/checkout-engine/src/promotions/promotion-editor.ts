@@ -80,7 +80,7 @@ export function savePromotion(ctx: EngineContext, params: SavePromotion): Promot
     const row = {
       ...definition,
       active: definition.active ? 1 : 0,
-      outletIds: keepsOutlets ? stored.outlet_ids : jsonOrNull(definition.outletIds),
+      outletIds: keepsOutlets ? stored.outlet_ids : outletsAsStored(definition.outletIds),
       promotionId,
       now: new Date().toISOString(),
     };
@@ -125,6 +125,6 @@ function checkedDefinition(db: Db, tenantId: string, input: PromotionInput): Pro
   return { ...definition, outletIds: normalisePromotionOutlets(definition.outletIds) };
 }
 
-function jsonOrNull(outletIds: string[] | null): string | null {
+function outletsAsStored(outletIds: string[] | null): string | null {
   return outletIds === null ? null : JSON.stringify(outletIds);
 }

@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import type { PermissionKey } from '@kavru/domain/permissions';
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { assertNoDuplicates, type FailingImeis, serialsForLine } from '../serials/line-check.ts';
 import type { Db } from '../store/db.ts';

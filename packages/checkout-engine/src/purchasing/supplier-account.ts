@@ -1,7 +1,7 @@
 import { storedAmount } from '@kavru/domain/money';
 import { getSupplierRow, type SupplierRow } from '../customers/supplier-records.ts';
 import type { Db } from '../store/db.ts';
-import { SUPPLIER_TOTALS } from '../store/supplier-totals.ts';
+import { SUPPLIER_TOTALS } from '../store/totals/supplier-totals.ts';
 import { MONEY_SCALE, moneyOf, moneyOfHundredths, NO_MONEY } from './amounts.ts';
 import type { ReceiptSummary } from './purchase-order-view.ts';
 import { supplierReceiptHeads } from './receipt-view.ts';

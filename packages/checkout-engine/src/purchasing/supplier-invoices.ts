@@ -3,7 +3,7 @@ import { boundedAmount } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getSupplierRow } from '../customers/supplier-records.ts';
 import type { Db } from '../store/db.ts';
-import { hundredthsExpr } from '../store/supplier-totals.ts';
+import { hundredthsExpr } from '../store/totals/supplier-totals.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { MONEY_SCALE, moneyOf, moneyOfHundredths, moneySum, positive } from './amounts.ts';
 import { nextNumber } from './document-numbers.ts';

@@ -7,7 +7,7 @@ import { insertCashMovement } from '../shifts/cash-movements.ts';
 import { getOpenShiftId } from '../shifts/open-shift.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
-import { hundredthsExpr } from '../store/supplier-totals.ts';
+import { hundredthsExpr } from '../store/totals/supplier-totals.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { MONEY_SCALE, moneyOf, moneyOfHundredths, moneySum, NO_MONEY, positive } from './amounts.ts';
 import { nextNumber } from './document-numbers.ts';

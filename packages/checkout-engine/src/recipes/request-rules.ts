@@ -37,11 +37,6 @@ export function exactInput(value: unknown, scale: number): Fixed | null {
   return number && number.scale <= scale ? number.rescale(scale) : null;
 }
 
-/** A limit in whole units. */
-export function wholeQuantity(units: number): Fixed {
-  return Fixed.fromUnits(BigInt(units), 0).rescale(QUANTITY_SCALE);
-}
-
 /** A quantity or factor above zero with three decimals at most; null for anything else. */
 export function positiveInput(value: unknown, max?: Fixed): Fixed | null {
   const quantity = exactInput(value, QUANTITY_SCALE);

@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { worthOf } from '@kavru/domain/batch-figures';
+import { worthOf } from '@kavru/domain/cafe/batch-figures';
 import { storedAmount } from '@kavru/domain/money';
 import { COST_SCALE } from '../amounts.ts';
 import type { Db } from '../store/db.ts';

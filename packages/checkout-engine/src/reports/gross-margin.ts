@@ -60,11 +60,11 @@ class MarginTally {
     this.revenue = this.cost = this.uncosted = Fixed.zero(scale);
   }
 
-  book({ revenue, cost, sign }: CostedLine): void {
+  book({ revenue, cost, sign, times }: CostedLine): void {
     this.revenue = this.revenue.add(revenue);
     if (cost === null) this.uncosted = this.uncosted.add(revenue);
     else this.cost = this.cost.add(cost);
-    if (sign === 1) this.saleLines += 1;
+    if (sign === 1) this.saleLines += times;
   }
 
   figures(): MarginFigures {

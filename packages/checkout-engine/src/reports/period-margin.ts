@@ -25,9 +25,9 @@ export function* periodMarginSlices(
   let cogs = sales;
   let costUnknownLines = 0;
   for (const { lines } of costedDays(db, period, recipeCosts)) {
-    for (const { revenue, cost } of lines) {
+    for (const { revenue, cost, times } of lines) {
       sales = sales.add(revenue);
-      if (cost === null) costUnknownLines += 1;
+      if (cost === null) costUnknownLines += times;
       else cogs = cogs.add(cost);
     }
     yield;

@@ -161,8 +161,9 @@ function addLiveDay(history: History, day: ShopDay, month: Takings): void {
     });
   }
   if (!history.products) return;
-  for (const { productId, quantity, total, sign } of soldLinesOf(db, day)) {
-    addProductLine(history, 'live', { productId, sku: null, name: productId, quantity, ttc: total }, sign);
+  for (const { productId, quantity, total, sign, times } of soldLinesOf(db, day)) {
+    const line = { productId, sku: null, name: productId, quantity, ttc: total };
+    addProductLine(history, 'live', line, sign * times);
   }
 }
 
@@ -186,7 +187,8 @@ function addImportedDay(history: History, day: ShopDay, month: Takings): void {
 
 // Products
 
-function addProductLine({ products, scale }: History, source: Source, line: ProductLine, sign: Sign): void {
+/** `times` is negative for what came back. */
+function addProductLine({ products, scale }: History, source: Source, line: ProductLine, times: number): void {
   if (!products) return;
   const { productId } = line;
   const tally = tallyIn(products.tallies, productId ?? `label:${foldText(line.name)}`, () => {
@@ -203,8 +205,8 @@ function addProductLine({ products, scale }: History, source: Source, line: Prod
     };
   });
   const sold = tally[source];
-  sold.quantity = sold.quantity.add(figureOf(line.quantity, QUANTITY_SCALE, sign));
-  sold.ttc = sold.ttc.add(figureOf(line.ttc, scale, sign));
+  sold.quantity = sold.quantity.add(figureOf(line.quantity, QUANTITY_SCALE).times(times));
+  sold.ttc = sold.ttc.add(figureOf(line.ttc, scale).times(times));
 }
 
 function* productRows(tallies: readonly ProductTally[]): Sliced<SalesHistoryReport['byProduct']> {

@@ -6,8 +6,8 @@ import { addCustomer, cash, openSellingShop, type SellingShop } from '@kavru/tes
 import { expect, it } from 'vitest';
 import { atOnce, type Sliced } from '../slices.ts';
 import type { Db, SqlValue } from '../store/db.ts';
-import { ensureTotals, outdateTotals } from '../store/kept-totals.ts';
-import { LAST_SALE_DATES } from '../store/last-sale-dates.ts';
+import { ensureTotals, outdateTotals } from '../store/totals/kept-totals.ts';
+import { LAST_SALE_DATES } from '../store/totals/last-sale-dates.ts';
 import { customerActivityReport } from './customer-activity.ts';
 import { discountSummaryReport } from './discounts.ts';
 import { marginReport } from './gross-margin.ts';

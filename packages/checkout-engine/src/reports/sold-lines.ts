@@ -6,20 +6,24 @@ import { type Period, type ShopDay, tradingDays } from './active-days.ts';
 import { type CurrentCost, currentUnitCosts, type RecipeCosts } from './current-costs.ts';
 import { figureOf, type Sign } from './stored-figures.ts';
 
-/** A line of a sale or of a return, as it is stored. */
+/** Lines of sales or of returns that are alike, with the stored figures of one of them. */
 export interface SoldLine {
   productId: string;
   quantity: string;
   subtotal: string;
   total: string;
   sign: Sign;
+  times: number;
 }
 
-const LINES = `SELECT l.product_id AS productId, l.quantity, l.line_subtotal AS subtotal, l.line_total AS total, 1 AS sign
+// Handing a row over costs more than reading it, and most lines of a day have their like.
+const LINES = `SELECT l.product_id AS productId, l.quantity, l.line_subtotal AS subtotal, l.line_total AS total,
+    1 AS sign, count(*) AS times
   FROM sale s JOIN sale_line l ON l.sale_id = s.sale_id
   WHERE s.tenant_id = @tenantId AND s.business_date = @date AND (@outletId IS NULL OR s.outlet_id = @outletId)
+  GROUP BY l.product_id, l.quantity, l.line_subtotal, l.line_total
   UNION ALL
-  SELECT l.product_id, l.quantity, l.line_subtotal, l.line_total, -1
+  SELECT l.product_id, l.quantity, l.line_subtotal, l.line_total, -1, 1
   FROM "return" r JOIN return_line l ON l.return_id = r.return_id
   WHERE r.tenant_id = @tenantId AND r.business_date = @date AND (@outletId IS NULL OR r.outlet_id = @outletId)`;
 
@@ -27,10 +31,11 @@ export function soldLinesOf(db: Db, day: ShopDay, outletId: string | null = null
   return db.all<SoldLine>(LINES, { ...day, outletId });
 }
 
-/** The figures of a return's line are negative. */
+/** The figures of lines that are alike, together. Those of a return are negative. */
 export interface CostedLine {
   productId: string;
   sign: Sign;
+  times: number;
   quantity: Fixed;
   /** Without tax. */
   revenue: Fixed;
@@ -56,17 +61,17 @@ export function* costedDays(
     const sold = soldLinesOf(db, day, period.outletId);
     const newIds = new Set(sold.map((line) => line.productId).filter((id) => !unitCosts.has(id)));
     for (const [id, cost] of currentUnitCosts(db, day.tenantId, newIds, recipeCosts)) unitCosts.set(id, cost);
-    const lines = sold.map(({ productId, sign, ...stored }) => {
-      const quantity = figureOf(stored.quantity, QUANTITY_SCALE, sign);
-      const revenue = figureOf(stored.subtotal, scale, sign);
+    const lines = sold.map(({ productId, sign, times, quantity, subtotal }) => {
+      const each = figureOf(quantity, QUANTITY_SCALE, sign);
       const unitCost = unitCosts.get(productId) ?? null;
       return {
         productId,
         sign,
-        quantity,
-        revenue,
+        times,
+        quantity: each.times(times),
+        revenue: figureOf(subtotal, scale, sign).times(times),
         unitCost,
-        cost: unitCost?.cost.mul(quantity, scale) ?? null,
+        cost: unitCost?.cost.mul(each, scale).times(times) ?? null,
       };
     });
     yield { day, lines };

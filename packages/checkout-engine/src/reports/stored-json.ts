@@ -9,10 +9,6 @@ export function storedList(text: string | null, name: string): JsonRecord[] | nu
   return Array.isArray(list) ? list.map(membersOf) : null;
 }
 
-export function textOrNull(value: unknown): string | null {
-  return typeof value === 'string' ? value : null;
-}
-
 /** Null for all but a decimal text with at most `scale` decimals. */
 export function decimalOrNull(value: unknown, scale: number): Fixed | null {
   if (typeof value !== 'string') return null;

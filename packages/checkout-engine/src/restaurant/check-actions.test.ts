@@ -147,3 +147,18 @@ test('no card shows the claim of a check whose last ticket went to paper while t
   const fires = [onScreen, onPaper].map((orderId) => engine.fireCourse(on(orderId)));
   expect(fires.map((fire) => engine.cardShowsFire(fire, fire.stations[0]!))).toEqual([true, false]);
 });
+
+test('a course that is claimed after the payment may go to paper like any other; a cancelled check has none', () => {
+  const { engine, tenantId, on, seat, check, pay, routeKitchen } = openRestaurant();
+  routeKitchen('screen');
+  const [served, waiting, gone] = [seat(MEAL), seat(MEAL), seat(MEAL)];
+  engine.fireCourse({ ...on(served), at: Date.now() - 1 });
+  pay(served);
+  pay(waiting);
+  engine.fireCourse(on(waiting));
+  expect(engine.screenFireCandidates(tenantId, '2026')).toMatchObject([{ orderId: waiting, course: 2 }]);
+  expect(refusalOf(() => engine.printCheckBill(on(waiting))).kind).toBe('CafeOrderNotOpenError');
+
+  engine.cancelCafeOrder({ ...on(gone), baseRevision: check(gone).currentRevision, reason: 'Partis' });
+  expect(refusalOf(() => engine.fireCourse(on(gone))).kind).toBe('CafeOrderNotOpenError');
+});

@@ -1,4 +1,4 @@
-import { heldCourses, isHeldCourse, presentCourses } from '@kavru/domain/table-service';
+import { heldCourses, isHeldCourse, presentCourses } from '@kavru/domain/cafe/table-service';
 import type { EngineContext } from '../context-types.ts';
 import { currentRevisionOf } from '../order-book/order-records.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -18,7 +18,8 @@ export function fireCourse(ctx: EngineContext, params: FireCourse): CourseFire {
   const { db } = ctx;
   const acting = begin(ctx, params);
   return withTransaction(db, () => {
-    const check = openCheck(db, acting, params.orderId);
+    // Guests may pay before their last course, which is cooked only when it is called for.
+    const check = openCheck(db, acting, params.orderId, { orPaid: true });
     const { orderId } = check;
     const { lines, revision } = currentRevisionOf(db, check);
     const course = params.course ?? heldCourses(lines, firedCourses(db, orderId))[0];

@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { COMP_REASON_MAX } from '@kavru/domain/table-service';
+import { COMP_REASON_MAX } from '@kavru/domain/cafe/table-service';
 import { quantityOf } from '../amounts.ts';
 import type { OrderWrite } from '../cafe-orders/order-write.ts';
 import type { EngineContext } from '../context-types.ts';

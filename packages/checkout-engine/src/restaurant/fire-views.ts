@@ -1,5 +1,5 @@
-import { formatOrderNumber } from '@kavru/domain/order-numbers';
-import { type HeldCourse, heldCourses, isHeldCourse, lineCourse } from '@kavru/domain/table-service';
+import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
+import { type HeldCourse, heldCourses, isHeldCourse, lineCourse } from '@kavru/domain/cafe/table-service';
 import { effectiveKitchenRoute, type KitchenRoute } from '../kitchen/routing/station-routes.ts';
 import { revisionStations, stationLines } from '../kitchen/tickets/ticket-lines.ts';
 import { goesToScreen, type TicketLine, ticketsOfOrder } from '../kitchen/tickets/ticket-record.ts';
@@ -107,9 +107,12 @@ const CLAIMED_ELSEWHERE = `(o.replica_of IS NOT NULL OR o.taken_over_at IS NOT N
   AND NOT EXISTS (SELECT 1 FROM cafe_order_revision r
     WHERE r.order_id = f.order_id AND r.operation = 'transfer' AND r.created_at = f.fired_at)`;
 
+const AFTER_PAYMENT = `o.status = 'paid' AND EXISTS (SELECT 1 FROM cafe_order_revision r
+  WHERE r.order_id = f.order_id AND r.operation = 'pay' AND r.created_at <= f.fired_at)`;
+
 const CLAIMED_FIRES = `${RECENT_FIRES} AND o.replica_of IS NULL AND o.status IN ('open', 'paid')
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE})) ${IN_ORDER}`;
-const SCREEN_CANDIDATES = `${RECENT_FIRES} AND o.status = 'open'
+const SCREEN_CANDIDATES = `${RECENT_FIRES} AND (o.status = 'open' OR (${AFTER_PAYMENT}))
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE}) OR (${CLAIMED_ELSEWHERE})) ${IN_ORDER}`;
 
 function firesBy(db: Db, sql: string, tenantId: string, since: string): CourseFire[] {
@@ -123,7 +126,7 @@ export function claimedCourseFires(db: Db, tenantId: string, sinceIso: string): 
   return firesBy(db, CLAIMED_FIRES, tenantId, sinceIso);
 }
 
-/** What waiters claimed on any till's open checks: it goes to paper where a screen cannot show it. */
+/** What waiters claimed on any till's open checks, or after the payment: it goes to paper where a screen cannot show it. */
 export function screenFireCandidates(db: Db, tenantId: string, sinceIso: string): CourseFire[] {
   return firesBy(db, SCREEN_CANDIDATES, tenantId, sinceIso);
 }

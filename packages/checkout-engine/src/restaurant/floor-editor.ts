@@ -1,5 +1,3 @@
-import { newId } from '@kavru/domain/ids-and-hashes';
-import { isWholeNumber } from '@kavru/domain/json-values';
 import {
   AREA_NAME_MAX,
   COURSE_RULE,
@@ -12,7 +10,9 @@ import {
   SEATS_MAX,
   TABLE_LABEL_MAX,
   TABLE_SPAN_MAX,
-} from '@kavru/domain/table-service';
+} from '@kavru/domain/cafe/table-service';
+import { newId } from '@kavru/domain/ids-and-hashes';
+import { isWholeNumber } from '@kavru/domain/json-values';
 import { categoryExists } from '../catalogue/categories.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { type SynchronousChange, withTransaction } from '../store/transaction.ts';

@@ -1,4 +1,3 @@
-import { isFilledText, isRecord, isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
 import {
   AREA_NAME_MAX,
   GRID_COLS,
@@ -8,7 +7,8 @@ import {
   SEATS_MAX,
   TABLE_LABEL_MAX,
   TABLE_SPAN_MAX,
-} from '@kavru/domain/table-service';
+} from '@kavru/domain/cafe/table-service';
+import { isFilledText, isRecord, isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
 import {
   ensureCategory,
   type NamedCategory,

@@ -1,11 +1,11 @@
-import { formatOrderNumber } from '@kavru/domain/order-numbers';
+import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import {
   type CheckStatus,
   type HeldCourse,
   heldCourses,
   TABLE_STATUSES,
   type TableStatus,
-} from '@kavru/domain/table-service';
+} from '@kavru/domain/cafe/table-service';
 import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { holderPrefix } from '../cafe/order-numbers.ts';
 import { cafePayable } from '../cafe-orders/payable.ts';

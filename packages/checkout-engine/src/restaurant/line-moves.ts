@@ -1,8 +1,8 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { type HeldCourse, presentCourses } from '@kavru/domain/cafe/table-service';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isFilledText, membersOf } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
-import { type HeldCourse, presentCourses } from '@kavru/domain/table-service';
 import { quantityOf } from '../amounts.ts';
 import { qtyText } from '../kitchen/tickets/ticket-lines.ts';
 import type { LineTransfer, OrderRevision, RevisionLine } from '../order-book/order-records.ts';

@@ -50,11 +50,17 @@ export function isCheck(order: CafeOrder): order is Check {
 }
 
 /** A check that this person may change here and now. */
-export function openCheck(db: Db, { tenantId, staffId }: Acting, orderId: string): Check {
+export function openCheck(
+  db: Db,
+  { tenantId, staffId }: Acting,
+  orderId: string,
+  { orPaid = false } = {},
+): Check {
   const order = loadOrder(db, tenantId, orderId);
   if (!isCheck(order)) throw new RestaurantNotACheckError(orderId);
   assertHeldHere(db, tenantId, order);
-  if (order.status !== 'open') throw new CafeOrderNotOpenError(orderId, order.status);
+  const isLive = order.status === 'open' || (orPaid && order.status === 'paid');
+  if (!isLive) throw new CafeOrderNotOpenError(orderId, order.status);
   assertOwnCheck(db, tenantId, order, staffId);
   return order;
 }

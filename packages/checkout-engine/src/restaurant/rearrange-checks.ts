@@ -1,5 +1,5 @@
+import { COVERS_MAX } from '@kavru/domain/cafe/table-service';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { COVERS_MAX } from '@kavru/domain/table-service';
 import type { OrderWrite } from '../cafe-orders/order-write.ts';
 import type { EngineContext } from '../context-types.ts';
 import { dropNotify } from '../kitchen/counter/notices.ts';

@@ -1,3 +1,4 @@
+import { countRows } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { postedDocumentCount } from '../lookups.ts';
@@ -75,7 +76,6 @@ const giveBack = (change: Partial<Parameters<typeof requireCrossTillReservation>
     refundMobileMoney: false,
     ...change,
   });
-const countOf = (table: string) => shop.db.get<{ n: number }>(`SELECT count(*) AS n FROM ${table}`)!.n;
 
 describe('a sale of another till', () => {
   it('is copied once, apart from the sales of this till', () => {
@@ -89,7 +89,11 @@ describe('a sale of another till', () => {
       reservationId: 'second',
       sale: foreignSale({ total: '99' }),
     });
-    expect([countOf('sale'), countOf('sale_line'), countOf('cross_till_reservation')]).toEqual([1, 1, 2]);
+    expect([
+      countRows(shop.db, 'sale'),
+      countRows(shop.db, 'sale_line'),
+      countRows(shop.db, 'cross_till_reservation'),
+    ]).toEqual([1, 1, 2]);
     expect(remoteReturnsForLine(db, 'line').claims).toHaveLength(1);
     expect(engine.isLocalSale(tenantId, 'sale')).toBe(false);
     expect(postedDocumentCount(engine.db, tenantId)).toBe(0);
@@ -109,7 +113,7 @@ describe('a sale of another till', () => {
     ['of a phone', { lines: [{ serials: [{ serial: '35' }] }] }, CrossTillReturnNotAllowedError],
   ])('%s is not taken back here', (_case, change, error) => {
     expect(() => reserve({ sale: foreignSale(change) })).toThrow(error as typeof Error);
-    expect([countOf('sale'), countOf('cross_till_reservation')]).toEqual([0, 0]);
+    expect([countRows(shop.db, 'sale'), countRows(shop.db, 'cross_till_reservation')]).toEqual([0, 0]);
   });
 
   it('that this till posted itself is returned as its own', () => {
@@ -120,7 +124,7 @@ describe('a sale of another till', () => {
     );
     shop.db.run("UPDATE sale SET tenant_id = 'other'");
     expect(() => reserve({ returnId: 'second', reservationId: 'second' })).toThrow('sale id collision');
-    expect(countOf('cross_till_reservation')).toBe(1);
+    expect(countRows(shop.db, 'cross_till_reservation')).toBe(1);
   });
 });
 
@@ -152,7 +156,7 @@ describe('a return of it', () => {
     // The same answer once more changes nothing.
     reserve({ reservationId: 'second', lines: [], expiresAt: '2026-01-01T00:00:00.000Z' });
     expect(giveBack()).toBe('second');
-    expect(countOf('cross_till_reservation')).toBe(1);
+    expect(countRows(shop.db, 'cross_till_reservation')).toBe(1);
   });
 
   it('is refused when part of the refund belongs to the till that sold', () => {

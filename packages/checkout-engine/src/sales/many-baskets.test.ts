@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { addProduct, addPromotion, addTax, of } from '@kavru/tests/support/catalogue';
+import { type Dice, dice } from '@kavru/tests/support/dice';
 import {
   addCustomer,
   card,
@@ -19,21 +20,6 @@ import type { Sale } from './sale-types.ts';
 // Several hundred sales that nobody would think of, and what must hold for every one of them.
 
 const BASKETS = 120;
-
-/** The same numbers in every run (mulberry32), so that a basket that fails can be looked at again. */
-function dice(seed: number) {
-  let state = seed;
-  const next = (): number => {
-    state = (state + 0x6d2b79f5) | 0;
-    let t = Math.imul(state ^ (state >>> 15), 1 | state);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
-  };
-  /** A whole number from `from` to `to`. */
-  const whole = (from: number, to: number): number => from + Math.floor(next() * (to - from + 1));
-  return { whole, chance: (percent: number): boolean => whole(1, 100) <= percent };
-}
-type Dice = ReturnType<typeof dice>;
 
 const PRODUCTS = ['tea', 'milk', 'saffron', 'nails', 'coat'];
 const SOLD_BY_WEIGHT = new Set(['saffron', 'nails']);

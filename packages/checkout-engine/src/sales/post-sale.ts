@@ -1,8 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import { countryPack } from '@kavru/domain/country-packs';
 import { type FiscalResult, fiscalOnIssue } from '@kavru/domain/fiscal';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { formatOrderNumber } from '@kavru/domain/order-numbers';
 import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
 import { QUANTITY_SCALE } from '../amounts.ts';
 import { expandOptionIds } from '../basket/option-keys.ts';

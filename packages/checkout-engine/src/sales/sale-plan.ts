@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import { storedAmount } from '@kavru/domain/money';
-import type { OrderMode } from '@kavru/domain/order-modes';
 import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
 import { calculationVersionFor } from '../basket/calculation-version.ts';
 import { expandOptionIds } from '../basket/option-keys.ts';

@@ -1,5 +1,5 @@
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import type { FiscalResult } from '@kavru/domain/fiscal';
-import type { OrderMode } from '@kavru/domain/order-modes';
 import type { MobileMoneyProvider, TenderMethod } from '@kavru/domain/payment-methods';
 import type { Discount, Tip } from '../basket/requests.ts';
 import type { DeviceScope } from '../devices/identity.ts';

@@ -1,3 +1,4 @@
+import { jsonOrNull } from '@kavru/domain/json-values';
 import type { Db } from '../store/db.ts';
 
 /** How far this till has read the feed of transfers between the tenant's outlets. */
@@ -21,14 +22,5 @@ export function transferSyncState(db: Db, tenantId: string): TransferSyncState {
   );
   if (!row) return { cursor: '0', requestCursor: '0', destinations: null, updatedAt: null };
   const { destinationsJson, ...state } = row;
-  return { ...state, destinations: parsedOrNull(destinationsJson) };
-}
-
-function parsedOrNull(json: string | null): unknown {
-  if (json === null) return null;
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
+  return { ...state, destinations: jsonOrNull(destinationsJson) };
 }

@@ -5,7 +5,7 @@ import {
   isBaselinePermission,
   ROLE_NAME_MAX,
   sortPermissions,
-} from '@kavru/domain/permissions';
+} from '@kavru/domain/staff/permissions';
 import { isUuid } from '../cloud-ids.ts';
 import type { Db } from '../store/db.ts';
 import { findRoleRow, isSubset, rowToRole, type TillRole } from './permissions.ts';

@@ -1,4 +1,4 @@
-import { type PermissionKey, sortPermissions } from '@kavru/domain/permissions';
+import { type PermissionKey, sortPermissions } from '@kavru/domain/staff/permissions';
 import type { CheckoutEngine } from '../checkout-engine.ts';
 import { reads, writes } from '../contexts.ts';
 import { addStaff, createStaffWithPin, listStaff, type NewStaff, registerStaff } from './accounts.ts';

@@ -4,7 +4,7 @@ import {
   type PermissionKey,
   permissionDef,
   privilegedPermissions,
-} from '@kavru/domain/permissions';
+} from '@kavru/domain/staff/permissions';
 import { PermissionDeniedError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { findStaffRow, type StaffRow } from './staff-row.ts';

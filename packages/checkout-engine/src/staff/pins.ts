@@ -1,5 +1,5 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
-import { PIN_FORMAT } from '@kavru/domain/pin-format';
+import { PIN_FORMAT } from '@kavru/domain/staff/pin-format';
 import { InvalidPinFormatError } from '../errors.ts';
 
 // The hash travels with the account: every till of the tenant must compute it the same way.

@@ -1,4 +1,4 @@
-import { ADMIN, ALL, BASELINE_PERMISSIONS } from '@kavru/domain/permissions';
+import { ADMIN, ALL, BASELINE_PERMISSIONS } from '@kavru/domain/staff/permissions';
 import { openTestShop, TEST_PIN, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { withTransaction } from '../store/transaction.ts';

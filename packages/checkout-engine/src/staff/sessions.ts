@@ -1,5 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { type PermissionKey, sortPermissions } from '@kavru/domain/permissions';
+import { type PermissionKey, sortPermissions } from '@kavru/domain/staff/permissions';
 import type { Actor, EngineContext, StaffRole } from '../context-types.ts';
 import {
   MfaEnrollmentRequiredError,

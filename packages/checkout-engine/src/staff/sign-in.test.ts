@@ -1,3 +1,4 @@
+import { thrownBy } from '@kavru/tests/support/refusals';
 import { openTestShop, TEST_PIN, type TestShop } from '@kavru/tests/support/shop';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import {
@@ -32,53 +33,45 @@ afterEach(() => {
 });
 
 const signIn = (pin = TEST_PIN, totpCode?: string) => shop.engine.startSession({ ...cashier, pin, totpCode });
-const refusal = (act: () => unknown): unknown => {
-  try {
-    act();
-  } catch (error) {
-    return error;
-  }
-  return undefined;
-};
 const wait = (ms: number) => vi.setSystemTime(Date.now() + ms);
 const account = () => shop.engine.getStaffRow(cashier.staffId, cashier.tenantId);
 
 describe('a wrong PIN', () => {
   it('locks the account at the fifth failure, and again at once when guessing goes on', () => {
-    const remaining = [1, 2, 3, 4].map(() => refusal(() => signIn('0000')));
+    const remaining = [1, 2, 3, 4].map(() => thrownBy(() => signIn('0000')));
     expect(remaining).toEqual([4, 3, 2, 1].map((left) => new WrongPinError(left)));
     const lockedUntil = new Date(START + 5 * MINUTE).toISOString();
-    expect(refusal(() => signIn('0000'))).toEqual(new AccountLockedError(lockedUntil));
+    expect(thrownBy(() => signIn('0000'))).toEqual(new AccountLockedError(lockedUntil));
 
     wait(4 * MINUTE);
     const before = account();
-    expect(refusal(() => signIn())).toEqual(new AccountLockedError(lockedUntil));
+    expect(thrownBy(() => signIn())).toEqual(new AccountLockedError(lockedUntil));
     expect(account()).toEqual(before);
 
     wait(3 * MINUTE);
-    expect(refusal(() => signIn('0000'))).toBeInstanceOf(AccountLockedError);
+    expect(thrownBy(() => signIn('0000'))).toBeInstanceOf(AccountLockedError);
     wait(5 * MINUTE);
     signIn();
-    expect(refusal(() => signIn('0000'))).toEqual(new WrongPinError(4));
+    expect(thrownBy(() => signIn('0000'))).toEqual(new WrongPinError(4));
   });
 
   it('does not lock for longer when the clock was wrong and is put right', () => {
     wait(365 * 24 * 60 * MINUTE);
-    for (let i = 0; i < 5; i++) refusal(() => signIn('0000'));
+    for (let i = 0; i < 5; i++) thrownBy(() => signIn('0000'));
     vi.setSystemTime(START);
     signIn();
   });
 
   it('does not add up with one from long ago', () => {
     for (let i = 0; i < 6; i++) {
-      expect(refusal(() => signIn('0000'))).toEqual(new WrongPinError(4));
+      expect(thrownBy(() => signIn('0000'))).toEqual(new WrongPinError(4));
       wait(16 * MINUTE);
     }
   });
 
   it('does not make the account a change for the cloud', () => {
     const { staff_rev } = account();
-    refusal(() => signIn('0000'));
+    thrownBy(() => signIn('0000'));
     signIn();
     expect(account().staff_rev).toBe(staff_rev);
   });
@@ -91,18 +84,18 @@ describe('a second factor', () => {
 
   it('is asked for without counting against the account', () => {
     enrol();
-    refusal(() => signIn('0000'));
-    expect(refusal(() => signIn())).toBeInstanceOf(MfaRequiredError);
+    thrownBy(() => signIn('0000'));
+    expect(thrownBy(() => signIn())).toBeInstanceOf(MfaRequiredError);
     expect(account().failed_pin_attempts).toBe(1);
   });
 
   it('accepts each code once and none that is older', () => {
     const { secret } = enrol();
     signIn(TEST_PIN, code(secret));
-    expect(refusal(() => signIn(TEST_PIN, code(secret)))).toBeInstanceOf(InvalidMfaCodeError);
+    expect(thrownBy(() => signIn(TEST_PIN, code(secret)))).toBeInstanceOf(InvalidMfaCodeError);
     signIn(TEST_PIN, code(secret, 1));
     wait(20_000);
-    expect(refusal(() => signIn(TEST_PIN, code(secret)))).toBeInstanceOf(InvalidMfaCodeError);
+    expect(thrownBy(() => signIn(TEST_PIN, code(secret)))).toBeInstanceOf(InvalidMfaCodeError);
     wait(MINUTE);
     signIn(TEST_PIN, code(secret));
   });
@@ -113,15 +106,15 @@ describe('a second factor', () => {
     signIn(TEST_PIN, backupCode);
     expect(engine.countRemainingBackupCodes(cashier.staffId, tenantId)).toBe(9);
     expect(engine.listAuditEvents(tenantId, {})[0]).toMatchObject({ action: 'mfa.backup_code_used' });
-    expect(refusal(() => signIn(TEST_PIN, backupCode))).toEqual(
+    expect(thrownBy(() => signIn(TEST_PIN, backupCode))).toEqual(
       new InvalidMfaCodeError(`incorrect TOTP code for staff ${cashier.staffId}`, 4),
     );
   });
 
   it('locks the account like a wrong PIN does', () => {
     enrol();
-    for (let i = 0; i < 4; i++) refusal(() => signIn(TEST_PIN, 'no code'));
-    expect(refusal(() => signIn(TEST_PIN, 'no code'))).toBeInstanceOf(AccountLockedError);
+    for (let i = 0; i < 4; i++) thrownBy(() => signIn(TEST_PIN, 'no code'));
+    expect(thrownBy(() => signIn(TEST_PIN, 'no code'))).toBeInstanceOf(AccountLockedError);
   });
 });
 
@@ -135,7 +128,7 @@ describe('signing in is refused', () => {
     ['without the PIN on this till', () => setStaff(`pin_hash = '', pin_salt = ''`), WrongPinError],
   ])('%s', (_case, arrange, error) => {
     arrange();
-    expect(refusal(() => signIn())).toBeInstanceOf(error);
+    expect(thrownBy(() => signIn())).toBeInstanceOf(error);
   });
 
   const setStaff = (change: string) =>
@@ -144,7 +137,7 @@ describe('signing in is refused', () => {
 
 describe('a session', () => {
   const resolve = (sessionId: string, deviceId = cashier.deviceId) =>
-    refusal(() => resolveSessionWithRole(shop.engine.db, sessionId, cashier.tenantId, deviceId));
+    thrownBy(() => resolveSessionWithRole(shop.engine.db, sessionId, cashier.tenantId, deviceId));
   const describeIt = (sessionId: string) =>
     shop.engine.describeSession(sessionId, cashier.tenantId, cashier.deviceId);
 

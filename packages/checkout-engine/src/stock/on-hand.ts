@@ -1,8 +1,8 @@
 import { milliToQuantity } from '../amounts.ts';
-import { customersWithWrongBalance, RECOUNT_BALANCES } from '../store/customer-balances.ts';
 import type { Db } from '../store/db.ts';
-import { RECOUNT_LOTS } from '../store/lot-totals.ts';
 import { milliExpr, RECOUNT_STOCK_ON_HAND } from '../store/schema/stock.ts';
+import { customersWithWrongBalance, RECOUNT_BALANCES } from '../store/totals/customer-balances.ts';
+import { RECOUNT_LOTS } from '../store/totals/lot-totals.ts';
 import { withTransaction } from '../store/transaction.ts';
 
 const ON_HAND = `SELECT on_hand_milli FROM stock_on_hand

@@ -88,11 +88,11 @@ describe('the database file', () => {
 });
 
 describe('a backup', () => {
-  test('opens with the key beside it and is described truly', () => {
+  test('opens with the key beside it and is described truly', async () => {
     const { db, path: shop } = openTestDatabase();
     db.run("INSERT INTO device_sequence (device_id, next_sequence) VALUES ('till', 7)");
     const copy = join(folder, "friday's copy.db");
-    const record = createBackup(db, shop, copy);
+    const record = await createBackup(shop, copy);
     expect(record).toEqual({
       createdAt: expect.stringMatching(/^.{23}Z$/),
       sourcePath: copy,
@@ -102,18 +102,20 @@ describe('a backup', () => {
     });
     expect(statSync(keyPathFor(copy)).mode & 0o777).toBe(0o600);
 
-    expect(() => createBackup(db, shop, copy)).toThrow('already exists');
+    await expect(createBackup(shop, copy)).rejects.toThrow('already exists');
     const restored = openDatabase(copy);
     expect(restored.get('SELECT next_sequence FROM device_sequence')).toEqual({ next_sequence: 7 });
     expect(restored.get('PRAGMA integrity_check')).toEqual({ integrity_check: 'ok' });
     restored.close();
   });
 
-  test('that fails takes no room from the next sale', () => {
-    const { db, path: shop } = openTestDatabase();
+  test('that fails takes no room from the next sale', async () => {
+    const { path: shop } = openTestDatabase();
     writeFileSync(keyPathFor(shop), 'damaged after the start');
-    expect(() => createBackup(db, shop, join(folder, 'copy.db'))).toThrow('malformed');
+    await expect(createBackup(shop, join(folder, 'copy.db'))).rejects.toThrow('malformed');
     expect(readdirSync(folder)).toEqual([]);
-    expect(() => createBackup(db, shop, join(dirname(shop), 'missing', 'copy.db'))).toThrow('unable to open');
+    await expect(createBackup(shop, join(dirname(shop), 'missing', 'copy.db'))).rejects.toThrow(
+      'unable to open',
+    );
   });
 });

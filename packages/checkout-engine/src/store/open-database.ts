@@ -1,11 +1,11 @@
-import { ALL_KEPT_TOTALS } from './all-kept-totals.ts';
 import { countCatalogueChanges } from './catalogue-revision.ts';
 import { connect } from './connection.ts';
 import type { Connection } from './db.ts';
 import { loadOrCreateEncryptionKey } from './encryption-key.ts';
-import { ensureTotals } from './kept-totals.ts';
 import { runMigrations } from './migrations/run-migrations.ts';
 import { ensureSpeedIndexes } from './speed-indexes.ts';
+import { ALL_KEPT_TOTALS } from './totals/all-kept-totals.ts';
+import { ensureTotals } from './totals/kept-totals.ts';
 
 /** Their order counts: the choice of WAL would reset `synchronous`. */
 const SETTINGS = `

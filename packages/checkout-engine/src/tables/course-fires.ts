@@ -6,7 +6,7 @@ import {
   presentCourses,
   type VoidReason,
   voidReasonText,
-} from '@kavru/domain/table-service';
+} from '@kavru/domain/cafe/table-service';
 import { nextChangeSeq } from '../order-book/change-sequence.ts';
 import type { RevisionLine } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';

@@ -1,4 +1,4 @@
-import { type Course, isCourse, lineCourse } from '@kavru/domain/table-service';
+import { type Course, isCourse, lineCourse } from '@kavru/domain/cafe/table-service';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import type { Db } from '../store/db.ts';
 import { CourseLockedError, RestaurantCourseInvalidError } from './errors.ts';

@@ -1,4 +1,4 @@
-import { COURSE_RULE, COVERS_MAX } from '@kavru/domain/table-service';
+import { COURSE_RULE, COVERS_MAX } from '@kavru/domain/cafe/table-service';
 
 // The pack
 

@@ -1,5 +1,10 @@
+import {
+  type HeldCourse,
+  isTableShape,
+  type Placement,
+  type TableShape,
+} from '@kavru/domain/cafe/table-service';
 import { asText } from '@kavru/domain/json-values';
-import { type HeldCourse, isTableShape, type Placement, type TableShape } from '@kavru/domain/table-service';
 import { cafeTillRole } from '../cafe/till-role.ts';
 import type { Db } from '../store/db.ts';
 import { AreaNotFoundError, TableNotFoundError } from './errors.ts';

@@ -1,6 +1,6 @@
+import { COVERS_PROMPTS, type CoversPrompt, LONG_STAY_MAX } from '@kavru/domain/cafe/table-service';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isWholeNumber } from '@kavru/domain/json-values';
-import { COVERS_PROMPTS, type CoversPrompt, LONG_STAY_MAX } from '@kavru/domain/table-service';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';

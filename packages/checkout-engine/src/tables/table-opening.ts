@@ -1,5 +1,5 @@
+import { type CoversPrompt, isCovers } from '@kavru/domain/cafe/table-service';
 import { isRecord } from '@kavru/domain/json-values';
-import { type CoversPrompt, isCovers } from '@kavru/domain/table-service';
 import type { Db } from '../store/db.ts';
 import { RestaurantCoversInvalidError } from './errors.ts';
 import { activeTable } from './floor-plan.ts';

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { VOID_REASON_CODES, VOID_REASON_TEXT_MAX, type VoidReason } from '@kavru/domain/cafe/table-service';
 import { membersOf } from '@kavru/domain/json-values';
-import { VOID_REASON_CODES, VOID_REASON_TEXT_MAX, type VoidReason } from '@kavru/domain/table-service';
 import { QUANTITY_SCALE } from '../amounts.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
 

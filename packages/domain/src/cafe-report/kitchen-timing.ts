@@ -1,5 +1,5 @@
-import { KDS_FALLBACK_REASONS } from '../kitchen-fallback.ts';
-import { isStationIdShape, sortStationIds } from '../kitchen-stations.ts';
+import { KDS_FALLBACK_REASONS } from '../cafe/kitchen-fallback.ts';
+import { isStationIdShape, sortStationIds } from '../cafe/kitchen-stations.ts';
 
 /** Minutes from which a kitchen card needs attention, and from which it is late. */
 export const KDS_AGE_WARN_MIN = 5;

@@ -1,4 +1,4 @@
-import type { Course, HeldCourse } from '@kavru/domain/table-service';
+import type { Course, HeldCourse } from '@kavru/domain/cafe/table-service';
 import type { MoveItem, TablePosition } from '../records/restaurant.ts';
 import { tillRequests } from '../request.ts';
 import type { Body } from '../routes.ts';

@@ -1,8 +1,8 @@
-import { compareStationIds } from '@kavru/domain/kitchen-stations';
+import { compareStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import { compareCodes } from '@kavru/domain/text-order';
 import type { AttentionItem, KitchenScreensReport } from '../../api/records/cafe.ts';
+import { orderNumberText, stationLabelFrom } from '../../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../../language/translate.ts';
-import { orderNumberText, stationLabelFrom } from '../../rules/kitchen-labels.ts';
 import { isNotConfiguredError, type StationLabels } from '../kitchen/delivery-texts.ts';
 
 /** The tickets that wait for the printer of one station. */

@@ -1,6 +1,6 @@
 import type { ListedOrder, StationStatus } from '../../api/records/cafe.ts';
+import { STATION_TICKET_NAMES, stationLabelFrom } from '../../kitchen-ticket/kitchen-labels.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { STATION_TICKET_NAMES, stationLabelFrom } from '../../rules/kitchen-labels.ts';
 import type { Tone } from '../../ui/notices.tsx';
 
 export type StationLabels = Readonly<Record<string, string>> | undefined;

@@ -1,8 +1,8 @@
 import type { KitchenTicket } from '../../api/records/cafe.ts';
+import { kitchenFallbackState } from '../../kitchen-ticket/kitchen-labels.ts';
 import { KitchenTicketCard } from '../../kitchen-ticket/ticket-card.tsx';
 import { intlLocale, translate } from '../../language/translate.ts';
 import { Paper, PaperTray } from '../../receipts/paper.tsx';
-import { kitchenFallbackState } from '../../rules/kitchen-labels.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 
 /** A kitchen ticket that found no printer: for the cook to read on the till, or for the browser to print. */

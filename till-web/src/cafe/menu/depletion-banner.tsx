@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Depletion } from '../../api/records/cafe.ts';
+import { localizedNameOr } from '../../language/localized-names.ts';
 import { translate } from '../../language/translate.ts';
-import { localizedNameOr, readDepletionDismissals } from '../../rules/ingredients.ts';
 import { useSession } from '../../shell/session.ts';
 import { localStore } from '../../shell/storage.ts';
 import { Button } from '../../ui/buttons/button.tsx';
@@ -79,4 +79,8 @@ function dismissedDepletions(stored: string | null, businessDate: string): Set<s
 function dismissDepletion(stored: string | null, ingredientId: string, businessDate: string): string {
   const ids = dismissedDepletions(stored, businessDate).add(ingredientId);
   return JSON.stringify([...ids].map((id) => `${id}@${businessDate}`));
+}
+
+function readDepletionDismissals(): string | null {
+  return localStore.read('kavru.cafe.depletion.dismissed');
 }

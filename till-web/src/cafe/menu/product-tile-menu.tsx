@@ -71,6 +71,8 @@ function TileActions({ cafe, product, onClose }: TileProps & { onClose: () => vo
     <div
       ref={menu}
       role="menu"
+      // It opens under the finger: a double tap on its button would mark the product.
+      data-sends
       className="absolute inset-0 flex flex-col divide-y divide-on-night-soft overflow-hidden rounded-panel bg-night text-on-night"
     >
       <button

@@ -4,7 +4,7 @@ import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { CafeMenuAnswer } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { type WasteChoice, wasteChoiceOf } from '../../rules/ingredients.ts';
+import { type WasteChoice, wasteChoiceOf } from '../../recipes/waste-choices.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { lazyPart } from '../../shell/lazy-page.tsx';
 import { sessionHas } from '../../shell/session.ts';

@@ -1,7 +1,7 @@
 import type { CafeOrder, OrderDetail, OrderRevision, RevisionLine } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import { trimDecimal } from '../../format/exact-numbers.ts';
-import { orderNumberText } from '../../rules/kitchen-labels.ts';
+import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { type BasketLine, newLine } from '../../selling/ticket/basket.ts';
 import { type KnownOrder, type OrderSession, orderContentKey } from './order-session.ts';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { newUuid } from '../../rules/new-uuid.ts';
+import { newUuid } from '../../api/new-uuid.ts';
 import { sessionStore } from '../../shell/storage.ts';
 
 export interface RequestMemo {

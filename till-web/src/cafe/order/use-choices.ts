@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import type { Combo } from '../../api/records/cafe.ts';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
+import { newUuid } from '../../api/new-uuid.ts';
+import type { CafeMenuAnswer, Combo } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { SaleLineRequest } from '../../api/records/sales.ts';
 import { translate } from '../../language/translate.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import {
   addLine,
   type BasketLine,
@@ -16,9 +17,10 @@ import {
   defaultsValid,
   modifierQuantity,
   type OptionSelection,
+  optionGroupsOf,
   selectionToModifiers,
 } from '../../selling/ticket/options.ts';
-import type { CafeController, CafeOrderInputs } from '../cafe-controller.ts';
+import type { CafeOrderInputs, FieldsFromInput } from '../cafe-controller.ts';
 import type { OrderMenu } from './use-order-menu.ts';
 
 /** What was chosen for one step of a combo. */
@@ -85,7 +87,11 @@ export function useChoices({ setCart, toast }: CafeOrderInputs, menu: OrderMenu)
     setShowCombos,
     soldOutMode,
     setSoldOutMode,
-    fieldsFromInput: (request: SaleLineRequest, productId: string) => parkedChoices(menu, request, productId),
+    async parkedLineReader(): Promise<FieldsFromInput> {
+      const loaded = menu.menu ?? (await cafeApi.menu());
+      if (!menu.menu) void menu.reloadMenu();
+      return (request) => parkedChoices(loaded, request);
+    },
   };
 }
 
@@ -101,17 +107,16 @@ function inCombo(
 }
 
 function parkedChoices(
-  { menu, groupsFor }: OrderMenu,
-  { modifiers, kitchenNote, combo }: SaleLineRequest,
-  productId: string,
-): ReturnType<CafeController['fieldsFromInput']> {
-  const groups = groupsFor(productId);
+  menu: CafeMenuAnswer,
+  { productId, modifiers, kitchenNote, combo }: SaleLineRequest,
+): ReturnType<FieldsFromInput> {
+  const groups = optionGroupsOf(menu, productId);
   const chosen = (modifiers ?? []).flatMap(({ optionId, quantity }) =>
     Array<string>(modifierQuantity({ quantity: quantity ?? 1 })).fill(optionId),
   );
   // Each group takes its own options out of all that were chosen.
   const selection = new Map(groups.map((group) => [group.groupId, chosen]));
-  const known = menu?.combos.find(({ comboId }) => comboId === combo?.comboId);
+  const known = menu.combos.find(({ comboId }) => comboId === combo?.comboId);
   return {
     ...(chosen.length > 0 && { modifiers: selectionToModifiers(groups, selection) }),
     ...(kitchenNote && { kitchenNote }),

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { cloudMenuApi } from '../../api/calls/cloud-menu-api.ts';
+import { newUuid } from '../../api/new-uuid.ts';
 import type { CafeMenuAnswer } from '../../api/records/cafe.ts';
 import type { Answer } from '../../api/routes.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import type { BasketLine } from '../../selling/ticket/basket.ts';
 import { activeOptions } from '../../selling/ticket/options.ts';
 import { announce } from '../../shell/window-events.ts';

@@ -1,11 +1,11 @@
-import type { VoidReason } from '@kavru/domain/table-service';
+import type { VoidReason } from '@kavru/domain/cafe/table-service';
 import { useRef, useState } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
+import { newUuid } from '../../api/new-uuid.ts';
 import type { ReviseRequest, SentOrder } from '../../api/records/cafe.ts';
 import { ApiError, isRefusal } from '../../api/request.ts';
 import { trimDecimal } from '../../format/exact-numbers.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import { basketToRequestLines } from '../../selling/ticket/basket.ts';
 import { announce } from '../../shell/window-events.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';

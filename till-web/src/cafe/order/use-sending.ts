@@ -1,4 +1,4 @@
-import type { VoidReason } from '@kavru/domain/table-service';
+import type { VoidReason } from '@kavru/domain/cafe/table-service';
 import { useState } from 'react';
 import type { SentOrder } from '../../api/records/cafe.ts';
 import { translate } from '../../language/translate.ts';
@@ -9,7 +9,7 @@ import type { OrderTicket } from './use-order-ticket.ts';
 
 /** Sends the ticket to the kitchen: as a new order, or as the next revision of the one that it changes. */
 export function useSending(
-  { cart, resetTicket, toast, onCheckSent }: CafeOrderInputs,
+  { cart, resetTicket, turnsOutPaid, toast, onCheckSent }: CafeOrderInputs,
   { state, editing, table, changed }: OrderTicket,
   requests: OrderRequests,
   reloadOrders: () => void,
@@ -26,6 +26,7 @@ export function useSending(
     if (takesBack && !voidReason) return setVoidPrompt(true);
 
     await requests.run('send', async () => {
+      if (!editing && (await turnsOutPaid())) return;
       const answer = await (editing ? requests.revise(editing, reason, voidReason) : requests.sendNew());
       setReasonPrompt(false);
       setVoidPrompt(false);

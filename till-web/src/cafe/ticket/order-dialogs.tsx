@@ -1,14 +1,14 @@
 import { useState } from 'react';
+import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { orderNumberText } from '../../rules/kitchen-labels.ts';
 import { modifiersToSelection } from '../../selling/ticket/options.ts';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../../ui/forms/action-form.tsx';
 import { ComboPickerDialog } from '../choices/combo-picker-dialog.tsx';
 import { ProductOptionsDialog } from '../choices/product-options-dialog.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
-import { CafeOrdersDialog } from '../orders/cafe-orders-dialog.tsx';
-import { ReasonField } from '../orders/reason-field.tsx';
+import { CafeOrdersDialog } from '../order-list/cafe-orders-dialog.tsx';
+import { ReasonField } from '../order-list/reason-field.tsx';
 import { OrderSentDialog } from './order-sent.tsx';
 import { UnansweredSendDialog } from './unanswered-send-dialog.tsx';
 

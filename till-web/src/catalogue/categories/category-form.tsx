@@ -40,14 +40,7 @@ export function CategoryForm({
   /** The form was saved whole, or given up. */
   onDone: () => void;
 }) {
-  const { values, change, text, typed } = useDraft({
-    nameFr: category?.nameFr ?? '',
-    nameAr: category?.nameAr ?? '',
-    order: String(category?.sortOrder ?? ''),
-    active: category?.active ?? true,
-    parentId: category?.parentId ?? '',
-    station: station ?? '',
-  });
+  const { values, change, text, typed } = useDraft(categoryDraft(category, station));
 
   const request = useRequestWithoutId();
 
@@ -57,25 +50,7 @@ export function CategoryForm({
       form.refuse(problem);
       return false;
     }
-    const nameFr = values.nameFr.trim();
-    const store = (categoryId?: string) =>
-      tillApi.saveCategory({
-        ...(categoryId && { categoryId }),
-        nameFr,
-        nameAr: values.nameAr.trim() || null,
-        ...(values.order !== '' && { sortOrder: Number(values.order) }),
-        active: values.active,
-        parentId: values.parentId || null,
-      });
-    await (category
-      ? store(category.categoryId)
-      : request.send({
-          list: listCategories,
-          shownIds: categories.map(({ categoryId }) => categoryId),
-          mark: nameFr,
-          post: store,
-          onFound: ({ id }) => store(id),
-        }));
+    await storeCategory(request, values, { category, categories });
     try {
       if (category && station !== undefined && values.station !== station) {
         await cafeApi.setCategoryStation(category.categoryId, values.station || null);
@@ -131,7 +106,46 @@ export function CategoryForm({
   );
 }
 
-function problemOf({ nameFr, order }: { nameFr: string; order: string }): string | undefined {
+type CategoryDraft = ReturnType<typeof categoryDraft>;
+
+function categoryDraft(category: Category | undefined, station: string | undefined) {
+  return {
+    nameFr: category?.nameFr ?? '',
+    nameAr: category?.nameAr ?? '',
+    order: String(category?.sortOrder ?? ''),
+    active: category?.active ?? true,
+    parentId: category?.parentId ?? '',
+    station: station ?? '',
+  };
+}
+
+async function storeCategory(
+  request: ReturnType<typeof useRequestWithoutId>,
+  values: CategoryDraft,
+  { category, categories }: Among,
+): Promise<void> {
+  const nameFr = values.nameFr.trim();
+  const store = (categoryId?: string) =>
+    tillApi.saveCategory({
+      ...(categoryId && { categoryId }),
+      nameFr,
+      nameAr: values.nameAr.trim() || null,
+      ...(values.order !== '' && { sortOrder: Number(values.order) }),
+      active: values.active,
+      parentId: values.parentId || null,
+    });
+  await (category
+    ? store(category.categoryId)
+    : request.send({
+        list: listCategories,
+        shownIds: categories.map(({ categoryId }) => categoryId),
+        mark: nameFr,
+        post: store,
+        onFound: ({ id }) => store(id),
+      }));
+}
+
+function problemOf({ nameFr, order }: CategoryDraft): string | undefined {
   if (nameFr.trim() === '') return translate('Le nom de la catégorie est obligatoire.');
   return /^[0-9]{0,4}$/.test(order) ? undefined : translate("L'ordre doit être un nombre entier.");
 }

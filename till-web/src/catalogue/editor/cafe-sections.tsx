@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { MarginRow } from '../../api/records/recipes.ts';
-import { ProductCafeSection } from '../../cafe/menu-editor/product-cafe-settings.tsx';
+import { ProductCafeSection } from '../../cafe-menu/product-cafe-settings.tsx';
 import { localizedName, translate } from '../../language/translate.ts';
 import { type NameOf, namesIn } from '../../recipes/cost-cells.tsx';
 import {

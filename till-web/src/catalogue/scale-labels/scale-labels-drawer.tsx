@@ -50,7 +50,7 @@ export function BarcodeProfilesDrawer({ onClose }: { onClose: () => void }) {
             onClose={() => setEditing(undefined)}
           />
         ) : (
-          <Button size="touch" onClick={() => setEditing({})}>
+          <Button variant="primary" size="touch" onClick={() => setEditing({})}>
             <IconPlus aria-hidden size={20} />
             {translate('Nouveau profil')}
           </Button>

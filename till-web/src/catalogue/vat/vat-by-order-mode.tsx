@@ -1,10 +1,10 @@
-import { CAFE_ORDER_MODES } from '@kavru/domain/order-modes';
+import { CAFE_ORDER_MODES } from '@kavru/domain/cafe/order-modes';
 import { useState } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { TaxCategory } from '../../api/records/catalogue.ts';
 import { decimalForField, decimalToSend, isDecimalInput } from '../../format/money.ts';
+import { ORDER_MODE_LABELS } from '../../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../../language/translate.ts';
-import { ORDER_MODE_LABELS } from '../../rules/kitchen-labels.ts';
 import { ActionForm } from '../../ui/forms/action-form.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { Field, FormGrid, Select } from '../../ui/forms/fields.tsx';

@@ -8,6 +8,7 @@ import { CheckField, Field, FormGrid, Input, Select } from '../../ui/forms/field
 import { useDraft } from '../../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
+import { EmptyState } from '../../ui/notices.tsx';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { percentText } from './rate-text.ts';
@@ -39,7 +40,7 @@ export function TaxRatesDrawer({
 }
 
 function Rates({ taxCategories }: { taxCategories: readonly TaxCategory[] }) {
-  if (taxCategories.length === 0) return <p className="text-ink-soft">{translate('Aucun taux défini.')}</p>;
+  if (taxCategories.length === 0) return <EmptyState title={translate('Aucun taux défini.')} />;
   return (
     <Table>
       <thead>

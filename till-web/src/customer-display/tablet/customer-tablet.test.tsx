@@ -1,13 +1,11 @@
-import { act } from 'react';
 import { expect, test, vi } from 'vitest';
 import type { KdsApiClient } from '../../kitchen-screen/hub/hub-client.ts';
 import { KdsApiError } from '../../kitchen-screen/hub/hub-error.ts';
-import { testScreen } from '../../testing/screen.ts';
+import { letTimePass, testScreen } from '../../testing/screen.ts';
 import { CustomerTablet } from './customer-tablet.tsx';
 import { createTabletLink } from './tablet-link.ts';
 
 const screen = testScreen();
-const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 const AWAY = new KdsApiError(0, 'network');
 
 async function openTablet(state: object | null, context: object) {
@@ -23,7 +21,7 @@ async function openTablet(state: object | null, context: object) {
       languages={['fr', 'en']}
     />,
   );
-  await wait(0);
+  await letTimePass(0);
   return customer;
 }
 
@@ -31,27 +29,27 @@ test("the thanks are in the shop's currency, end by themselves and do not come b
   const paid = { phase: 'paid', total: '1500', change: '0.00', method: 'barter' };
   const customer = await openTablet(paid, { storeName: 'Chez Awa', currency: 'XOF' });
   expect(screen.text()).toMatch(/Total paid1\s500 F CFAMonnaie rendue Change0 F CFA/);
-  await wait(12_000);
+  await letTimePass(12_000);
   customer.mockRejectedValueOnce(AWAY);
-  await wait(3000);
+  await letTimePass(3000);
   expect(screen.text()).toMatch(/Chez Awa.*Bienvenue · Welcome/);
 });
 
 test('the corner tells of a display that is off and of a till that is away, and a revoked tablet stops asking', async () => {
   const customer = await openTablet(null, { storeName: 'Chez Awa' });
   customer.mockResolvedValueOnce({ off: true });
-  await wait(1000);
+  await letTimePass(1000);
   expect(screen.text()).toMatch(/Chez Awa.*Écran client désactivé sur la caisse · Customer screen/);
-  await wait(1000);
+  await letTimePass(1000);
   expect(customer).toHaveBeenLastCalledWith(null);
 
   customer.mockRejectedValue(AWAY);
-  await wait(10_000);
+  await letTimePass(10_000);
   expect(screen.text()).not.toContain('Caisse injoignable');
-  await wait(1000);
+  await letTimePass(1000);
   expect(screen.text()).toContain('Caisse injoignable');
   customer.mockReset().mockRejectedValue(new KdsApiError(401, 'screen_unauthorized'));
-  await wait(5000);
+  await letTimePass(5000);
   expect(customer).toHaveBeenCalledOnce();
 });
 

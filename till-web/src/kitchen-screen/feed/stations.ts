@@ -1,7 +1,7 @@
+import { compareStationIds, MAX_ACTIVE_STATIONS, STATION_ID_RE } from '@kavru/domain/cafe/kitchen-stations';
 import { STATION_LABEL_MAX } from '@kavru/domain/input-limits';
 import { isRecord, isTextList, membersOf } from '@kavru/domain/json-values';
-import { compareStationIds, MAX_ACTIVE_STATIONS, STATION_ID_RE } from '@kavru/domain/kitchen-stations';
-import { stationTicketName } from '../../rules/kitchen-labels.ts';
+import { stationTicketName } from '../../kitchen-ticket/kitchen-labels.ts';
 import { kdsTranslate, screenLanguage } from '../language/screen-language.ts';
 
 /** The tab of every station. */

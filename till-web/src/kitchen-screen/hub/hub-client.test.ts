@@ -1,6 +1,12 @@
 import { b64 } from '@kavru/domain/shop-network/base64url';
 import { afterEach, expect, test, vi } from 'vitest';
-import { filled, HUB, SCREEN, VECTOR, vectorBy } from '../../../../tests/support/channel-vector.ts';
+import {
+  filled,
+  HUB,
+  SCREEN,
+  VECTOR,
+  vectorBy,
+} from '../../../../tests/support/shop-network/channel-vector.ts';
 import { channel, kdsCodeKey } from './ciphers.ts';
 import { createKdsApiClient } from './hub-client.ts';
 import { type KdsScreenRecord, readScreenRecord, writeScreenRecord } from './screen-record.ts';

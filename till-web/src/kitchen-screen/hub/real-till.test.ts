@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, test, vi } from 'vitest';
-import { openShopNetwork } from '../../../../tests/support/shop-network.ts';
+import { openShopNetwork } from '../../../../tests/support/shop-network/shop-network.ts';
 import { createKdsApiClient } from './hub-client.ts';
 import type { KdsScreenRecord } from './screen-record.ts';
 

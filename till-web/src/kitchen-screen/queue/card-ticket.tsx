@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { formatQuantity } from '../../format/money.ts';
+import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { KitchenTicketCard } from '../../kitchen-ticket/ticket-card.tsx';
 import { TicketLines, TicketRow } from '../../kitchen-ticket/ticket-lines.tsx';
 import type { TicketLine } from '../../kitchen-ticket/ticket-view.ts';
-import { orderNumberText } from '../../rules/kitchen-labels.ts';
 import type { KitchenCard } from '../hub/hub-client.ts';
 import { kdsTranslate, screenLocale } from '../language/screen-language.ts';
 import { type CourseGroup, groupByCourse } from './courses.ts';

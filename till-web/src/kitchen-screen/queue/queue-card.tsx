@@ -1,7 +1,7 @@
 import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { minutesAndSeconds } from '../../format/duration.ts';
+import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { ModeAndTime } from '../../kitchen-ticket/ticket-card.tsx';
-import { orderNumberText } from '../../rules/kitchen-labels.ts';
 import { stationCardLabel } from '../feed/stations.ts';
 import type { KitchenCard } from '../hub/hub-client.ts';
 import { kdsTranslate, screenDirection } from '../language/screen-language.ts';

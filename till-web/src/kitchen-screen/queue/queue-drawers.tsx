@@ -1,7 +1,7 @@
-import { compareStationIds } from '@kavru/domain/kitchen-stations';
+import { compareStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import { formatQuantity } from '../../format/money.ts';
+import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { optionsText } from '../../kitchen-ticket/ticket-lines.tsx';
-import { orderNumberText } from '../../rules/kitchen-labels.ts';
 import { stationTabLabel } from '../feed/stations.ts';
 import type { KitchenCard } from '../hub/hub-client.ts';
 import { kdsTranslate } from '../language/screen-language.ts';

@@ -1,14 +1,13 @@
 import { act } from 'react';
 import { expect, test, vi } from 'vitest';
 import { dish, feedPage, hubInstant, kitchenCard, option } from '../../testing/kitchen-cards.ts';
-import { testScreen } from '../../testing/screen.ts';
+import { letTimePass, testScreen } from '../../testing/screen.ts';
 import type { KdsApiClient, KitchenCard } from '../hub/hub-client.ts';
 import { KdsApiError } from '../hub/hub-error.ts';
 import { KitchenQueueScreen } from './queue-screen.tsx';
 import { aggregateTotals } from './totals.ts';
 
 const screen = testScreen();
-const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 async function openQueue(cards: KitchenCard[], more: object = {}) {
   vi.useFakeTimers();
@@ -28,7 +27,7 @@ async function openQueue(cards: KitchenCard[], more: object = {}) {
       onPairAgain={onPairAgain}
     />,
   );
-  await wait(0);
+  await letTimePass(0);
   await screen.press('Démarrer');
   return { api, onPairAgain };
 }
@@ -130,11 +129,11 @@ test('"Prêt" is for the order that the finger went down on, and a change since 
   const changed = kitchenCard(1, { version: 2 }, { ticketId: 'later', kind: 'modified' });
   api.feed.mockResolvedValue(feedPage([changed]));
   api.ready.mockRejectedValue(new KdsApiError(409, 'kds_card_changed', { card: changed }));
-  await wait(1900);
+  await letTimePass(1900);
   await act(async () => window.dispatchEvent(new Event('pointerdown')));
-  await wait(200);
+  await letTimePass(200);
   await screen.press('Prêt');
-  await wait(1500);
+  await letTimePass(1500);
   expect(api.ready).toHaveBeenCalledWith('o1', 'cuisine', { ticketId: 't1', recallCount: 0 });
   expect(screen.text()).toMatch(/MODIFIÉ.*La commande a changé/);
 });
@@ -157,7 +156,7 @@ test('a slow double tap on "Prêt" leaves the order alone that has moved under t
 test('without its till the screen keeps its cards, sends nothing, and leads to a new pairing', async () => {
   const { api, onPairAgain } = await openQueue([kitchenCard(1)]);
   api.feed.mockRejectedValue(new KdsApiError(0, 'network'));
-  await wait(15_000);
+  await letTimePass(15_000);
   await screen.press('Reçu');
   expect(screen.text()).toMatch(/Caisse injoignable depuis 0:15.*Tajine/);
   expect(api.ack).not.toHaveBeenCalled();

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { createPortal } from 'react-dom';
-import { orderNumberText } from '../../rules/kitchen-labels.ts';
+import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { KeepAwake, wakeScreen } from '../../sounds/keep-awake.tsx';
 import { kindOf } from '../feed/new-tickets.ts';
 import type { KdsApiClient, Me } from '../hub/hub-client.ts';

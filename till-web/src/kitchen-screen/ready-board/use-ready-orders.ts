@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { orderNumberText } from '../../rules/kitchen-labels.ts';
+import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import type { Chime } from '../../sounds/chime-player.ts';
 import { useEverySecond } from '../../ui/use-every-second.ts';
 import { connectionState } from '../feed/connection.ts';

@@ -4,8 +4,8 @@ import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Ingredient } from '../../api/records/recipes.ts';
 import { NO_AMOUNT } from '../../format/money.ts';
 import { baseUnitLabel } from '../../format/units.ts';
+import { localizedLabel } from '../../language/localized-names.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { localizedLabel } from '../../rules/ingredients.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { NameAndSku } from '../../stock/stock-cells.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
@@ -101,9 +101,13 @@ function Ingredients({
         <tr>
           <TableHeaderCell>{translate('Ingrédient')}</TableHeaderCell>
           <TableHeaderCell secondary>{translate('Unité')}</TableHeaderCell>
-          <TableHeaderCell>{translate('Stock')}</TableHeaderCell>
-          <TableHeaderCell secondary>{translate('Coût moyen')}</TableHeaderCell>
-          <TableHeaderCell secondary>{translate('Seuil')}</TableHeaderCell>
+          <TableHeaderCell right>{translate('Stock')}</TableHeaderCell>
+          <TableHeaderCell right secondary>
+            {translate('Coût moyen')}
+          </TableHeaderCell>
+          <TableHeaderCell right secondary>
+            {translate('Seuil')}
+          </TableHeaderCell>
           <TableHeaderCell secondary>{translate("Formats d'achat")}</TableHeaderCell>
           <TableHeaderCell secondary>{translate('Utilisé par')}</TableHeaderCell>
         </tr>
@@ -119,13 +123,13 @@ function Ingredients({
                 {ingredient.sellable && <Badge tone="brand">{translate('aussi vendu')}</Badge>}
               </TableCell>
               <TableCell secondary>{baseUnitLabel(unit)}</TableCell>
-              <TableCell className={onHand.startsWith('-') ? 'font-semibold text-bad' : ''}>
+              <TableCell right className={onHand.startsWith('-') ? 'font-semibold text-bad' : ''}>
                 <PackQuantity qty={onHand} unit={unit} packs={packs} />
               </TableCell>
-              <TableCell secondary>
+              <TableCell right secondary>
                 <UnitCost cost={ingredient.cost} unit={unit} />
               </TableCell>
-              <TableCell secondary>
+              <TableCell right secondary>
                 {reorderThreshold ? <BaseUnitQuantity qty={reorderThreshold} unit={unit} /> : NO_AMOUNT}
               </TableCell>
               <TableCell secondary>

@@ -1,11 +1,11 @@
 import { PACK_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useId } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
+import { newUuid } from '../../api/new-uuid.ts';
 import { NameFields } from '../../catalogue/name-fields.tsx';
 import { currencyUnit } from '../../format/locale.ts';
 import { baseUnitLabel, type IngredientUnit, UNIT_LABELS } from '../../format/units.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';
 import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input } from '../../ui/forms/fields.tsx';

@@ -1,7 +1,6 @@
 import { currencyUnit } from '../../format/locale.ts';
 import { UNIT_LABELS } from '../../format/units.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { packPurchaseToUnits } from '../../rules/packs.ts';
 import { PackSelect, packFieldLabels } from '../../stock/entries/pack-fields.tsx';
 import { stockAttempt } from '../../stock/entries/stock-attempt.ts';
 import { SectionForm } from '../../ui/dialogs/drawer-section.tsx';
@@ -11,6 +10,7 @@ import { useDraft } from '../../ui/forms/use-draft.ts';
 import { unlessProblem } from '../../ui/sending/input-problem.ts';
 import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
+import { packPurchaseToUnits } from '../pack-quantities.ts';
 import { activeUnitPacks, ONE_STOCK_UNIT } from '../purchase-packs.ts';
 import { type Checked, refused } from '../quantities.ts';
 import type { IngredientSectionProps } from './ingredient-flags.tsx';

@@ -1,10 +1,10 @@
 import { PACK_LABEL_MAX, PACKS_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
+import { newUuid } from '../../api/new-uuid.ts';
 import type { Pack } from '../../api/records/recipes.ts';
 import { baseUnitLabel, displayQuantity, type IngredientUnit } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';
 import { SectionForm } from '../../ui/dialogs/drawer-section.tsx';
 import { AmountInput } from '../../ui/forms/amount-input.tsx';

@@ -1,9 +1,9 @@
-import { costPerUnit, worthOf } from '@kavru/domain/batch-figures';
+import { costPerUnit, worthOf } from '@kavru/domain/cafe/batch-figures';
 import { SHELF_LIFE_DAYS_MAX } from '@kavru/domain/input-limits';
+import { newUuid } from '../../api/new-uuid.ts';
 import type { Ingredient, Preparation } from '../../api/records/recipes.ts';
 import { displayQuantity } from '../../format/units.ts';
 import { markTranslatable } from '../../language/translate.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import { type Checked, exactQuantity, parseIngredientQuantity, refused } from '../quantities.ts';
 
 const PROBLEMS = markTranslatable({

@@ -1,8 +1,8 @@
+import { newUuid } from '../../api/new-uuid.ts';
 import type { Ingredient, OptionEffect, RecipeOption } from '../../api/records/recipes.ts';
 import { roundToCents } from '../../format/exact-numbers.ts';
 import { formatSignedMoney, isZeroDecimal, NO_AMOUNT } from '../../format/money.ts';
 import { leftToRight, localizedName, translate } from '../../language/translate.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import { DrawerSection } from '../../ui/dialogs/drawer-section.tsx';
 import { Select } from '../../ui/forms/fields.tsx';
 import { Badge } from '../../ui/notices.tsx';

@@ -1,5 +1,5 @@
-import { worthOf } from '@kavru/domain/batch-figures';
-import { type AppliedEffect, ingredientsPerUnit } from '@kavru/domain/recipe-use';
+import { worthOf } from '@kavru/domain/cafe/batch-figures';
+import { type AppliedEffect, ingredientsPerUnit } from '@kavru/domain/cafe/recipe-use';
 import type { MarginRow } from '../../api/records/recipes.ts';
 import { divideHalfUp, formatScaled, parseScaled } from '../../format/exact-numbers.ts';
 import type { RecipeDraft } from './recipe-draft.ts';

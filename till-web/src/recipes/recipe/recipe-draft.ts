@@ -1,8 +1,8 @@
+import { newUuid } from '../../api/new-uuid.ts';
 import type { OptionEffect, Recipe } from '../../api/records/recipes.ts';
 import { trimDecimal } from '../../format/exact-numbers.ts';
 import { baseUnitLabel, displayQuantity } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import type { NameOf } from '../cost-cells.tsx';
 import type { EntryUnit } from '../quantities.ts';
 

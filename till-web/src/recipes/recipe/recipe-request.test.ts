@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { OptionEffect, RecipeOption } from '../../api/records/recipes.ts';
-import { problemMessage } from '../../rules/problems.ts';
+import { problemMessage } from '../../ui/forms/problems.ts';
 import { computeRecipeCost, recipeMargin } from './recipe-cost.ts';
 import { type EffectDraft, newEffectDraft, recipeToDraft } from './recipe-draft.ts';
 import { type IngredientRefs, parseRecipeDraft } from './recipe-request.ts';

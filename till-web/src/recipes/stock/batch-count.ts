@@ -1,4 +1,4 @@
-import { isBatchCount } from '@kavru/domain/batch-figures';
+import { isBatchCount } from '@kavru/domain/cafe/batch-figures';
 import { formatScaled } from '../../format/exact-numbers.ts';
 
 /** A typed number of production batches in thousandths: 0.5 to 20 in steps of 0.5, else `null`. */

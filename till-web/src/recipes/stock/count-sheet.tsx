@@ -2,11 +2,11 @@ import { useId } from 'react';
 import type { CountSheetRow } from '../../api/records/recipes.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
 import { baseUnitLabel } from '../../format/units.ts';
+import { localizedLabel } from '../../language/localized-names.ts';
 import { localizedName, markTranslatable, translate } from '../../language/translate.ts';
-import { localizedLabel } from '../../rules/ingredients.ts';
-import { problemMessage } from '../../rules/problems.ts';
 import { AmountInput, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
 import { FieldError } from '../../ui/forms/fields.tsx';
+import { problemMessage } from '../../ui/forms/problems.ts';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { Badge } from '../../ui/notices.tsx';
 import { BaseUnitQuantity } from '../../ui/values/tags.tsx';
@@ -31,9 +31,13 @@ export function CountSheet({
       <thead>
         <tr>
           <TableHeaderCell>{translate('Ingrédient')}</TableHeaderCell>
-          <TableHeaderCell secondary>{translate('Théorique')}</TableHeaderCell>
+          <TableHeaderCell right secondary>
+            {translate('Théorique')}
+          </TableHeaderCell>
           <TableHeaderCell className="w-[55%] sm:w-[38%]">{translate('Compté')}</TableHeaderCell>
-          <TableHeaderCell secondary>{translate('Écart')}</TableHeaderCell>
+          <TableHeaderCell right secondary>
+            {translate('Écart')}
+          </TableHeaderCell>
         </tr>
       </thead>
       <tbody>
@@ -77,7 +81,9 @@ function SheetRow({ row, entry, onChange }: RowProps) {
           )}
         </p>
       </TableCell>
-      <TableCell secondary>{expected}</TableCell>
+      <TableCell right secondary>
+        {expected}
+      </TableCell>
       <TableCell>
         <CountFields
           row={row}
@@ -88,7 +94,9 @@ function SheetRow({ row, entry, onChange }: RowProps) {
         {'problem' in read && <FieldError id={errorId}>{problemMessage(read.problem)}</FieldError>}
         <p className="mt-1 text-xs sm:hidden">{difference}</p>
       </TableCell>
-      <TableCell secondary>{difference}</TableCell>
+      <TableCell right secondary>
+        {difference}
+      </TableCell>
     </TableRow>
   );
 }

@@ -5,12 +5,12 @@ import type { CountSheetRow, IngredientCount } from '../../api/records/recipes.t
 import { formatShortDateTime } from '../../format/dates.ts';
 import { isZeroDecimal } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { problemMessage } from '../../rules/problems.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { FormDialog, type FormDialogProps } from '../../ui/dialogs/form-dialog.tsx';
 import { Field, Input } from '../../ui/forms/fields.tsx';
+import { problemMessage } from '../../ui/forms/problems.ts';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { TableCard } from '../../ui/lists/table-card.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
@@ -84,9 +84,7 @@ export function CountSheetTab() {
       <Card>
         <SectionHeader title={translate('Inventaires précédents')} />
         <LoadState data={counts.data} error={counts.error} />
-        {counts.data?.length === 0 && (
-          <p className="text-ink-soft">{translate("Aucun inventaire pour l'instant.")}</p>
-        )}
+        {counts.data?.length === 0 && <EmptyState title={translate("Aucun inventaire pour l'instant.")} />}
         {counts.data?.map((count, place) => (
           <EarlierCount key={count.countId} count={count} sheet={rows} open={place === 0} />
         ))}

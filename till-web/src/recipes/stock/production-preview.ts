@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { costPerUnit, exceedsYield, forBatches, worthOf, yieldGap } from '@kavru/domain/batch-figures';
+import { costPerUnit, exceedsYield, forBatches, worthOf, yieldGap } from '@kavru/domain/cafe/batch-figures';
 import type { Preparation } from '../../api/records/recipes.ts';
 import { markTranslatable } from '../../language/translate.ts';
 import { type Checked, exactQuantity, parseIngredientQuantity, refused } from '../quantities.ts';

@@ -1,8 +1,7 @@
 import { RECIPE_LINES_MAX, RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
+import { newUuid } from '../../api/new-uuid.ts';
 import { translate } from '../../language/translate.ts';
-import { WASTE_REASONS, type WasteChoice, wasteUnitLabel } from '../../rules/ingredients.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
@@ -14,6 +13,7 @@ import { unlessProblem } from '../../ui/sending/input-problem.ts';
 import { sendOnlyWhatAdds } from '../../ui/sending/recorded-earlier.ts';
 import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
 import { typedScale } from '../quantities.ts';
+import { WASTE_REASONS, type WasteChoice, wasteUnitLabel } from '../waste-choices.ts';
 import { buildWasteRequest } from './waste-request.ts';
 
 interface Line {

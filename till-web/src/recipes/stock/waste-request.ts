@@ -1,7 +1,6 @@
 import { RECIPE_LINES_MAX } from '@kavru/domain/input-limits';
 import type { Body } from '../../api/routes.ts';
 import { markTranslatable } from '../../language/translate.ts';
-import type { WasteTarget } from '../../rules/ingredients.ts';
 import {
   type Checked,
   parseIngredientQuantity,
@@ -10,6 +9,7 @@ import {
   refused,
   thousandths,
 } from '../quantities.ts';
+import type { WasteTarget } from '../waste-choices.ts';
 
 /** In thousandths. */
 const MADE_PRODUCTS_MAX = 500_000n;

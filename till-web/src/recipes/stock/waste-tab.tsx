@@ -3,7 +3,6 @@ import type { Ingredient, MarginRow, WasteDocument } from '../../api/records/rec
 import { formatShortDateTime } from '../../format/dates.ts';
 import { formatQuantity, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { localizedName, markTranslatable, translate } from '../../language/translate.ts';
-import { type WasteChoice, wasteChoiceOf } from '../../rules/ingredients.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { useLongList } from '../../ui/lists/long-list.tsx';
@@ -15,6 +14,7 @@ import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { Money } from '../../ui/values/money.tsx';
 import { QuantityOf, UnknownCost } from '../cost-cells.tsx';
 import { useHistoryPeriod } from '../history-period.tsx';
+import { type WasteChoice, wasteChoiceOf } from '../waste-choices.ts';
 import { WasteForm } from './waste-form.tsx';
 
 const WASTE_CODE_LABELS = markTranslatable({

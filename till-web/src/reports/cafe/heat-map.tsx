@@ -5,7 +5,7 @@ import { formatDecimal, NO_AMOUNT } from '../../format/money.ts';
 import { leftToRight, markTranslatable, translate } from '../../language/translate.ts';
 import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
-import { NothingToReport } from '../report-parts.tsx';
+import { EmptyState } from '../../ui/notices.tsx';
 import { amountInText } from '../report-texts.ts';
 import { busiestOf, type HeatMode, heatLevel, heatmapRows, heatValue } from './busy-hours.ts';
 import { hourLabel } from './cafe-texts.ts';
@@ -58,7 +58,7 @@ export function SalesHeatmap({ heatmap }: { heatmap: Heatmap }) {
           </p>
         </>
       ) : (
-        <NothingToReport>{translate('Aucune vente sur la période.')}</NothingToReport>
+        <EmptyState title={translate('Aucune vente sur la période.')} />
       )}
     </Card>
   );

@@ -5,15 +5,8 @@ import { markTranslatable, translate } from '../../language/translate.ts';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { type Column, ColumnTable } from '../../ui/lists/column-table.tsx';
 import { TableCard } from '../../ui/lists/table-card.tsx';
-import {
-  AmountRow,
-  CardFootnote,
-  Disclosure,
-  FigureList,
-  Named,
-  NothingToReport,
-  SideBySide,
-} from '../report-parts.tsx';
+import { EmptyState } from '../../ui/notices.tsx';
+import { AmountRow, CardFootnote, Disclosure, FigureList, Named, SideBySide } from '../report-parts.tsx';
 import { productName, refundReasonLabel } from '../report-texts.ts';
 import { reportStationLabel } from './cafe-texts.ts';
 import { FileCard, ReportDownload } from './report-files.tsx';
@@ -75,7 +68,7 @@ function AfterSend({ report, losses }: Props) {
         />
       )}
       {losses.afterSendTotal === 0 ? (
-        <NothingToReport>{translate('Aucun article retiré après envoi sur la période.')}</NothingToReport>
+        <EmptyState title={translate('Aucun article retiré après envoi sur la période.')} />
       ) : (
         <LatestEvents report={report} losses={losses} />
       )}
@@ -128,7 +121,7 @@ function Refunds({ refunds }: { refunds: Losses['refunds'] }) {
         action={<ReportDownload kind="cafe-refunds" label={title} />}
       />
       {refunds.byReason.length === 0 ? (
-        <NothingToReport>{translate('Aucun remboursement café sur la période.')}</NothingToReport>
+        <EmptyState title={translate('Aucun remboursement café sur la période.')} />
       ) : (
         <FigureList>
           {refunds.byReason.map(({ reasonCode, count, total }) => (

@@ -2,8 +2,8 @@ import type { CafeReport } from '../../api/records/reports.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { leftToRight, translate } from '../../language/translate.ts';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
+import { EmptyState } from '../../ui/notices.tsx';
 import { BarChart } from '../../ui/values/bars.tsx';
-import { NothingToReport } from '../report-parts.tsx';
 import { busiestOf } from './busy-hours.ts';
 import { hourLabel } from './cafe-texts.ts';
 import { ReportDownload } from './report-files.tsx';
@@ -32,7 +32,7 @@ export function PeakHoursCard({ hours }: { hours: Hours }) {
           <SpokenHours hours={hours} />
         </>
       ) : (
-        <NothingToReport>{translate('Aucune vente sur la période.')}</NothingToReport>
+        <EmptyState title={translate('Aucune vente sur la période.')} />
       )}
     </Card>
   );

@@ -1,7 +1,7 @@
 import type { CafeReport } from '../../api/records/reports.ts';
 import { formatQuantity, formatSignedMoney, isZeroDecimal } from '../../format/money.ts';
+import { ORDER_MODE_LABELS } from '../../kitchen-ticket/kitchen-labels.ts';
 import { leftToRight, localizedName, markTranslatable, translate } from '../../language/translate.ts';
-import { ORDER_MODE_LABELS } from '../../rules/kitchen-labels.ts';
 import { type Column, moneyColumn } from '../../ui/lists/column-table.tsx';
 import { Badge } from '../../ui/notices.tsx';
 import { Money } from '../../ui/values/money.tsx';

@@ -1,10 +1,10 @@
 import { IconCircleCheck } from '@tabler/icons-react';
 import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { TenderRequest } from '../../api/records/sales.ts';
+import { METHOD_LABELS } from '../../checkout/tenders/tender-labels.ts';
 import { currentLocale } from '../../format/locale.ts';
 import { formatDecimal, fromMinorUnits, isDecimalInput, toMinorUnits } from '../../format/money.ts';
 import { markTranslatable, translate, translatedTable } from '../../language/translate.ts';
-import { METHOD_LABELS } from '../../payment/tender-labels.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';

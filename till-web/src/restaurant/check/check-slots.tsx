@@ -1,4 +1,4 @@
-import { isCourse } from '@kavru/domain/table-service';
+import { isCourse } from '@kavru/domain/cafe/table-service';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { Category } from '../../api/records/catalogue.ts';
 import type { CafeSlots } from '../../cafe/cafe-controller.ts';

@@ -1,4 +1,4 @@
-import type { Course } from '@kavru/domain/table-service';
+import type { Course } from '@kavru/domain/cafe/table-service';
 import { IconRepeat } from '@tabler/icons-react';
 import { translate } from '../../language/translate.ts';
 import { Badge } from '../../ui/notices.tsx';

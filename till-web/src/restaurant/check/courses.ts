@@ -1,4 +1,4 @@
-import { COURSES, type Course } from '@kavru/domain/table-service';
+import { COURSES, type Course } from '@kavru/domain/cafe/table-service';
 import type { Category, Product } from '../../api/records/catalogue.ts';
 import type { FloorPlan } from '../../api/records/restaurant.ts';
 

@@ -1,4 +1,4 @@
-import type { HeldCourse } from '@kavru/domain/table-service';
+import type { HeldCourse } from '@kavru/domain/cafe/table-service';
 import { useRef, useState } from 'react';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import { errorMessage } from '../../api/error-text.ts';

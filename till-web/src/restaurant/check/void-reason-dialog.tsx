@@ -1,4 +1,8 @@
-import { VOID_REASON_CODES, VOID_REASON_TEXT_MAX, type VoidReasonCode } from '@kavru/domain/table-service';
+import {
+  VOID_REASON_CODES,
+  VOID_REASON_TEXT_MAX,
+  type VoidReasonCode,
+} from '@kavru/domain/cafe/table-service';
 import { type FormEvent, useState } from 'react';
 import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
 import { markTranslatable, translate, translatedTable } from '../../language/translate.ts';

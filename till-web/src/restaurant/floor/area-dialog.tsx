@@ -1,11 +1,15 @@
-import { AREA_NAME_MAX } from '@kavru/domain/table-service';
+import { AREA_NAME_MAX } from '@kavru/domain/cafe/table-service';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { Area, FloorPlan } from '../../api/records/restaurant.ts';
 import { translate } from '../../language/translate.ts';
 import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
 import { Field, Input } from '../../ui/forms/fields.tsx';
 import { useDraft } from '../../ui/forms/use-draft.ts';
+import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
+
+const listAreas = async () =>
+  (await restaurantApi.floor()).areas.map(({ areaId, nameFr }) => ({ id: areaId, mark: nameFr }));
 
 /** Names a zone: a new one without `area`. */
 export function AreaDialog({
@@ -19,16 +23,19 @@ export function AreaDialog({
 }) {
   const draft = useDraft({ nameFr: area?.nameFr ?? '', nameAr: area?.nameAr ?? '' });
   const names = { nameFr: draft.values.nameFr.trim(), nameAr: draft.values.nameAr.trim() || null };
-  const saving = useSubmit(
-    async () => {
-      const { saved, ...floor } = await restaurantApi.saveArea({
-        ...names,
-        ...(area && { areaId: area.areaId }),
-      });
-      onSaved(floor, saved);
-    },
-    { onDone: onClose, success: area ? translate('Zone renommée') : translate('Zone ajoutée') },
-  );
+  const request = useRequestWithoutId();
+
+  async function save(areaId?: string): Promise<void> {
+    const { saved, ...floor } = await restaurantApi.saveArea({ ...names, ...(areaId && { areaId }) });
+    onSaved(floor, saved);
+  }
+
+  const add = () =>
+    request.send({ list: listAreas, mark: names.nameFr, post: save, onFound: ({ id }) => save(id) });
+  const saving = useSubmit(() => (area ? save(area.areaId) : add()), {
+    onDone: onClose,
+    success: area ? translate('Zone renommée') : translate('Zone ajoutée'),
+  });
   return (
     <FormDialog
       title={area ? translate('Renommer la zone') : translate('Nouvelle zone')}

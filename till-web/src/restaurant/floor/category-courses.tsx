@@ -1,4 +1,4 @@
-import { COURSES, type Course } from '@kavru/domain/table-service';
+import { COURSES, type Course } from '@kavru/domain/cafe/table-service';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { FloorPlan } from '../../api/records/restaurant.ts';

@@ -1,4 +1,4 @@
-import { isCovers } from '@kavru/domain/table-service';
+import { isCovers } from '@kavru/domain/cafe/table-service';
 import { IconBackspace } from '@tabler/icons-react';
 import { useState } from 'react';
 import { translate } from '../../language/translate.ts';

@@ -1,4 +1,4 @@
-import { GRID_COLS, GRID_ROWS, type TableStatus } from '@kavru/domain/table-service';
+import { GRID_COLS, GRID_ROWS, type TableStatus } from '@kavru/domain/cafe/table-service';
 import type { ComponentProps, ReactNode, Ref } from 'react';
 import type { Area, DiningTable, TableState } from '../../api/records/restaurant.ts';
 import { amountToPay } from '../../cafe/order/order-payment.ts';

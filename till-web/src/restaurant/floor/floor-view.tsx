@@ -1,4 +1,4 @@
-import { TABLE_STATUSES } from '@kavru/domain/table-service';
+import { TABLE_STATUSES } from '@kavru/domain/cafe/table-service';
 import type { Area, Check, DiningTable, FloorPlan, FloorState } from '../../api/records/restaurant.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';

@@ -1,4 +1,4 @@
-import { GRID_COLS, GRID_ROWS, type Placement, placementFault } from '@kavru/domain/table-service';
+import { GRID_COLS, GRID_ROWS, type Placement, placementFault } from '@kavru/domain/cafe/table-service';
 import type { TablePosition } from '../../api/records/restaurant.ts';
 
 // The till only keeps tables inside the grid. That none stands on another is decided here.

@@ -4,7 +4,7 @@ import {
   TABLE_SHAPES,
   TABLE_SPAN_MAX,
   type TableShape,
-} from '@kavru/domain/table-service';
+} from '@kavru/domain/cafe/table-service';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { DiningTable, FloorPlan } from '../../api/records/restaurant.ts';
 import { localizedName, markTranslatable, translate, translatedTable } from '../../language/translate.ts';

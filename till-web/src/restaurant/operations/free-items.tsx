@@ -1,8 +1,8 @@
-import { COMP_REASON_MAX } from '@kavru/domain/table-service';
+import { COMP_REASON_MAX } from '@kavru/domain/cafe/table-service';
 import { useState } from 'react';
+import { QuietInput } from '../../checkout/quiet-input.tsx';
 import { formatQuantity } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { QuietInput } from '../../payment/quiet-input.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { RowButton } from '../../ui/buttons/row-button.tsx';
 import { Field } from '../../ui/forms/fields.tsx';

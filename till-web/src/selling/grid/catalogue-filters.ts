@@ -1,5 +1,5 @@
-import { compareFrench } from '@kavru/domain/text-order';
 import type { Catalogue, Category, Product, StockedProduct } from '../../api/records/catalogue.ts';
+import { brandsOf } from '../../catalogue/brands.ts';
 
 /** What the grid and the search need of the catalogue, worked out once for each load of it. */
 export interface CatalogueIndex {
@@ -87,11 +87,6 @@ export function searchKeyOf(product: Product): string {
     .filter((part) => part)
     .join('\n')
     .toLowerCase();
-}
-
-function brandsOf(products: readonly Product[]): string[] {
-  const brands = new Set(products.flatMap(({ brand }) => (brand ? [brand] : [])));
-  return [...brands].sort(compareFrench);
 }
 
 /** The sellable products of a category and of its children. */

@@ -2,7 +2,6 @@ import { startTransition, useEffect, useMemo, useRef, useState } from 'react';
 import type { Catalogue, ProductFamily, StockedProduct } from '../../api/records/catalogue.ts';
 import type { CafeController } from '../../cafe/cafe-controller.ts';
 import { translate } from '../../language/translate.ts';
-import { PRODUCT_GRID_PAGE } from '../../rules/quantities.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { EmptyState } from '../../ui/notices.tsx';
@@ -11,6 +10,9 @@ import { type CatalogueIndex, filterProducts, type GridFilters } from './catalog
 import { CategoryChips, QuickKeys } from './grid-filters.tsx';
 import { VariantPickerDialog } from './product-tiles.tsx';
 import { type GridEntry, TILES_IN_SIGHT, TileList } from './tile-list.tsx';
+
+/** How many products the selling screen draws at first, and adds at each touch of "more". */
+const PRODUCT_GRID_PAGE = 120;
 
 export interface ProductGridProps {
   catalogue: Catalogue | undefined;

@@ -1,6 +1,6 @@
+import { newUuid } from '../../api/new-uuid.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { Discount, SaleLineRequest } from '../../api/records/sales.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import { hasCafeFields, kitchenNoteOf, modifierSignature, modifiersToRequest } from './options.ts';
 
 /** One line of the ticket while it is being made. Amounts and quantities are decimal texts with a point. */

@@ -1,6 +1,6 @@
 import { IconCashRegister } from '@tabler/icons-react';
 import { translate } from '../../language/translate.ts';
-import { OpeningFloatForm } from '../../shift/opening-float-form.tsx';
+import { OpeningFloatForm } from '../../shifts/opening-float-form.tsx';
 
 /** Stands in place of the ticket until somebody counted the drawer and opened the till. */
 export function OpenShiftForm({ onOpened }: { onOpened: () => Promise<void> }) {

@@ -1,6 +1,7 @@
 import { PARKED_LABEL_MAX } from '@kavru/domain/input-limits';
 import { IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
+import { newUuid } from '../../api/new-uuid.ts';
 import type { ParkedBasket } from '../../api/records/sales.ts';
 import { formatTime } from '../../format/dates.ts';
 import { inOneLine } from '../../format/in-one-line.ts';
@@ -20,10 +21,11 @@ export function ParkBasketDialog({
   onPark,
 }: {
   onClose: () => void;
-  onPark: (label: string) => Promise<void>;
+  onPark: (label: string, newDraftId: string) => Promise<void>;
 }) {
   const [label, setLabel] = useState('');
-  const parking = useSubmit(() => onPark(label));
+  const [newDraftId] = useState(newUuid);
+  const parking = useSubmit(() => onPark(label, newDraftId));
   return (
     <Modal title={translate('Mettre en attente')} width={400} onClose={parking.busy ? undefined : onClose}>
       <ActionForm action={translate('Mettre en attente')} {...parking}>

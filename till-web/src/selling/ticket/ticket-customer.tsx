@@ -4,7 +4,7 @@ import { promotionsApi } from '../../api/calls/promotions-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { CustomerGroup, CustomerWithBalance } from '../../api/records/customers.ts';
 import { translate } from '../../language/translate.ts';
-import { shownPoints } from '../../rules/shown-points.ts';
+import { shownPoints } from '../../loyalty/shown-points.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';

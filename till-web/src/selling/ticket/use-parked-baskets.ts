@@ -1,7 +1,8 @@
 import { tillApi } from '../../api/calls/till-api.ts';
+import { errorMessage } from '../../api/error-text.ts';
 import type { Catalogue, Product } from '../../api/records/catalogue.ts';
 import type { ParkedBasket, SaleLineRequest } from '../../api/records/sales.ts';
-import type { CafeController } from '../../cafe/cafe-controller.ts';
+import type { CafeController, FieldsFromInput } from '../../cafe/cafe-controller.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { useToast } from '../../ui/toasts.tsx';
@@ -17,13 +18,16 @@ export interface ParkedBasketsInputs {
   catalogue: Catalogue | undefined;
   isSellable: (product: Product) => boolean;
   resetTicket: () => void;
+  /** Asked before the ticket is parked or cleared. */
+  turnsOutPaid: () => Promise<boolean>;
 }
 
 export interface ParkedBaskets {
   /** Those that wait; the one that became the ticket is not among them. */
   drafts: readonly ParkedBasket[];
   reloadDrafts: () => Promise<void>;
-  parkCurrentBasket: (label: string) => Promise<void>;
+  /** Under `newDraftId`, unless the ticket continues a basket: a second attempt then writes over the first. */
+  parkCurrentBasket: (label: string, newDraftId: string) => Promise<void>;
   resumeParkedBasket: (draft: ParkedBasket) => Promise<void>;
   cancelParkedBasket: (draft: ParkedBasket) => Promise<void>;
   /** Empties the ticket; a basket that it continued is given up with it. */
@@ -32,14 +36,15 @@ export interface ParkedBaskets {
 
 /** Tickets set aside on this till. Failures of parking, resuming and cancelling reach the dialog that asked. */
 export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
-  const { ticket, cafe, catalogue, isSellable, resetTicket } = inputs;
+  const { ticket, cafe, catalogue, isSellable, resetTicket, turnsOutPaid } = inputs;
   const toast = useToast();
   const { data, reload: reloadDrafts } = useApiData(tillApi.drafts, [ticket.draftId]);
   const drafts = data?.drafts.filter((draft) => draft.draftId !== ticket.draftId) ?? [];
 
-  async function parkCurrentBasket(label: string): Promise<void> {
+  async function parkCurrentBasket(label: string, newDraftId: string): Promise<void> {
+    if (await turnsOutPaid()) return;
     await tillApi.parkBasket({
-      ...(ticket.draftId && { draftId: ticket.draftId }),
+      draftId: ticket.draftId ?? newDraftId,
       label: label.trim() || null,
       lines: basketToRequestLines(ticket.basket),
       basketDiscount: ticket.basketDiscount,
@@ -57,11 +62,12 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     }
     // Without the catalogue every line would look like an article that is no longer sold.
     const { products } = catalogue ?? (await tillApi.catalogue());
+    const fieldsFromInput = await cafe.parkedLineReader();
     const draft = await tillApi.resumeDraft(draftId);
     const sellable = new Map(products.filter(isSellable).map((product) => [product.productId, product]));
     const lines = draft.lines.flatMap((request) => {
       const product = sellable.get(request.productId);
-      return product ? [lineOfRequest(request, product, cafe)] : [];
+      return product ? [lineOfRequest(request, product, fieldsFromInput)] : [];
     });
     ticket.setBasket(lines);
     ticket.setBasketDiscount(draft.basketDiscount);
@@ -84,6 +90,11 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
   }
 
   async function clearTicket(): Promise<void> {
+    try {
+      if (await turnsOutPaid()) return;
+    } catch (error) {
+      return toast(errorMessage(error), 'bad');
+    }
     const { draftId } = ticket;
     resetTicket();
     if (!draftId) return;
@@ -95,13 +106,17 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
   return { drafts, reloadDrafts, parkCurrentBasket, resumeParkedBasket, cancelParkedBasket, clearTicket };
 }
 
-function lineOfRequest(request: SaleLineRequest, product: Product, cafe: CafeController): BasketLine {
+function lineOfRequest(
+  request: SaleLineRequest,
+  product: Product,
+  fieldsFromInput: FieldsFromInput,
+): BasketLine {
   const { unitPriceOverride, overrideReason, serials } = request;
   return {
     ...newLine(product, request.quantity),
     discount: request.discount ?? null,
     override: unitPriceOverride ? { price: unitPriceOverride, reason: overrideReason ?? '' } : null,
-    ...cafe.fieldsFromInput(request, product.productId),
+    ...fieldsFromInput(request),
     ...(serials?.length && { serials }),
   };
 }

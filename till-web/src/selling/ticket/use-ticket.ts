@@ -1,6 +1,6 @@
 import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react';
+import { newUuid } from '../../api/new-uuid.ts';
 import type { Discount } from '../../api/records/sales.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import { sessionStore } from '../../shell/storage.ts';
 import { type BasketLine, changeLine, grownLine, type LineChange, removeLine } from './basket.ts';
 

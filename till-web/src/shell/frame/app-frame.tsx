@@ -35,7 +35,7 @@ export function AppShell({
         <header className="relative z-30 flex h-13 shrink-0 items-center gap-2 border-line border-b bg-paper px-3 md:px-4">
           <MobileNavSelect route={route} groups={groups} badgeOf={badgeOf} />
           <Title
-            className={`min-w-0 grow truncate ${flush ? 'font-bold text-lg max-md:sr-only' : 'text-ink-soft text-sm max-md:hidden'}`}
+            className={`min-w-0 grow truncate font-semibold text-ink-soft ${flush ? 'max-md:sr-only' : 'max-md:hidden'}`}
           >
             {pageTitle(route)}
           </Title>

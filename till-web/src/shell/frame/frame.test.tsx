@@ -5,7 +5,7 @@ import { tillApi } from '../../api/calls/till-api.ts';
 import type { SyncView } from '../../api/records/device.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
 import { sessionEvents } from '../../api/request.ts';
-import { type Answers, Refusal, scriptedTill, testScreen } from '../../testing/screen.ts';
+import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../../testing/screen.ts';
 import { App } from '../app.tsx';
 import { isCustomerDisplay } from '../hash-route.ts';
 import { ROUTES } from '../routes.ts';
@@ -117,12 +117,12 @@ it('shows after a sale whether it was sent, and nothing rather than something ol
   await act(async () => announce('kavru:changed'));
   expect(screen.text()).toBe('1 à envoyer');
   view = synced;
-  await act(() => vi.advanceTimersByTimeAsync(1_500));
+  await letTimePass(1_500);
   expect(screen.text()).toBe('Synchronisé');
   expect(asked).toHaveLength(3);
 
   view = new Refusal(500, 'internal');
-  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  await letTimePass(10_000);
   expect(screen.text()).toBe('');
 });
 
@@ -187,7 +187,7 @@ describe('the till of whoever is signed in', () => {
 
   it('goes on to the next day at midnight, and signs nobody out while the engine is away', async () => {
     vi.useFakeTimers();
-    const aMinute = () => act(() => vi.advanceTimersByTimeAsync(60_000));
+    const aMinute = () => letTimePass(60_000);
     scriptedTill(answers(summary({}, { businessDate: '2026-03-01' })));
     await screen.draw(<App />);
 

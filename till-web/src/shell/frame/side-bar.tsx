@@ -1,5 +1,5 @@
 import { IconChevronDown, IconChevronUp } from '@tabler/icons-react';
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { translate } from '../../language/translate.ts';
 import { BrandWordmark } from '../../ui/brand-logo.tsx';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
@@ -23,6 +23,9 @@ export function SideBar({ route, groups, badgeOf }: MenuProps) {
   const list = useRef<HTMLDivElement>(null);
   const moreAbove = useMeasured(list, hasMoreAbove);
   const moreBelow = useMeasured(list, hasMoreBelow);
+  const place = groups.flatMap((group) => group.entries).findIndex(({ to }) => to === route);
+  // Not only on a new page: an entry that arrives late pushes those below it down.
+  useEffect(() => bringIntoView(list.current?.querySelectorAll('a')[place] ?? null), [place]);
   return (
     <nav
       aria-label={translate('Navigation')}
@@ -80,7 +83,6 @@ function Entry({
 }) {
   return (
     <a
-      ref={current ? bringIntoView : undefined}
       href={`#${to}`}
       aria-current={current ? 'page' : undefined}
       className="flex min-h-11 items-center gap-3 rounded-key border-transparent border-s-4 px-2 py-1.5 text-on-night-soft text-sm -outline-offset-3 hover:bg-night-raised/60 hover:text-on-night aria-[current=page]:border-brand aria-[current=page]:bg-night-raised aria-[current=page]:font-semibold aria-[current=page]:text-on-night"

@@ -5,7 +5,7 @@ import { ApiError } from '../../api/request.ts';
 import { formatQuantity } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
-import { openRecipesTab } from '../../rules/ingredients.ts';
+import { openRecipesTab } from '../../recipes/recipes-tab.ts';
 import { SerialListField } from '../../serials/serial-list-field.tsx';
 import { InStockSerialPicker } from '../../serials/units-picker.tsx';
 import { sessionHas, useSession } from '../../shell/session.ts';

@@ -32,7 +32,7 @@ export function ChoiceButtons<Value extends string>({
           lang={choice.lang}
           aria-pressed={choice.value === value}
           onClick={() => onChange(choice.value)}
-          className="min-h-11 min-w-11 flex-auto rounded-key px-3 text-ink-soft hover:text-ink aria-pressed:bg-paper aria-pressed:font-bold aria-pressed:text-ink aria-pressed:shadow-key"
+          className="min-h-11 min-w-11 flex-auto rounded-key px-1.5 sm:px-3 text-ink-soft hover:text-ink aria-pressed:bg-paper aria-pressed:font-bold aria-pressed:text-ink aria-pressed:shadow-key"
         >
           {choice.label}
         </button>

@@ -9,7 +9,8 @@ export function TableCard({
   ...header
 }: ComponentProps<typeof SectionHeader> & { icon?: ReactNode; children: ReactNode }) {
   return (
-    <Card className="p-0">
+    // The outer columns stand in line with the heading.
+    <Card className="p-0 sm:[&_tr>:first-child]:ps-4 sm:[&_tr>:last-child]:pe-4!">
       <div className="px-4 pt-4">
         <SectionHeader
           {...header}

@@ -12,7 +12,7 @@ export function Table({ className = '', ...native }: ComponentProps<'table'>) {
     <div
       ref={place}
       tabIndex={wide ? 0 : undefined}
-      className={`relative isolate min-w-0 rounded-[inherit] print:max-h-none print:overflow-visible ${wide ? 'max-h-[80dvh] overflow-auto overscroll-x-contain' : 'overflow-clip'}`}
+      className={`relative isolate min-w-0 rounded-[inherit] not-first:rounded-t-none print:max-h-none print:overflow-visible ${wide ? 'max-h-[80dvh] overflow-auto overscroll-x-contain' : 'overflow-clip'}`}
     >
       <table className={`w-full border-collapse text-start text-sm ${className}`} {...native} />
     </div>

@@ -1,4 +1,4 @@
-import { type Problem, problemMessage } from '../../rules/problems.ts';
+import { type Problem, problemMessage } from '../forms/problems.ts';
 
 /** What a form's own checks found, in words that are ready to show. `useSubmit` shows it where a refusal stands. */
 export class InputProblem extends Error {}

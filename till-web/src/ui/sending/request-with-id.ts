@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { newUuid } from '../../api/new-uuid.ts';
 import { ApiError, isRefusal } from '../../api/request.ts';
-import { newUuid } from '../../rules/new-uuid.ts';
 import { sessionStore } from '../../shell/storage.ts';
 
 /**

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { errorMessage } from '../../api/error-text.ts';
+import { InputProblem } from './input-problem.ts';
 
 export interface Actions<Action extends string> {
   /** What is being done; `null` when nothing is. */
@@ -25,7 +26,7 @@ export function useActions<Action extends string = string>(): Actions<Action> {
     try {
       await work();
     } catch (error) {
-      refuse(errorMessage(error));
+      refuse(error instanceof InputProblem ? error.message : errorMessage(error));
     } finally {
       latest.current = null;
       setRunning(null);

@@ -26,6 +26,8 @@ function enterAfter(html: string, ...texts: [text: string, pauseMs: number][]): 
 it.each([
   ['a scan into a note', '<input>', 10, false],
   ['a scan into a list of choices', '<select></select>', 10, false],
+  ['a scan while a button has the focus', '<button></button>', 10, false],
+  ['a hand while a button has the focus', '<button></button>', 150, true],
   ['a hand in a note', '<input>', 150, true],
   ['a scan into a field for codes', '<input data-takes-scan>', 10, true],
   ['a password manager', '<input type="password">', 10, true],

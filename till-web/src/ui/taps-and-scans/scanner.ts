@@ -9,7 +9,8 @@ const codes = new WeakMap<KeyboardEvent, string>();
 
 /**
  * A scanner is a keyboard: it writes into whatever has the focus, and ends with Enter. In a reason, a note or a
- * payment that Enter must not send the form. Holds for the whole window, until the returned function is called.
+ * payment that Enter must not send the form, nor press again the button that was touched last.
+ * Holds for the whole window, until the returned function is called.
  */
 export function watchScanner(): () => void {
   let latest: KeyRun | null = null;
@@ -25,6 +26,7 @@ export function watchScanner(): () => void {
     if (key !== 'Enter') return;
     const scanned = hasScannersPace(run);
     if (scanned) codes.set(event, run.text);
+    if (scanned && target instanceof HTMLButtonElement) event.preventDefault();
     const inField = target instanceof HTMLInputElement || target instanceof HTMLSelectElement;
     if (!inField || target.matches(TAKES_CODES)) return;
     // A scan that follows typing without a pause has the pace of neither. No finger is this fast at Enter, though.

@@ -1,5 +1,5 @@
 import type { CheckHeader, TicketLine } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
-import { COURSE_HEADER, lineCourse } from '@kavru/domain/table-service';
+import { COURSE_HEADER, lineCourse } from '@kavru/domain/cafe/table-service';
 import { formatLocalDateTime } from '@kavru/domain/time/local-time';
 import { hasArabic } from '../../printing/bytes/arabic/character-classes.ts';
 import { measureDots } from '../../printing/bytes/arabic/glyphs.ts';

@@ -1,7 +1,7 @@
 import type { KitchenTicket } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import type { CafeOrder } from '@kavru/checkout-engine/order-book/order-records';
-import type { ScreenFallback } from '@kavru/domain/kitchen-fallback';
-import { formatOrderNumber } from '@kavru/domain/order-numbers';
+import type { ScreenFallback } from '@kavru/domain/cafe/kitchen-fallback';
+import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import { DEFAULT_TIME_ZONE } from '@kavru/domain/time/local-time';
 import { ORDER_MODE_LABEL } from '../../printing/bytes/text-layout.ts';
 import type { CopyKind } from '../../printing/documents/receipt-record.ts';

@@ -1,5 +1,5 @@
 import type { TicketLine } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
-import { KITCHEN_FALLBACK_NOTES } from '@kavru/domain/kitchen-fallback';
+import { KITCHEN_FALLBACK_NOTES } from '@kavru/domain/cafe/kitchen-fallback';
 import type { PaperWidth } from '../../printing/bytes/text-layout.ts';
 import { checkHeader, KitchenPage, modeAndLabel } from './page.ts';
 import type { KitchenTicketData } from './ticket-data.ts';

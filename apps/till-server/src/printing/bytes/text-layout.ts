@@ -1,7 +1,7 @@
 import type { ProductUnit } from '@kavru/checkout-engine/catalogue/product-record';
 import { pow10 } from '@kavru/decimal/fixed';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import { groupThousands } from '@kavru/domain/money';
-import type { OrderMode } from '@kavru/domain/order-modes';
 
 /** Paper widths in millimetres. */
 export type PaperWidth = 80 | 58;

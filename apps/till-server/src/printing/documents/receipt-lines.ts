@@ -1,8 +1,8 @@
 import type { ProductUnit, SerialTracking } from '@kavru/checkout-engine/catalogue/product-record';
 import { Fixed } from '@kavru/decimal/fixed';
+import { groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/cafe/receipt-combos';
 import { imeiUnverified } from '@kavru/domain/check-digits';
 import { isZeroAmount, storedAmount } from '@kavru/domain/money';
-import { groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/receipt-combos';
 import { frDate, frQty, optionAmount, UNIT, wrap } from '../bytes/text-layout.ts';
 import type { ReceiptPage } from './receipt-page.ts';
 import type { ReceiptLine, ReceiptModifier } from './receipt-record.ts';

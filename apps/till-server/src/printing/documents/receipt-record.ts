@@ -1,10 +1,10 @@
 import type { Tip } from '@kavru/checkout-engine/basket/requests';
 import type { SerialTracking } from '@kavru/checkout-engine/catalogue/product-record';
 import type { Sale, SaleLine, SaleLineSerial, SaleTender } from '@kavru/checkout-engine/sales/sale-types';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
+import type { ReceiptCombo } from '@kavru/domain/cafe/receipt-combos';
 import { DEFAULT_CURRENCY, packDemoNotice } from '@kavru/domain/country-packs';
 import { formatMoney, moneyScale, storedAmount } from '@kavru/domain/money';
-import type { OrderMode } from '@kavru/domain/order-modes';
-import type { ReceiptCombo } from '@kavru/domain/receipt-combos';
 import { type ProductFacts, type ProductSource, productFacts } from './product-facts.ts';
 import { headerPack, type StoreHeader } from './store-header.ts';
 import { type VatRow, vatByRate } from './vat-by-rate.ts';

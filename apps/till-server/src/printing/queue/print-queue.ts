@@ -1,9 +1,9 @@
 import { KITCHEN_STALE } from '@kavru/checkout-engine/kitchen/tickets/attention';
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
+import { isStationIdShape } from '@kavru/domain/cafe/kitchen-stations';
 import { messageOf } from '@kavru/domain/error-text';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { isStationIdShape } from '@kavru/domain/kitchen-stations';
 import type { CopyKind } from '../documents/receipt-record.ts';
 import { DestinationChains } from './destination-chains.ts';
 import { type JobChange, type JobFilter, JobTable } from './job-table.ts';

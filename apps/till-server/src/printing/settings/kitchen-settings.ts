@@ -1,6 +1,6 @@
+import { IMPLICIT_STATIONS, isStationIdShape, sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import { AUTO_SEND_MINUTES, STATION_LABEL_MAX } from '@kavru/domain/input-limits';
 import { isRecord, isWholeNumber } from '@kavru/domain/json-values';
-import { IMPLICIT_STATIONS, isStationIdShape, sortStationIds } from '@kavru/domain/kitchen-stations';
 import type { PaperWidth } from '../bytes/text-layout.ts';
 import { parseHost, parsePaperWidth, parsePort } from './printer-settings.ts';
 import { readSettingsFile, saveSettingsKey } from './settings-file.ts';

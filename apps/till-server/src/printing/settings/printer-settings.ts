@@ -1,5 +1,5 @@
 import { type CountryPack, countryPack, DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
-import { isRecord, isWholeNumber, type JsonRecord, membersOf } from '@kavru/domain/json-values';
+import { isRecord, isWholeNumber, type JsonRecord, membersOf, stringOrNull } from '@kavru/domain/json-values';
 import type { PaperWidth } from '../bytes/text-layout.ts';
 import { type HeaderSettings, receiptSellerIds, type SellerIds } from '../documents/store-header.ts';
 import { readSettingsFile, saveSettingsKey } from './settings-file.ts';
@@ -43,10 +43,10 @@ export function loadPrinterSettings(dbPath: string): PrinterSettings {
     ...DEFAULT_PRINTER_SETTINGS,
     ...(stored as Partial<PrinterSettings>),
     header: {
-      address: fromEnvironment('KAVRU_STORE_ADDRESS') ?? textOrNull(header.address),
-      phone: fromEnvironment('KAVRU_STORE_PHONE') ?? textOrNull(header.phone),
+      address: fromEnvironment('KAVRU_STORE_ADDRESS') ?? stringOrNull(header.address),
+      phone: fromEnvironment('KAVRU_STORE_PHONE') ?? stringOrNull(header.phone),
       ids: loadedIds(header),
-      footer: fromEnvironment('KAVRU_RECEIPT_FOOTER') ?? textOrNull(header.footer),
+      footer: fromEnvironment('KAVRU_RECEIPT_FOOTER') ?? stringOrNull(header.footer),
     },
   };
 }
@@ -141,20 +141,16 @@ function shortText(value: unknown, limit: number): string | null {
 
 function loadedIds(header: JsonRecord): SellerIds {
   const ids = isRecord(header.ids)
-    ? new Map(Object.entries(header.ids).map(([key, value]) => [key, textOrNull(value)]))
+    ? new Map(Object.entries(header.ids).map(([key, value]) => [key, stringOrNull(value)]))
     : new Map([
-        ['ice', textOrNull(header.ice)],
-        ['if', textOrNull(header.taxId)],
+        ['ice', stringOrNull(header.ice)],
+        ['if', stringOrNull(header.taxId)],
       ]);
   const ice = fromEnvironment('KAVRU_STORE_ICE');
   const taxId = fromEnvironment('KAVRU_STORE_IF');
   if (ice) ids.set('ice', ice);
   if (taxId) ids.set('if', taxId);
   return Object.fromEntries(ids);
-}
-
-function textOrNull(value: unknown): string | null {
-  return typeof value === 'string' ? value : null;
 }
 
 function fromEnvironment(name: string): string | undefined {

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { openShopNetwork } from '@kavru/tests/support/shop-network';
+import { openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
 import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { expect, test } from 'vitest';
 

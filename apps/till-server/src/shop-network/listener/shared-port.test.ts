@@ -4,7 +4,7 @@ import { connect as connectTls } from 'node:tls';
 import { lanCertificatePem, newLanIdentity } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { cash } from '@kavru/tests/support/selling-shop';
-import { openShopNetwork, type ShopNetwork } from '@kavru/tests/support/shop-network';
+import { openShopNetwork, type ShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
 import { expect, test, vi } from 'vitest';
 import { createSharedPort, KDS_MAX_CONNECTIONS } from './shared-port.ts';
 

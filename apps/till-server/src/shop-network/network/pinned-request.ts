@@ -5,6 +5,7 @@ import {
   lanCertificatePem,
   lanIdentityFingerprint,
 } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
+import { stringOrNull } from '@kavru/domain/json-values';
 import { parseSentJson, readBytes } from '../../http/request-body.ts';
 
 export interface PinnedRequest {
@@ -85,7 +86,7 @@ async function exchange(socket: TLSSocket, options: PinnedRequest): Promise<Pinn
     status: answer.statusCode ?? 0,
     json: jsonOf(text),
     text,
-    mac: typeof mac === 'string' ? mac : null,
+    mac: stringOrNull(mac),
     peerFp,
   };
 }

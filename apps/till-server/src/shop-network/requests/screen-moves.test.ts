@@ -7,9 +7,9 @@ import {
   proof,
   step,
   text,
-} from '@kavru/tests/support/channel-by-hand';
-import { Tablet } from '@kavru/tests/support/sealed-tablet';
-import { openShopNetwork } from '@kavru/tests/support/shop-network';
+} from '@kavru/tests/support/shop-network/channel-by-hand';
+import { Tablet } from '@kavru/tests/support/shop-network/sealed-tablet';
+import { openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
 import { expect, test } from 'vitest';
 
 const LOW_ORDER_KEY = text(new Uint8Array(32));

@@ -1,7 +1,7 @@
 import { newLanIdentity } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
-import { codeKeyOf, proof, step } from '@kavru/tests/support/channel-by-hand';
-import { pairingRequest } from '@kavru/tests/support/sealed-tablet';
-import { openShopNetwork, peerAt } from '@kavru/tests/support/shop-network';
+import { codeKeyOf, proof, step } from '@kavru/tests/support/shop-network/channel-by-hand';
+import { pairingRequest } from '@kavru/tests/support/shop-network/sealed-tablet';
+import { openShopNetwork, peerAt } from '@kavru/tests/support/shop-network/shop-network';
 import { expect, test, vi } from 'vitest';
 import { type PinnedRequest, tlsRequest } from '../network/pinned-request.ts';
 

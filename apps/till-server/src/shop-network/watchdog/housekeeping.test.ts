@@ -1,4 +1,4 @@
-import { openShopNetwork } from '@kavru/tests/support/shop-network';
+import { openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
 import { expect, test } from 'vitest';
 import { Housekeeping } from './housekeeping.ts';
 import { Presence } from './presence.ts';

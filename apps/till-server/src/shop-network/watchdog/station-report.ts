@@ -1,5 +1,5 @@
 import type { KitchenRoute, StationRoute } from '@kavru/checkout-engine/kitchen/routing/station-routes';
-import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
+import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
 import { type KitchenWatch, stationOutage, type WatchedTicket } from './unattended-tickets.ts';
 
 type StationCondition = 'no_screen' | 'screen_offline' | 'both_offline' | 'unacked_active';

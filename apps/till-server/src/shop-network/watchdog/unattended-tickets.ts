@@ -1,5 +1,5 @@
 import type { FallbackCandidate } from '@kavru/checkout-engine/kitchen/routing/paper-fallback';
-import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
+import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
 
 // Which tickets that were meant for a screen must go to paper. Nothing is read or written here.
 

@@ -1,7 +1,7 @@
 import { cafeTillRole } from '@kavru/checkout-engine/cafe/till-role';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
-import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
+import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
 import type { KitchenDispatch } from '../../kitchen/dispatch.ts';
 import type { FallenTicket } from '../../kitchen/paper-fallback.ts';
 import type { Clocks } from '../clock.ts';

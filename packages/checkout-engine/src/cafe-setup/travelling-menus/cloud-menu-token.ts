@@ -1,5 +1,5 @@
 import { CLOUD_MENU_SIGNING_CONTEXT, cloudMenuContentHash } from '@kavru/domain/cloud-menu/document';
-import { isWholeNumber, type JsonRecord, membersOf } from '@kavru/domain/json-values';
+import { isWholeNumber, type JsonRecord, jsonOrNull, membersOf } from '@kavru/domain/json-values';
 import type { EngineContext } from '../../context-types.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import {
@@ -104,10 +104,5 @@ function readToken(
 }
 
 function parsedPayload(bytes: Buffer): JsonRecord {
-  try {
-    const payload: unknown = JSON.parse(bytes.toString());
-    return membersOf(payload);
-  } catch {
-    return {};
-  }
+  return membersOf(jsonOrNull(bytes.toString()));
 }

@@ -1,9 +1,9 @@
 import { generateKeyPairSync, sign } from 'node:crypto';
 import { canonicalJson } from '@kavru/domain/canonical-json';
 import { type CafeShop, openCafeShop } from '@kavru/tests/support/cafe-shop';
-import { openCafeTills } from '@kavru/tests/support/cafe-tills';
 import { of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
+import { openCafeTills } from '@kavru/tests/support/shop-network/cafe-tills';
 import { expect, test } from 'vitest';
 import { planCloudMenu } from './cloud-menu-plan.ts';
 import { CafeMenuFileInvalidError, type MenuFile } from './menu-file.ts';

@@ -1,4 +1,4 @@
-import { asText, membersOf } from '@kavru/domain/json-values';
+import { asText, membersOf, stringOrNull } from '@kavru/domain/json-values';
 import { getCafeLink } from '../../cafe/hub-link.ts';
 import { menuEditor } from '../../cafe-menu/menu-lock.ts';
 import { listCafeStations, NO_STATION } from '../../cafe-menu/stations.ts';
@@ -141,7 +141,7 @@ function originOf(db: Db, tenantId: string, file: VerifiedFile): FileOrigin {
     keyKnown: fromHub || fingerprint === ownMenuKeyFingerprint(db, tenantId),
     notHubKey: hasHub && !fromHub,
     exporter: {
-      prefix: typeof prefix === 'string' ? prefix : null,
+      prefix: stringOrNull(prefix),
       storeName: typeof storeName === 'string' ? cutText(storeName, MAX_STORE_NAME) : null,
     },
     exportedAt: asText(file.exportedAt ?? ''),

@@ -1,6 +1,10 @@
+import {
+  IMPLICIT_STATIONS,
+  isStationIdShape,
+  MAX_ACTIVE_STATIONS,
+} from '@kavru/domain/cafe/kitchen-stations';
 import { STATION_LABEL_MAX } from '@kavru/domain/input-limits';
 import { membersOf } from '@kavru/domain/json-values';
-import { IMPLICIT_STATIONS, isStationIdShape, MAX_ACTIVE_STATIONS } from '@kavru/domain/kitchen-stations';
 import { type CafeStation, listCafeStations, stationLabelKey } from '../../cafe-menu/stations.ts';
 import type { Db } from '../../store/db.ts';
 import { isFallbackFor } from '../station-rules.ts';

@@ -1,3 +1,4 @@
+import { stringOrNull } from '@kavru/domain/json-values';
 import type { EngineContext } from '../../context-types.ts';
 import { applyCustomerGroupsInTx } from '../../customers/cloud-price-groups.ts';
 import { assertSameTenant } from '../../input-rules.ts';
@@ -204,7 +205,7 @@ interface PlacedProduct {
 /** Finds the product's place among what the till has: its tax category, a free SKU and free codes. */
 function placeProduct(db: Db, tenantId: string, entry: CloudProductHead): PlacedProduct | Obstacle {
   const { productId, sku, taxCategoryName } = entry;
-  const named = typeof taxCategoryName === 'string' ? taxCategoryName : null;
+  const named = stringOrNull(taxCategoryName);
   const taxCategoryId = named === null ? null : findTaxCategoryIdByName(db, tenantId, named);
   if (named === null || taxCategoryId === null) {
     return { reason: 'unknown_tax_category', taxCategoryName: taxCategoryName ?? null };

@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { isHeldCourse } from '@kavru/domain/table-service';
+import { isHeldCourse } from '@kavru/domain/cafe/table-service';
 import { NO_QUANTITY, quantityOf } from '../../amounts.ts';
 import type { MoveRecord } from '../tickets/moved-lines.ts';
 import { qtyText } from '../tickets/ticket-lines.ts';

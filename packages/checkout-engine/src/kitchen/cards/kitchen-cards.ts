@@ -1,6 +1,6 @@
-import { compareStationIds } from '@kavru/domain/kitchen-stations';
-import type { OrderMode } from '@kavru/domain/order-modes';
-import { COURSES, isHeldCourse } from '@kavru/domain/table-service';
+import { compareStationIds } from '@kavru/domain/cafe/kitchen-stations';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
+import { COURSES, isHeldCourse } from '@kavru/domain/cafe/table-service';
 import type { CafeOrder } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
 import { type MoveRecord, transferRecords } from '../tickets/moved-lines.ts';

@@ -1,4 +1,4 @@
-import { sortStationIds } from '@kavru/domain/kitchen-stations';
+import { sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import type { Db } from '../../store/db.ts';
 import {
   goesToScreen,

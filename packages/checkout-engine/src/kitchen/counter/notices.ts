@@ -1,6 +1,6 @@
+import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isWholeNumber } from '@kavru/domain/json-values';
-import { formatOrderNumber } from '@kavru/domain/order-numbers';
 import { cutText } from '../../input-rules.ts';
 import { expireNotices } from '../../order-book/ready-notices.ts';
 import type { Db } from '../../store/db.ts';

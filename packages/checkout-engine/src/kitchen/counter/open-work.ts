@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { sortStationIds } from '@kavru/domain/kitchen-stations';
+import { sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import { compareFrench } from '@kavru/domain/text-order';
 import { NO_QUANTITY, QUANTITY_SCALE, quantityOf, quantityOfMilli } from '../../amounts.ts';
 import { optionKeys, optionUnits } from '../../basket/option-keys.ts';

@@ -1,6 +1,6 @@
+import { KDS_FALLBACK_REASONS, type KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
+import { sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import { isTextList, isWholeNumber } from '@kavru/domain/json-values';
-import { KDS_FALLBACK_REASONS, type KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
-import { sortStationIds } from '@kavru/domain/kitchen-stations';
 import type { EngineContext } from '../../context-types.ts';
 import { nextChangeSeq } from '../../order-book/change-sequence.ts';
 import type { Db } from '../../store/db.ts';

@@ -1,5 +1,5 @@
+import { sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import { SCREEN_LABEL_MAX } from '@kavru/domain/input-limits';
-import { sortStationIds } from '@kavru/domain/kitchen-stations';
 import type { Db } from '../../store/db.ts';
 import { assertActiveStations } from './station-routes.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { filled, HUB } from '../../../../../tests/support/channel-vector.ts';
 import { refusalOf } from '../../../../../tests/support/refusals.ts';
 import { openRestaurant } from '../../../../../tests/support/restaurant-shop.ts';
+import { filled, HUB } from '../../../../../tests/support/shop-network/channel-vector.ts';
 import type { ScreenKind } from '../routing/screen-shape.ts';
 import { kdsCodeKey } from './pairing-codes.ts';
 

@@ -1,7 +1,7 @@
 import { createPrivateKey, createPublicKey, X509Certificate } from 'node:crypto';
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
 import { expect, test } from 'vitest';
-import { CERTIFICATE, filled, HUB } from '../../../../../tests/support/channel-vector.ts';
+import { CERTIFICATE, filled, HUB } from '../../../../../tests/support/shop-network/channel-vector.ts';
 import { buildSelfSignedCertificate, lanCertificatePem, lanIdentityFingerprint } from './till-certificate.ts';
 
 test('the certificate comes out to the byte, and TLS accepts it', () => {

@@ -1,6 +1,6 @@
+import { sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { sortStationIds } from '@kavru/domain/kitchen-stations';
-import type { OrderMode } from '@kavru/domain/order-modes';
 import { nextChangeSeq } from '../../order-book/change-sequence.ts';
 import type { RevisionLine } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';

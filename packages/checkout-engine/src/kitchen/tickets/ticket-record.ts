@@ -1,5 +1,5 @@
-import type { KdsFallbackReason } from '@kavru/domain/kitchen-fallback';
-import type { OrderMode } from '@kavru/domain/order-modes';
+import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import type { ComboSnapshot, OptionSnapshot } from '../../cafe-menu/line-snapshot.ts';
 import type { Db } from '../../store/db.ts';
 import { KitchenTicketNotFoundError } from '../errors.ts';

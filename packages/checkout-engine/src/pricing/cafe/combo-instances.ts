@@ -2,7 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { isFilledText } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
 import { QUANTITY_SCALE } from '../../amounts.ts';
-import type { ComboPlace } from '../../basket/requests.ts';
+import type { ComboPlace, SaleLineRequest } from '../../basket/requests.ts';
 import { byParent } from '../../by-parent.ts';
 import { type Combo, type ComboChoice, type ComboSlot, listCombos } from '../../cafe-menu/combos.ts';
 import type { ComboSnapshot } from '../../cafe-menu/line-snapshot.ts';
@@ -98,6 +98,33 @@ export function chooseCombos(
     }
   }
   return { instances, places };
+}
+
+/**
+ * A refund may take part of a formule off a paid order, and half a formule has no price. Its lines come back as lines
+ * of their own, so that the order can still be checked against the menu.
+ */
+export function withoutBrokenCombos<Line extends SaleLineRequest>(
+  db: Db,
+  tenantId: string,
+  lines: readonly Line[],
+): Line[] {
+  const combos = listCombos(
+    db,
+    tenantId,
+    lines.flatMap((line) => line.combo?.comboId ?? []),
+  );
+  return lines.map((line) => {
+    const { combo } = line;
+    if (!combo) return line;
+    const together = lines.filter((other) => other.combo?.instanceId === combo.instanceId);
+    const slots = combos.find(({ comboId }) => comboId === combo.comboId)?.slots;
+    const quantity = Fixed.fromString(line.quantity, QUANTITY_SCALE);
+    const isWhole =
+      together.length === slots?.length &&
+      together.every((other) => Fixed.fromString(other.quantity, QUANTITY_SCALE).eq(quantity));
+    return isWhole ? line : { ...line, combo: null };
+  });
 }
 
 function asComboLine(line: BasketLine): ComboLine[] {

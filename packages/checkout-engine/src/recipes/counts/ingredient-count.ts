@@ -1,7 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { COUNT_LINES_MAX } from '@kavru/domain/input-limits';
-import { QUANTITY_SCALE } from '../../amounts.ts';
+import { QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
 import { cafeOn } from '../../cafe/pack-switch.ts';
 import type { EngineContext } from '../../context-types.ts';
 import { deviceAtEpoch } from '../../devices/identity.ts';
@@ -19,7 +19,6 @@ import {
   exactInput,
   idsIn,
   isId,
-  wholeQuantity,
 } from '../request-rules.ts';
 import { namedItem, readOnHand, stockItem, stockItems } from '../stock-items.ts';
 import { costIn, unitCostsFor } from '../unit-costs.ts';

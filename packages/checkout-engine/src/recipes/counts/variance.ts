@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { worthOf } from '@kavru/domain/batch-figures';
+import { worthOf } from '@kavru/domain/cafe/batch-figures';
 import { partInPercent } from '@kavru/domain/percent';
 import { businessDayBoundsUtc } from '@kavru/domain/time/local-time';
 import { NO_QUANTITY, QUANTITY_SCALE, sumOf } from '../../amounts.ts';

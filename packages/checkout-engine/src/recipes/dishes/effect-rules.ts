@@ -1,7 +1,8 @@
 import type { JsonRecord } from '@kavru/domain/json-values';
+import { wholeQuantity } from '../../amounts.ts';
 import type { Db } from '../../store/db.ts';
 import { RecipeInvalidError } from '../errors.ts';
-import { entriesOf, idsIn, isId, positiveInput, wholeQuantity } from '../request-rules.ts';
+import { entriesOf, idsIn, isId, positiveInput } from '../request-rules.ts';
 import { idList, namedItem, type StockItem, type StockItems, stockItems } from '../stock-items.ts';
 import type { EffectKind, OptionEffect } from './recipe-plan.ts';
 

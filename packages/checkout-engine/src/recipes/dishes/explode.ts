@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { ingredientsPerUnit } from '@kavru/domain/recipe-use';
+import { ingredientsPerUnit } from '@kavru/domain/cafe/recipe-use';
 import { QUANTITY_SCALE } from '../../amounts.ts';
 import { storedQuantity } from '../stock-items.ts';
 import { effectsOf, type RecipePlan } from './recipe-plan.ts';

@@ -1,12 +1,11 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { worthOf } from '@kavru/domain/batch-figures';
+import { worthOf } from '@kavru/domain/cafe/batch-figures';
 import { storedAmount } from '@kavru/domain/money';
 import { HUNDRED, partInPercent } from '@kavru/domain/percent';
-import { atLeastZero, COST_SCALE, RATE_SCALE, sumOfStored } from '../../amounts.ts';
+import { atLeastZero, COST_SCALE, RATE_SCALE, sumOfStored, wholeQuantity } from '../../amounts.ts';
 import { type Product, productsByIds } from '../../catalogue/product-record.ts';
 import { listTaxCategories } from '../../catalogue/tax-categories.ts';
 import type { Db } from '../../store/db.ts';
-import { wholeQuantity } from '../request-rules.ts';
 import { atCosts, costIn, roundedText, type UnitCosts, VALUE_SCALE } from '../unit-costs.ts';
 import { explode } from './explode.ts';
 import type { OfferedOption, RecipePlan } from './recipe-plan.ts';

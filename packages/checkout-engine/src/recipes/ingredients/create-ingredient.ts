@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
-import { COST_SCALE, QUANTITY_SCALE } from '../../amounts.ts';
+import { COST_SCALE, QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
 import { isProductUnit, type ProductUnit } from '../../catalogue/product-record.ts';
 import { upsertProduct } from '../../catalogue/product-writes.ts';
 import type { EngineContext, StaffRequest } from '../../context-types.ts';
@@ -12,14 +12,7 @@ import { moneyScaleIn } from '../../store/money-scale.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { IngredientRequestConflictError, RecipeInvalidError } from '../errors.ts';
 import { manager, type Signature } from '../gates.ts';
-import {
-  decimalInput,
-  exactInput,
-  isId,
-  positiveInput,
-  trimmedText,
-  wholeQuantity,
-} from '../request-rules.ts';
+import { decimalInput, exactInput, isId, positiveInput, trimmedText } from '../request-rules.ts';
 import { VALUE_SCALE } from '../unit-costs.ts';
 import { flagInTx } from './ingredient-flag.ts';
 import { ingredientRefusal } from './ingredient-rules.ts';

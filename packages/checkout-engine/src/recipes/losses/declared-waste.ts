@@ -1,6 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { isFilledText, type JsonRecord } from '@kavru/domain/json-values';
+import { wholeQuantity } from '../../amounts.ts';
 import type { EngineContext } from '../../context-types.ts';
 import { businessDateNow } from '../../locale/settings.ts';
 import type { Db } from '../../store/db.ts';
@@ -17,7 +18,6 @@ import {
   idsIn,
   isId,
   positiveInput,
-  wholeQuantity,
 } from '../request-rules.ts';
 import { atCosts, unitCostsFor } from '../unit-costs.ts';
 import {

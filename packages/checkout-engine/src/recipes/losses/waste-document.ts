@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { worthOf } from '@kavru/domain/batch-figures';
+import { worthOf } from '@kavru/domain/cafe/batch-figures';
 import { byParent } from '../../by-parent.ts';
 import type { EngineContext } from '../../context-types.ts';
 import type { Sliced } from '../../slices.ts';

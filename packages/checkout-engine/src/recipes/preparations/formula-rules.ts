@@ -1,8 +1,9 @@
 import { RECIPE_LINES_MAX, SHELF_LIFE_DAYS_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber, type JsonRecord } from '@kavru/domain/json-values';
+import { wholeQuantity } from '../../amounts.ts';
 import type { Db } from '../../store/db.ts';
 import { PreparationInvalidError } from '../errors.ts';
-import { entriesOf, idsIn, isId, positiveInput, wholeQuantity } from '../request-rules.ts';
+import { entriesOf, idsIn, isId, positiveInput } from '../request-rules.ts';
 import { namedItem, type StockItem, stockItem, stockItems } from '../stock-items.ts';
 import {
   activeFormulas,

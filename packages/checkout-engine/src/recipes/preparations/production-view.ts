@@ -1,4 +1,4 @@
-import { yieldGap } from '@kavru/domain/batch-figures';
+import { yieldGap } from '@kavru/domain/cafe/batch-figures';
 import { byParent } from '../../by-parent.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import type { Sliced } from '../../slices.ts';

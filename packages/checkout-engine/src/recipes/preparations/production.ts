@@ -1,5 +1,11 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { costPerUnit, exceedsYield, forBatches, isBatchCount, worthOf } from '@kavru/domain/batch-figures';
+import {
+  costPerUnit,
+  exceedsYield,
+  forBatches,
+  isBatchCount,
+  worthOf,
+} from '@kavru/domain/cafe/batch-figures';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { addDays } from '@kavru/domain/time/local-time';
 import { COST_SCALE } from '../../amounts.ts';

@@ -17,7 +17,7 @@ import { type LossEvent, lossEventsOfDay } from './loss-events.ts';
 import { type Losses, LossesSection } from './losses-section.ts';
 import { type Margins, MarginsSection } from './margins-section.ts';
 import { ProductNames } from './product-names.ts';
-import { nothingSkipped, type Reading, returnsOfDay, type Skipped, salesOfDay } from './report-day.ts';
+import { comparedSalesOfDay, nothingSkipped, type Reading, returnsOfDay, type Skipped } from './report-day.ts';
 import { type SalesFigures, SalesSection } from './sales-section.ts';
 import { type SalesSummary, SummaryTally } from './sales-summary.ts';
 
@@ -71,7 +71,7 @@ export function* cafeReport(db: Db, request: CafeReportRequest): Sliced<CafeRepo
     const day = { tenantId, date };
     const returned = sales || losses ? returnsOfDay(db, day) : { returns: [], lines: [] };
     if (sales) yield* sales.addDay(day, returned);
-    const orders = kitchen || losses ? cardsByOrder(db, day) : [];
+    const orders = kitchen || losses ? yield* cardsByOrder(db, day) : [];
     if (kitchen) yield* mapSliced(orders.flat(), (card) => foldKitchenCard(kitchen, card, skipped));
     if (losses) yield* losses.addDay(day, returned.returns, orders);
     if (margins) yield* margins.addDay(day);
@@ -97,7 +97,7 @@ export function* cafeLossEvents(db: Db, { tenantId, from, to }: Period): Sliced<
   const reading = beginReading(db, tenantId);
   const days: LossEvent[][] = [];
   for (const date of dates) {
-    days.push(yield* lossEventsOfDay(reading, date, cardsByOrder(db, { tenantId, date })));
+    days.push(yield* lossEventsOfDay(reading, date, yield* cardsByOrder(db, { tenantId, date })));
     yield;
   }
   return days.flat();
@@ -116,11 +116,11 @@ function* comparison(reading: Reading, dates: readonly string[], current: SalesS
   const period = previousPeriod(dates[0]!, dates.at(-1)!);
   const tally = new SummaryTally(new ProductNames(reading));
   for (const day of tradingDays(db, { tenantId, ...period })) {
-    const { sales, lines } = salesOfDay(db, day);
+    const { sales, items } = comparedSalesOfDay(db, day);
     tally.beginDay();
     tally.addReturns(returnsOfDay(db, day));
     yield* mapSliced(sales, (sale) => tally.addSale(sale));
-    yield* mapSliced(lines, (line) => tally.addLine(line));
+    yield* mapSliced(items, (item) => tally.addLine(item));
     yield;
   }
   const summary = tally.summary();

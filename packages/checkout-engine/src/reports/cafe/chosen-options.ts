@@ -1,9 +1,9 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE } from '@kavru/domain/money';
 import { compareCodes, compareFrench } from '@kavru/domain/text-order';
-import { NO_QUANTITY, QUANTITY_SCALE } from '../../amounts.ts';
+import { NO_QUANTITY, QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
 import { tallyIn } from '../stored-figures.ts';
-import { NO_MONEY, wholeUnits } from './figures.ts';
+import { NO_MONEY } from './figures.ts';
 import { LatestLabels, RETURNED } from './product-names.ts';
 import type { LineRow, Skipped } from './report-day.ts';
 import { type ChosenOption, readOptions } from './stored-lines.ts';
@@ -38,7 +38,7 @@ export class ChosenOptions {
     for (const option of options ?? []) {
       this.labels.note(option.optionId, at, option);
       const side = tallyIn(this.tallies, option.optionId, newTally)[at === RETURNED ? 'returned' : 'sold'];
-      const times = quantity.mul(wholeUnits(option.times), QUANTITY_SCALE);
+      const times = quantity.mul(wholeQuantity(option.times), QUANTITY_SCALE);
       side.times = side.times.add(times);
       if (overrideReason !== null) side.forced = side.forced.add(times);
       else side.supplements = side.supplements.add(times.mul(option.priceDelta, MAD_SCALE));

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE } from '@kavru/domain/money';
-import { QUANTITY_SCALE } from '../../amounts.ts';
+import { QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
 import { figureOf, type Sign } from '../stored-figures.ts';
 
 // The reports of café and restaurant hold money at two decimals, whatever the currency.
@@ -15,13 +15,9 @@ export function unitsOf(text: string | null, sign: Sign = 1): Fixed {
   return figureOf(text, QUANTITY_SCALE, sign);
 }
 
-export function wholeUnits(count: number): Fixed {
-  return Fixed.fromMinorUnits(count, 0).rescale(QUANTITY_SCALE);
-}
-
 /** At two decimals; null of nothing. */
 export function averageOf(sum: Fixed, count: number): string | null {
-  return count === 0 ? null : sum.div(wholeUnits(count), MAD_SCALE).toString();
+  return count === 0 ? null : sum.div(wholeQuantity(count), MAD_SCALE).toString();
 }
 
 export interface Takings {

@@ -1,4 +1,5 @@
 import type { KitchenTicketRow } from '@kavru/domain/cafe-report/kitchen-timing';
+import { partsOf, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import type { ShopDay } from '../active-days.ts';
 
@@ -13,18 +14,27 @@ export interface CardTicket extends KitchenTicketRow {
 export type KitchenCard = CardTicket[];
 
 // Another till reports its own orders. The plus sign keeps SQLite from reading all own orders by that column's index.
-// The rowid shows it that no order comes twice, so that it sorts nothing.
+const OWN_ORDERS = `SELECT rowid FROM cafe_order
+  WHERE tenant_id = @tenantId AND business_date = @date AND +replica_of IS NULL ORDER BY order_id`;
+
+const ORDERS_PER_SLICE = 40;
+
 const TICKETS = `SELECT o.order_id, o.order_number, t.ticket_id, t.station, t.revision, t.kind, t.delivery, t.route,
     t.created_at, t.acknowledged_at, t.ready_at, t.fallback_at, t.ack_source, t.recall_count, t.fallback_reason,
     t.superseded_by_revision, r.operation
-  FROM cafe_order o CROSS JOIN kitchen_ticket t ON t.order_id = o.order_id
+  FROM json_each(?) picked CROSS JOIN cafe_order o ON o.rowid = picked.value
+    CROSS JOIN kitchen_ticket t ON t.order_id = o.order_id
     LEFT JOIN cafe_order_revision r ON r.order_id = t.order_id AND r.revision = t.revision
-  WHERE o.tenant_id = @tenantId AND o.business_date = @date AND +o.replica_of IS NULL
-  ORDER BY o.order_id, o.rowid, t.station, t.revision`;
+  ORDER BY picked.key, t.station, t.revision`;
 
 /** For each order that was taken on this day, its cards. */
-export function cardsByOrder(db: Db, day: ShopDay): KitchenCard[][] {
-  const orders = runsOf(db.all<CardTicket>(TICKETS, day), (ticket) => ticket.order_id);
+export function* cardsByOrder(db: Db, day: ShopDay): Sliced<KitchenCard[][]> {
+  const positions = db.all<{ rowid: number }>(OWN_ORDERS, day).map(({ rowid }) => rowid);
+  const orders: CardTicket[][] = [];
+  for (const part of partsOf(positions, ORDERS_PER_SLICE)) {
+    yield;
+    orders.push(...runsOf(db.all<CardTicket>(TICKETS, JSON.stringify(part)), (ticket) => ticket.order_id));
+  }
   return orders.map((tickets) => runsOf(tickets, (ticket) => ticket.station));
 }
 

@@ -1,4 +1,4 @@
-import { isStationIdShape, sortStationIds } from '@kavru/domain/kitchen-stations';
+import { isStationIdShape, sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import { NO_STATION } from '../../cafe-menu/stations.ts';
 import type { Db } from '../../store/db.ts';
 import { tallyIn } from '../stored-figures.ts';

@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { isStationIdShape } from '@kavru/domain/kitchen-stations';
+import { isStationIdShape } from '@kavru/domain/cafe/kitchen-stations';
 import { MAD_SCALE } from '@kavru/domain/money';
 import { compareCodes } from '@kavru/domain/text-order';
 import type { Sliced } from '../../slices.ts';

@@ -11,7 +11,7 @@ import type { ShopDay } from '../active-days.ts';
 import { type Sign, tallyIn } from '../stored-figures.ts';
 import { moneyOf, NO_MONEY, unitsOf } from './figures.ts';
 import { type Name, ProductNames, RETURNED, soldAt } from './product-names.ts';
-import type { Reading } from './report-day.ts';
+import { PICKED_SALES, type Reading, salesInParts } from './report-day.ts';
 
 /** Without tax and less returns, at the costs that were recorded with each sale. */
 interface RecipeMargin {
@@ -57,8 +57,7 @@ interface LineRow {
 const SOLD_LINES = `SELECT l.line_id AS lineId, s.posted_at AS postedAt, l.product_id AS productId, l.quantity,
     l.line_subtotal AS revenue, l.name_fr AS nameFr, l.name_ar AS nameAr,
     EXISTS (SELECT 1 FROM sale_line_recipe WHERE line_id = l.line_id) AS hasRecipe
-  FROM sale s CROSS JOIN sale_line l ON l.sale_id = s.sale_id
-  WHERE s.tenant_id = @tenantId AND s.business_date = @date`;
+  FROM ${PICKED_SALES} CROSS JOIN sale_line l ON l.sale_id = s.sale_id`;
 
 const RETURNED_LINES = `SELECT back.return_line_id AS returnLineId, back.original_line_id AS originalLineId,
     back.product_id AS productId, back.quantity, back.line_subtotal AS revenue, l.name_fr AS nameFr,
@@ -87,16 +86,14 @@ export class MarginsSection {
 
   *addDay(day: ShopDay): Sliced<void> {
     const { db } = this.reading;
-    const sold = db.all<LineRow & { lineId: string; postedAt: string }>(SOLD_LINES, day);
     const returned = db.all<LineRow & ReturnedLine>(RETURNED_LINES, day);
     // Each cost is a read of its own.
-    for (const line of sold) {
-      yield;
-      this.addLine(
-        line,
-        line.hasRecipe ? soldLineCost(db, line.lineId) : null,
-        soldAt(day.date, line.postedAt),
-      );
+    for (const picked of salesInParts(db, day)) {
+      for (const line of db.all<LineRow & { lineId: string; postedAt: string }>(SOLD_LINES, picked)) {
+        yield;
+        const cost = line.hasRecipe ? soldLineCost(db, line.lineId) : null;
+        this.addLine(line, cost, soldAt(day.date, line.postedAt));
+      }
     }
     for (const line of returned) {
       yield;

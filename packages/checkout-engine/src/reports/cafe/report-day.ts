@@ -1,3 +1,4 @@
+import { partsOf } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import type { ShopDay } from '../active-days.ts';
 
@@ -77,7 +78,7 @@ interface ReturnedLineRow extends LineRow {
   tax: string;
 }
 
-export interface DaySales {
+interface SalesWithLines {
   sales: SaleRow[];
   lines: SoldLineRow[];
 }
@@ -90,17 +91,56 @@ export interface DayReturns {
 const AS_SOLD = `s.cafe_order_id AS orderId, l.cafe_line_id AS cafeLineId, l.name_fr AS nameFr, l.name_ar AS nameAr,
     l.override_reason AS overrideReason, l.modifiers_json AS modifiersJson, l.combo_json AS comboJson`;
 
-const SALES = `SELECT cafe_order_id AS orderId, order_mode AS mode, posted_at AS postedAt,
-    utc_offset_minutes AS offsetMinutes, subtotal, tax_total AS tax, total
-  FROM sale WHERE tenant_id = @tenantId AND business_date = @date`;
+const SALES_PER_SLICE = 100;
+
+const SALES_OF_DAY = 'SELECT rowid FROM sale WHERE tenant_id = @tenantId AND business_date = @date';
+
+/** Some sales of one day, for a query that reads from `PICKED_SALES`. */
+type PickedSales = Readonly<{ sales: string }>;
+
+export const PICKED_SALES = 'json_each(@sales) picked CROSS JOIN sale s ON s.rowid = picked.value';
+
+/** A busy day is too much for one slice. A sale never changes, so its parts agree however late each is read. */
+export function salesInParts(db: Db, day: ShopDay): PickedSales[] {
+  const positions = db.all<{ rowid: number }>(SALES_OF_DAY, day).map(({ rowid }) => rowid);
+  return Array.from(partsOf(positions, SALES_PER_SLICE), (part) => ({ sales: JSON.stringify(part) }));
+}
+
+const SALE_FIGURES = 's.cafe_order_id AS orderId, s.subtotal, s.tax_total AS tax, s.total';
+
+const SALES = `SELECT ${SALE_FIGURES}, s.order_mode AS mode, s.posted_at AS postedAt,
+    s.utc_offset_minutes AS offsetMinutes
+  FROM ${PICKED_SALES}`;
 
 const SOLD_LINES = `SELECT s.sale_id AS saleId, s.posted_at AS postedAt, l.product_id AS productId, l.quantity,
     l.line_total AS total, ${AS_SOLD}
-  FROM sale s CROSS JOIN sale_line l ON l.sale_id = s.sale_id
-  WHERE s.tenant_id = @tenantId AND s.business_date = @date`;
+  FROM ${PICKED_SALES} CROSS JOIN sale_line l ON l.sale_id = s.sale_id`;
 
-export function salesOfDay(db: Db, day: ShopDay): DaySales {
-  return { sales: db.all(SALES, day), lines: db.all(SOLD_LINES, day) };
+export function salesWithLines(db: Db, picked: PickedSales): SalesWithLines {
+  return { sales: db.all(SALES, picked), lines: db.all(SOLD_LINES, picked) };
+}
+
+// A day that is only compared with needs less: the totals of its sales, and how many items its orders had.
+
+export type SaleFigures = Pick<SaleRow, 'orderId' | 'subtotal' | 'tax' | 'total'>;
+
+export interface ItemRow
+  extends Pick<SoldLineRow, 'saleId' | 'orderId' | 'productId' | 'quantity' | 'comboJson'> {
+  /** How many lines the row stands for, if not for one. */
+  times?: number;
+}
+
+const FIGURES = `SELECT ${SALE_FIGURES} FROM sale s WHERE s.tenant_id = @tenantId AND s.business_date = @date`;
+
+// The lines of formules stay apart and in their order: the first of a serving counts for all of them.
+const ORDERED_ITEMS = `SELECT s.sale_id AS saleId, s.cafe_order_id AS orderId, l.product_id AS productId, l.quantity,
+    l.combo_json AS comboJson, count(*) AS times
+  FROM sale s CROSS JOIN sale_line l ON l.sale_id = s.sale_id
+  WHERE s.tenant_id = @tenantId AND s.business_date = @date AND +s.cafe_order_id IS NOT NULL
+  GROUP BY l.product_id, l.quantity, iif(l.combo_json IS NULL, NULL, l.rowid) ORDER BY min(l.rowid)`;
+
+export function comparedSalesOfDay(db: Db, day: ShopDay): { sales: SaleFigures[]; items: ItemRow[] } {
+  return { sales: db.all(FIGURES, day), items: db.all(ORDERED_ITEMS, day) };
 }
 
 // A return finds its sale by the id alone: the copy of another till's sale stands under another tenant key.

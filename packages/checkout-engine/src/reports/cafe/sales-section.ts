@@ -1,5 +1,5 @@
+import { CAFE_ORDER_MODES } from '@kavru/domain/cafe/order-modes';
 import { weekdayOf } from '@kavru/domain/cafe-report/periods';
-import { CAFE_ORDER_MODES } from '@kavru/domain/order-modes';
 import { compareCodes, compareFrench } from '@kavru/domain/text-order';
 import { NO_QUANTITY, sumOfStored } from '../../amounts.ts';
 import { type TipSummary, tipsOfDays } from '../../sales/tip-summaries.ts';
@@ -18,7 +18,8 @@ import {
   type Reading,
   type SaleRow,
   type SoldLineRow,
-  salesOfDay,
+  salesInParts,
+  salesWithLines,
 } from './report-day.ts';
 import { OrderTally, type SalesSummary, SummaryTally } from './sales-summary.ts';
 import { readServing } from './stored-lines.ts';
@@ -78,19 +79,20 @@ export class SalesSection {
 
   *addDay(day: ShopDay, returned: DayReturns): Sliced<void> {
     const { db, tenantId } = this.reading;
-    const { sales, lines } = salesOfDay(db, day);
     const tips = tipsOfDays(db, tenantId, day.date, day.date);
     const weekday = weekdayOf(day.date);
     const stationOf = stationFinder(this.reading);
     if (tips) this.tips.push(tips);
     this.hours.addDay(weekday);
     this.total.beginDay();
-    yield;
-    yield* mapSliced(sales, (sale) => this.addSale(sale, weekday));
-    for (const line of lines) {
-      // Finding its station may read an order.
-      this.addSoldLine(line, day, stationOf(line));
-      yield;
+    for (const picked of salesInParts(db, day)) {
+      const { sales, lines } = salesWithLines(db, picked);
+      for (const sale of sales) this.addSale(sale, weekday);
+      for (const line of lines) {
+        yield;
+        // Finding its station may read an order.
+        this.addSoldLine(line, day, stationOf(line));
+      }
     }
 
     this.total.addReturns(returned);

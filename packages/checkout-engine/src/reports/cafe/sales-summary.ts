@@ -1,8 +1,8 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { NO_QUANTITY } from '../../amounts.ts';
-import { averageOf, moneyOf, NO_MONEY, TakingsTally, unitsOf, wholeUnits } from './figures.ts';
+import { NO_QUANTITY, wholeQuantity } from '../../amounts.ts';
+import { averageOf, moneyOf, NO_MONEY, TakingsTally, unitsOf } from './figures.ts';
 import type { ProductNames } from './product-names.ts';
-import type { DayReturns, SaleRow, SoldLineRow } from './report-day.ts';
+import type { DayReturns, ItemRow, SaleFigures } from './report-day.ts';
 import { readServing, type Serving } from './stored-lines.ts';
 
 /** All sales and returns of the till, in an order or not. */
@@ -30,7 +30,7 @@ export class OrderTally extends TakingsTally {
   orders = 0;
   ordersTotal = NO_MONEY;
 
-  addSale({ orderId }: SaleRow, total: Fixed, isFirstOfOrder: boolean): void {
+  addSale({ orderId }: SaleFigures, total: Fixed, isFirstOfOrder: boolean): void {
     this.sell(total);
     if (orderId === null) return;
     if (isFirstOfOrder) this.orders += 1;
@@ -70,7 +70,7 @@ export class SummaryTally {
     this.servingsOfDay.clear();
   }
 
-  addSale(sale: SaleRow): { total: Fixed; isFirstOfOrder: boolean } {
+  addSale(sale: SaleFigures): { total: Fixed; isFirstOfOrder: boolean } {
     const total = moneyOf(sale.total);
     const isFirstOfOrder = isNewIn(this.ordersOfDay, sale.orderId);
     this.saleCount += 1;
@@ -80,7 +80,7 @@ export class SummaryTally {
     return { total, isFirstOfOrder };
   }
 
-  addLine(line: SoldLineRow): CountedLine {
+  addLine(line: ItemRow): CountedLine {
     const serving = line.comboJson === null ? null : readServing(line.comboJson);
     const opensServing =
       serving !== null && isNewIn(this.servingsOfDay, `${line.saleId}|${serving.instanceId}`);
@@ -90,8 +90,8 @@ export class SummaryTally {
   }
 
   /** What is weighed or measured is one item, however much it is. */
-  private itemsOf({ productId, quantity }: SoldLineRow): Fixed {
-    return this.products.isSoldByThePiece(productId) ? unitsOf(quantity) : wholeUnits(1);
+  private itemsOf({ productId, quantity, times = 1 }: ItemRow): Fixed {
+    return this.products.isSoldByThePiece(productId) ? unitsOf(quantity).times(times) : wholeQuantity(times);
   }
 
   addReturns({ returns, lines }: DayReturns): void {

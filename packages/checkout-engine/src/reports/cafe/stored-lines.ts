@@ -5,11 +5,11 @@ import {
   type JsonRecord,
   jsonOrNull,
   membersOf,
+  stringOrNull,
 } from '@kavru/domain/json-values';
 import { MAD_SCALE } from '@kavru/domain/money';
-import { QUANTITY_SCALE } from '../../amounts.ts';
-import { decimalOrNull, storedList, textOrNull } from '../stored-json.ts';
-import { wholeUnits } from './figures.ts';
+import { QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
+import { decimalOrNull, storedList } from '../stored-json.ts';
 import type { Name } from './product-names.ts';
 
 // What sale lines, revisions and tickets keep as JSON. Each reader gives null for a text that it cannot read.
@@ -35,7 +35,7 @@ function readOption(option: JsonRecord): ChosenOption | null {
   if (typeof optionId !== 'string' || typeof groupId !== 'string') return null;
   if (typeof groupNameFr !== 'string' || typeof nameFr !== 'string') return null;
   if (priceDelta === null || !isCount(times)) return null;
-  const [groupNameAr, nameAr] = [textOrNull(option.groupNameAr), textOrNull(option.nameAr)];
+  const [groupNameAr, nameAr] = [stringOrNull(option.groupNameAr), stringOrNull(option.nameAr)];
   return { optionId, groupId, groupNameFr, groupNameAr, nameFr, nameAr, priceDelta, times };
 }
 
@@ -53,8 +53,8 @@ export function readServing(json: string): Serving | null {
     comboId,
     instanceId,
     nameFr,
-    nameAr: textOrNull(nameAr),
-    quantity: isCount(quantity) ? wholeUnits(quantity) : decimalOrNull(quantity, QUANTITY_SCALE),
+    nameAr: stringOrNull(nameAr),
+    quantity: isCount(quantity) ? wholeQuantity(quantity) : decimalOrNull(quantity, QUANTITY_SCALE),
   };
 }
 
@@ -105,7 +105,7 @@ function readChange(entry: JsonRecord): Change | null {
   if ((sign !== '+' && sign !== '-') || quantity === null) return null;
   if (typeof cafeLineId !== 'string' || typeof productId !== 'string' || typeof nameFr !== 'string')
     return null;
-  return { sign, cafeLineId, productId, nameFr, nameAr: textOrNull(nameAr), quantity };
+  return { sign, cafeLineId, productId, nameFr, nameAr: stringOrNull(nameAr), quantity };
 }
 
 function isCount(value: unknown): value is number {

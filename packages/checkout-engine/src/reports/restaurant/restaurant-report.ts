@@ -1,13 +1,13 @@
 import { businessDaysOf, CAFE_REPORT_MAX_DAYS } from '@kavru/domain/cafe-report/periods';
 import { MAD_SCALE } from '@kavru/domain/money';
 import { compareCodes } from '@kavru/domain/text-order';
-import { sumOfStored } from '../../amounts.ts';
+import { sumOfStored, wholeQuantity } from '../../amounts.ts';
 import { getLocaleSettings } from '../../locale/settings.ts';
 import { type Sliced, sortSliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import { staffName } from '../../tables/course-fires.ts';
 import type { Period } from '../active-days.ts';
-import { averageOf, type Takings, wholeUnits } from '../cafe/figures.ts';
+import { averageOf, type Takings } from '../cafe/figures.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { type OpenCheckRow, openChecks } from './open-checks.ts';
 import { type ServiceTally, TableSales } from './table-sales.ts';
@@ -124,7 +124,7 @@ function serviceDay(businessDate: string, served: ServiceTally, activeTables: nu
     ...{ businessDate, checks, seatings, covers, net, averagePerCover },
     averageDurationSeconds: served.averageStaySeconds(),
     tablesUsed: served.tables.size,
-    turnover: averageOf(wholeUnits(seatings), activeTables),
+    turnover: averageOf(wholeQuantity(seatings), activeTables),
   };
 }
 

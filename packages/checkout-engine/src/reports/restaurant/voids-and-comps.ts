@@ -1,6 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { type JsonRecord, jsonOrNull, membersOf, recordsIn } from '@kavru/domain/json-values';
-import { VOID_REASON_CODES, type VoidReasonCode, voidReasonText } from '@kavru/domain/table-service';
+import { VOID_REASON_CODES, type VoidReasonCode, voidReasonText } from '@kavru/domain/cafe/table-service';
+import { type JsonRecord, jsonOrNull, membersOf, recordsIn, stringOrNull } from '@kavru/domain/json-values';
 import { compareCodes } from '@kavru/domain/text-order';
 import { NO_QUANTITY, QUANTITY_SCALE } from '../../amounts.ts';
 import { qtyText } from '../../kitchen/tickets/ticket-lines.ts';
@@ -10,7 +10,7 @@ import type { ShopDay } from '../active-days.ts';
 import { moneyOf, unitsOf } from '../cafe/figures.ts';
 import { paidLinesOf } from '../cafe/line-station.ts';
 import { tallyIn } from '../stored-figures.ts';
-import { decimalOrNull, textOrNull } from '../stored-json.ts';
+import { decimalOrNull } from '../stored-json.ts';
 
 /** What the parts of one restaurant report share. */
 export interface Reading {
@@ -91,9 +91,9 @@ function voidsOf({ skipped, nameOf }: Reading, { date }: ShopDay, event: VoidEve
     }
     return {
       ...{ businessDate: date, orderId, orderNumber },
-      tableLabel: textOrNull(detail.tableLabel) ?? event.label,
+      tableLabel: stringOrNull(detail.tableLabel) ?? event.label,
       productId: line.productId,
-      nameFr: textOrNull(line.nameFr),
+      nameFr: stringOrNull(line.nameFr),
       quantity: qtyText(quantity),
       ...reasonOf(membersOf(detail.reason)),
       ...{ staffId, staffName: nameOf(staffId), at },
@@ -111,7 +111,7 @@ function voidedQuantity({ from, to }: JsonRecord): Fixed | null {
 
 function reasonOf(reason: JsonRecord): Pick<VoidRow, 'reasonCode' | 'reason'> {
   const code = VOID_REASON_CODES.find((known) => known === reason.code);
-  const text = textOrNull(reason.text) ?? '';
+  const text = stringOrNull(reason.text) ?? '';
   return { reasonCode: code ?? null, reason: code ? voidReasonText({ code, text }) : text };
 }
 
@@ -171,7 +171,7 @@ function compsOfOrder(db: Db, orderId: string): Map<string, Comp> {
       const { cafeLineId } = membersOf(line.input);
       const { reason, staffId, at } = membersOf(line.comp);
       if (typeof cafeLineId !== 'string' || typeof reason !== 'string') continue;
-      comps.set(cafeLineId, { reason, staffId: textOrNull(staffId), at: textOrNull(at) });
+      comps.set(cafeLineId, { reason, staffId: stringOrNull(staffId), at: stringOrNull(at) });
     }
   }
   return comps;

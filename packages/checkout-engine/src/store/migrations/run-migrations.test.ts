@@ -10,6 +10,7 @@ import {
 } from 'node:fs';
 import { basename, dirname } from 'node:path';
 import { openTestDatabase, type TestDatabase } from '@kavru/tests/support/database';
+import { thrownBy } from '@kavru/tests/support/refusals';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { connect } from '../connection.ts';
 import type { Connection } from '../db.ts';
@@ -117,7 +118,7 @@ describe('opening the data of a shop', () => {
       change(82, 'CREATE TABLE half (id); INSERT INTO nowhere VALUES (1)'),
       change(83, 'CREATE TABLE never (id)'),
     ];
-    const failure = catchError(() => runMigrations(shop.db, shop.path, steps, NOW));
+    const failure = thrownBy(() => runMigrations(shop.db, shop.path, steps, NOW));
     expect(failure).toBeInstanceOf(MigrationFailedError);
     expect(failure).toMatchObject({
       version: 82,
@@ -132,12 +133,3 @@ describe('opening the data of a shop', () => {
     expect(shop.db.get('PRAGMA user_version')).toEqual({ user_version: 81 });
   });
 });
-
-function catchError(action: () => void): unknown {
-  try {
-    action();
-  } catch (error) {
-    return error;
-  }
-  return undefined;
-}

@@ -1,10 +1,10 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { messageOf } from '@kavru/domain/error-text';
-import { ALL_KEPT_TOTALS } from '../all-kept-totals.ts';
-import { writeCopy } from '../backup.ts';
+import { writeCopy } from '../database-copy.ts';
 import type { Connection, Db } from '../db.ts';
-import { outdateTotals } from '../kept-totals.ts';
+import { ALL_KEPT_TOTALS } from '../totals/all-kept-totals.ts';
+import { outdateTotals } from '../totals/kept-totals.ts';
 import { rollBack } from '../transaction.ts';
 import { MIGRATIONS, type Migration } from './migration-list.ts';
 

@@ -1,5 +1,5 @@
 import { storedTexts } from '@kavru/domain/json-values';
-import { sortPermissions } from '@kavru/domain/permissions';
+import { sortPermissions } from '@kavru/domain/staff/permissions';
 import type { Connection } from '../db.ts';
 import { table } from './table.ts';
 

@@ -68,12 +68,14 @@ export function BasketLineRow(props: BasketLineRowProps) {
   );
 }
 
+/** One width for "2" and "12,345", so that the names stand in a column. */
 function QuantityBadge({ quantity, latest, flash }: { quantity: string; latest: boolean; flash: boolean }) {
+  const text = formatQuantity(quantity);
   return (
     <span
-      className={`numeric mt-px grid h-7 min-w-9 shrink-0 place-content-center rounded-key px-1.5 font-bold ${latest ? `bg-brand-deep text-paper ${flash ? 'just-added' : ''}` : 'bg-counter'}`}
+      className={`numeric mt-px grid h-7 min-w-11 shrink-0 place-content-center rounded-key font-bold ${text.length > 4 ? 'text-xs' : ''} ${latest ? `bg-brand-deep text-paper ${flash ? 'just-added' : ''}` : 'bg-counter'}`}
     >
-      {formatQuantity(quantity)}
+      {text}
     </span>
   );
 }

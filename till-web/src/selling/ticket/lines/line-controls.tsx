@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { decimalForField } from '../../../format/money.ts';
 import { unitAbbreviation } from '../../../format/units.ts';
 import { localizedName, translate } from '../../../language/translate.ts';
-import { stepPieceQuantity } from '../../../rules/quantities.ts';
 import { Button } from '../../../ui/buttons/button.tsx';
 import { AmountInput } from '../../../ui/forms/amount-input.tsx';
 import type { BasketLine, LineChange } from '../basket.ts';
 import { quantityScale, readQuantity } from '../typed-values.ts';
 import { DiscountDialog, PriceOverrideDialog } from './line-dialogs.tsx';
+import { stepPieceQuantity } from './piece-quantity.ts';
 import { QuantityStepper, SerialChips } from './quantity-controls.tsx';
 
 export interface LineRights {

@@ -1,0 +1,46 @@
+import { openRecipeCafe } from '@kavru/tests/support/recipe-cafe';
+import { expect, test } from 'vitest';
+
+const UNKNOWN = { cost: null, source: null };
+
+function openPantry() {
+  const shop = openRecipeCafe();
+  return {
+    ...shop,
+    cost: (productId: string) => shop.engine.ingredientUnitCost(shop.tenantId, productId),
+    declare: (productId: string, cost: string) =>
+      shop.db.run('UPDATE product SET cost_basis = ? WHERE product_id = ?', cost, productId),
+  };
+}
+
+test.each([
+  ['12.5', { cost: '12.5000', source: 'declared' }],
+  ['0.00', UNKNOWN],
+  ['cher', UNKNOWN],
+])('what was never received and is declared at "%s" costs %j', (declared, expected) => {
+  const { cost, declare } = openPantry();
+  declare('syrup', declared);
+  expect(cost('syrup')).toEqual(expected);
+});
+
+test('the average of what was received wins, even when the goods were free', () => {
+  const { engine, db, cost, declare } = openPantry();
+  declare('milk', '99');
+  expect(cost('milk')).toEqual({ cost: '8.0000', source: 'average' });
+  db.run("UPDATE product_valuation SET average_cost = '0' WHERE product_id = 'milk'");
+  expect(cost('milk')).toEqual({ cost: '0.0000', source: 'average' });
+  expect([cost('nothing'), engine.ingredientUnitCost('another shop', 'milk')]).toEqual([UNKNOWN, UNKNOWN]);
+});
+
+test('a formula beats the declared cost only while every component has a cost and keeps its unit', () => {
+  const { db, addIngredient, saveFormula, cost, declare } = openPantry();
+  const declared = { cost: '9.0000', source: 'declared' };
+  addIngredient('mint', 'kg');
+  saveFormula('syrup', '3', { sugar: '1', mint: '0.5' });
+  declare('syrup', '9');
+  expect(cost('syrup')).toEqual(declared);
+  declare('mint', '4');
+  expect(cost('syrup')).toEqual({ cost: '2.6667', source: 'estimate' });
+  db.run("UPDATE product SET unit = 'piece' WHERE product_id = 'sugar'");
+  expect(cost('syrup')).toEqual(declared);
+});

@@ -1,0 +1,82 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { SessionSummary } from '../api/records/session.ts';
+import { SessionContext } from '../shell/session.ts';
+import { receiptOf } from '../testing/documents.ts';
+import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { requestWithId } from '../ui/sending/request-with-id.ts';
+import { ToastProvider } from '../ui/toasts.tsx';
+import CafeSellScreen from './cafe-sell-screen.tsx';
+
+const me = {
+  staff: { staffId: 's', role: 'owner' },
+  store: { name: 'Al Amal' },
+  locale: { currency: 'MAD' },
+  shift: { shiftId: 'open' },
+  cafe: { enabled: true },
+} as unknown as SessionSummary;
+
+const coffee = { productId: 'coffee', sku: 'C', nameFr: 'Café', unitPrice: '12.00', onHand: '9.000' };
+const oat = { optionId: 'oat', nameFr: 'Avoine', priceDelta: '2.00', active: true };
+const menu = {
+  groups: [{ groupId: 'milk', nameFr: 'Lait', minChoices: 0, maxChoices: 1, active: true, options: [oat] }],
+  products: [{ productId: 'coffee', groupIds: ['milk'] }],
+  combos: [],
+};
+const lines = [{ productId: 'coffee', quantity: '1', modifiers: [{ optionId: 'oat' }] }];
+const draft = { draftId: 'd1', lineCount: 1, updatedAt: '2026-01-15T10:00:00.000Z', lines };
+
+const screen = testScreen();
+const quiet = () => letTimePass(200);
+let answers: Answers;
+let asked: ReturnType<typeof scriptedTill>;
+const sent = (route: string) => asked.filter(({ request }) => request === route).map(({ body }) => body);
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  answers = {
+    'GET /api/catalogue': {
+      taxCategories: [],
+      categories: [],
+      products: [{ ...coffee, unit: 'piece', extraBarcodes: [], quickKeyOrder: null }],
+    },
+    'GET /api/cafe/menu': new Refusal(503, 'server_busy'),
+    'GET /api/drafts': { drafts: [draft] },
+    'POST /api/drafts/d1/resume': draft,
+    'POST /api/quote': { lines: [], subtotal: '14.00', taxTotal: '0.00', total: '14.00' },
+  };
+  asked = scriptedTill(answers);
+  await screen.draw(
+    <ToastProvider>
+      <SessionContext value={{ me, refresh: async () => {}, logout: async () => {} }}>
+        <CafeSellScreen />
+      </SessionContext>
+    </ToastProvider>,
+  );
+  await quiet();
+  await screen.press('Paniers en attente (1)1');
+});
+
+async function resumeWithMenu(): Promise<void> {
+  answers['GET /api/cafe/menu'] = menu;
+  await screen.press('Reprendre');
+  await quiet();
+}
+
+it('leaves a basket parked until the menu can give it its options back', async () => {
+  await screen.press('Reprendre');
+  expect(sent('POST /api/drafts/d1/resume')).toEqual([]);
+  await resumeWithMenu();
+  expect(sent('POST /api/quote')).toMatchObject([{ lines }]);
+});
+
+it('does not send the kitchen a second time what was paid without an answer', async () => {
+  await resumeWithMenu();
+  const payment = requestWithId(['checkoutId'], sessionStorage.getItem('kavru.cart.id.v1')!);
+  const lost = { request: {}, post: () => Promise.reject(new Error()), recordedAt: String, onRecorded() {} };
+  await payment.send(lost).catch(() => {});
+  const booked = { sale: receiptOf(), receipt: receiptOf() };
+  Object.assign(answers, { [`GET /api/checkouts/${payment.ids().checkoutId}`]: { booked } });
+  await screen.press('Envoyer en cuisine');
+  expect(sent('POST /api/cafe/orders')).toEqual([]);
+  expect(screen.text()).toContain('Vente enregistrée — 37,00');
+});

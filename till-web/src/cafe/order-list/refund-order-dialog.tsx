@@ -1,0 +1,128 @@
+import { useState } from 'react';
+import { cafeApi } from '../../api/calls/cafe-api.ts';
+import type { CafeRefundAnswer, CafeRefundRequest, OrderDetail } from '../../api/records/cafe.ts';
+import { currencyUnit } from '../../format/locale.ts';
+import { formatDecimal } from '../../format/money.ts';
+import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
+import { translate } from '../../language/translate.ts';
+import { CreditNoteDialog } from '../../receipts/credit-note.tsx';
+import { useRefund } from '../../returns/use-refund.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import { announce } from '../../shell/window-events.ts';
+import { ApprovalDialog } from '../../staff/approval-dialog.tsx';
+import { Button } from '../../ui/buttons/button.tsx';
+import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { LoadState } from '../../ui/load-state.tsx';
+import { Alert } from '../../ui/notices.tsx';
+import { useRequestWithId } from '../../ui/sending/request-with-id.ts';
+import { useToast } from '../../ui/toasts.tsx';
+import { RefundForm } from './refund-form.tsx';
+import { EMPTY_REFUND, linesOnOffer, refundRequest } from './refund-request.ts';
+
+const WIDTH = 520;
+/** Questions come and go below the counted lines. */
+const HEIGHT = 720;
+
+/** Gives a paid order back, whole or in part, and ends with its credit note. */
+export function RefundOrderDialog({ orderId, onClose }: { orderId: string; onClose: () => void }) {
+  const { data: detail, error } = useApiData(() => cafeApi.order(orderId), [orderId]);
+  const [done, setDone] = useState<CafeRefundAnswer | null>(null);
+  if (done) {
+    const { returnId } = done.return;
+    return (
+      <CreditNoteDialog
+        returnId={returnId}
+        note={done.creditNote}
+        notice={refundText(done)}
+        onClose={onClose}
+      />
+    );
+  }
+  if (detail) return <LoadedRefund detail={detail} onRefunded={setDone} onClose={onClose} />;
+  return (
+    <Modal title={translate('Rembourser')} width={WIDTH} height={HEIGHT} onClose={onClose}>
+      <LoadState data={detail} error={error} />
+    </Modal>
+  );
+}
+
+/** What is not handed out went back onto the customer's account. */
+function refundText({ return: posted }: CafeRefundAnswer): string {
+  return translate('Remboursement enregistré — {amount} {currency} à rendre', {
+    amount: formatDecimal(posted.refundCash ?? posted.refundTotal),
+    currency: currencyUnit(),
+  });
+}
+
+function LoadedRefund({
+  detail,
+  onRefunded,
+  onClose,
+}: {
+  detail: OrderDetail;
+  onRefunded: (answer: CafeRefundAnswer) => void;
+  onClose: () => void;
+}) {
+  const { orderId } = detail.order;
+  const toast = useToast();
+  const [draft, setDraft] = useState(EMPTY_REFUND);
+  const repeated = useRequestWithId(['requestId']);
+  // After a lost answer a changed request is refused, by its id or by its revision: nothing is refunded twice.
+  const refund = useRefund(async (sent: CafeRefundRequest & { approvalId?: string }) => {
+    const answer = await cafeApi.refund(orderId, sent);
+    announce('kavru:print-jobs');
+    toast(refundText(answer));
+    onRefunded(answer);
+  });
+  const request = refundRequest(detail, draft);
+  const refundable = linesOnOffer(detail, draft.saleId).lines.length > 0;
+
+  return (
+    <Modal
+      title={translate('Rembourser la commande N° {n}', { n: orderNumberText(detail.order) })}
+      width={WIDTH}
+      height={HEIGHT}
+      onClose={() => !refund.busy && onClose()}
+      footer={
+        refundable && (
+          <>
+            {refund.refusal && <Alert className="w-full">{refund.refusal}</Alert>}
+            <Button
+              variant="danger"
+              size="xl"
+              className="w-full"
+              loading={refund.busy}
+              disabled={request === null}
+              onClick={() =>
+                request && refund.request({ ...request, ...repeated.ids([draft.saleId, draft.prepared]) })
+              }
+            >
+              {refund.mayRefund ? translate('Rembourser') : translate('Demander la validation')}
+            </Button>
+          </>
+        )
+      }
+    >
+      {refundable ? (
+        <RefundForm
+          detail={detail}
+          draft={draft}
+          change={(changes) => setDraft((now) => ({ ...now, ...changes }))}
+        />
+      ) : (
+        <Alert tone="neutral">
+          {translate('Rien à rembourser : cette commande a déjà été remboursée en entier ou annulée.')}
+        </Alert>
+      )}
+      {refund.asked && (
+        <ApprovalDialog
+          kind="cafe_refund"
+          orderId={orderId}
+          request={refund.asked}
+          onClose={refund.cancelApproval}
+          onApproved={refund.approve}
+        />
+      )}
+    </Modal>
+  );
+}

@@ -1,0 +1,201 @@
+import { useRef, useState } from 'react';
+import { tillApi } from '../../api/calls/till-api.ts';
+import { errorMessage } from '../../api/error-text.ts';
+import { newUuid } from '../../api/new-uuid.ts';
+import type { Product } from '../../api/records/catalogue.ts';
+import type { ExchangeQuote } from '../../api/records/returns.ts';
+import { unitAbbreviation } from '../../format/units.ts';
+import { currentLanguage, localizedName, translate } from '../../language/translate.ts';
+import { searchKeyOf } from '../../selling/grid/catalogue-filters.ts';
+import { isTouchOnlyDevice } from '../../selling/selling-keys.ts';
+import { SerialPickerDialog } from '../../selling/ticket/lines/serial-picker.tsx';
+import {
+  modifiersToSelection,
+  needsOptionsPicker,
+  optionGroupsOf,
+  selectionToModifiers,
+} from '../../selling/ticket/options.ts';
+import { useApiData } from '../../shell/api-data.ts';
+import { bringIntoView } from '../../ui/bring-into-view.ts';
+import { SearchField } from '../../ui/forms/search-field.tsx';
+import { LoadState } from '../../ui/load-state.tsx';
+import { Alert } from '../../ui/notices.tsx';
+import { searchedText } from '../../ui/taps-and-scans/scanner.ts';
+import { Money } from '../../ui/values/money.tsx';
+import type { NewArticle } from './exchange-request.ts';
+import { NewArticleRow } from './new-article-row.tsx';
+import { ProductOptionsDialog, useOptionMenu } from './option-menu.ts';
+
+const MOST_FOUND = 6;
+
+/** What is being asked about a product before it is given. */
+type Question = { product: Product } & ({ ask: 'serial' } | { ask: 'options'; editing: NewArticle | null });
+
+/** What the customer leaves with. */
+export function NewArticles({
+  articles,
+  quote,
+  onChange,
+}: {
+  articles: readonly NewArticle[];
+  quote: ExchangeQuote | null;
+  onChange: (articles: readonly NewArticle[]) => void;
+}) {
+  const [question, setQuestion] = useState<Question | null>(null);
+  const menu = useOptionMenu();
+
+  const add = (article: Omit<NewArticle, 'key'>) => onChange([...articles, { key: newUuid(), ...article }]);
+  const replace = (changed: NewArticle) =>
+    onChange(articles.map((article) => (article.key === changed.key ? changed : article)));
+
+  function pick(product: Product): void {
+    if (needsOptionsPicker(menu.data, product)) setQuestion({ ask: 'options', product, editing: null });
+    else if (product.serialTracking) setQuestion({ ask: 'serial', product });
+    else add({ product, quantity: '1' });
+  }
+
+  return (
+    <>
+      <ProductSearch onPick={pick} waiting={menu.loading} />
+      {menu.error !== undefined && <Alert className="mt-3">{errorMessage(menu.error)}</Alert>}
+      {articles.length > 0 && (
+        <ul className="mt-3 divide-y divide-line border-line border-y">
+          {articles.map((article) => (
+            <NewArticleRow
+              key={article.key}
+              article={article}
+              quote={quote}
+              onChange={replace}
+              onRemove={() => onChange(articles.filter(({ key }) => key !== article.key))}
+              onAddSerial={() => setQuestion({ ask: 'serial', product: article.product })}
+              {...(needsOptionsPicker(menu.data, article.product) && {
+                onOptions: () => setQuestion({ ask: 'options', product: article.product, editing: article }),
+              })}
+            />
+          ))}
+        </ul>
+      )}
+      {question?.ask === 'serial' && (
+        <SerialPickerDialog
+          product={question.product}
+          taken={takenSerials(articles, question.product)}
+          onClose={() => setQuestion(null)}
+          onPick={(serial) => {
+            setQuestion(null);
+            onChange(withSerial(articles, question.product, serial));
+          }}
+        />
+      )}
+      {question?.ask === 'options' && (
+        <ProductOptionsDialog
+          product={question.product}
+          groups={optionGroupsOf(menu.data, question.product.productId)}
+          allergens={allergensOf(menu.data, question.product)}
+          editing={question.editing !== null}
+          withNote={false}
+          {...(question.editing && {
+            initial: { selection: modifiersToSelection(question.editing.modifiers ?? []), note: '' },
+          })}
+          onClose={() => setQuestion(null)}
+          onDone={(selection, _note, quantity) => {
+            setQuestion(null);
+            const groups = optionGroupsOf(menu.data, question.product.productId);
+            const modifiers = selectionToModifiers(groups, selection);
+            if (question.editing) replace({ ...question.editing, modifiers });
+            else add({ product: question.product, quantity, modifiers });
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+function takenSerials(articles: readonly NewArticle[], product: Product): ReadonlySet<string> {
+  return new Set(
+    articles.flatMap((article) =>
+      article.product.productId === product.productId ? (article.serials ?? []) : [],
+    ),
+  );
+}
+
+/** Units of one product stand together; their number is the quantity. */
+function withSerial(
+  articles: readonly NewArticle[],
+  product: Product,
+  serial: string,
+): readonly NewArticle[] {
+  const place = articles.findIndex(
+    (article) => article.product.productId === product.productId && article.serials,
+  );
+  const existing = articles[place];
+  if (!existing) return [...articles, { key: newUuid(), product, quantity: '1', serials: [serial] }];
+  const serials = [...(existing.serials ?? []), serial];
+  return articles.with(place, { ...existing, serials, quantity: String(serials.length) });
+}
+
+function allergensOf(menu: ReturnType<typeof useOptionMenu>['data'], product: Product): string | null {
+  const entry = menu?.products.find(({ productId }) => productId === product.productId);
+  return (currentLanguage() === 'ar' && entry?.allergensAr) || entry?.allergensFr || null;
+}
+
+function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product: Product) => void }) {
+  const [typed, setTyped] = useState('');
+  const field = useRef<HTMLInputElement>(null);
+  const { data, error } = useApiData(() => tillApi.catalogue());
+  const search = (text: string) =>
+    text.trim() === '' ? [] : searchProducts(data?.products ?? [], text.trim());
+  const found = search(typed);
+
+  function pick(product: Product): void {
+    setTyped('');
+    onPick(product);
+  }
+
+  return (
+    <>
+      <SearchField
+        ref={field}
+        className="[&_input]:h-11"
+        placeholder={translate('Rechercher un produit à donner…')}
+        aria-label={translate('Rechercher un produit à donner')}
+        value={typed}
+        onChange={setTyped}
+        onKeyDown={(event) => {
+          // A scanner ends its code so.
+          if (event.key !== 'Enter' || waiting) return;
+          const [only, ...others] = search(searchedText(event.nativeEvent, event.currentTarget.value));
+          if (only && others.length === 0) pick(only);
+        }}
+      />
+      <LoadState data={waiting ? undefined : data} error={error} className="mt-3" />
+      {found.length > 0 && (
+        <ul ref={bringIntoView} className="mt-2 divide-y divide-line rounded-key border border-line">
+          {found.map((product) => (
+            <li key={product.productId}>
+              <button
+                type="button"
+                disabled={waiting}
+                onClick={() => {
+                  // The touched entry goes away; whoever works with keys or a scanner gives the next article at once.
+                  if (!isTouchOnlyDevice()) field.current?.focus();
+                  pick(product);
+                }}
+                className="flex min-h-11 w-full items-center justify-between gap-3 px-3 py-2 text-start -outline-offset-3 hover:bg-paper-dim"
+              >
+                <bdi className="min-w-0 break-words">{localizedName(product)}</bdi>
+                <span className="shrink-0 text-ink-soft text-sm">
+                  <Money value={product.unitPrice} /> / {unitAbbreviation(product)}
+                </span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}
+
+function searchProducts(products: readonly Product[], text: string): Product[] {
+  const wanted = text.toLowerCase();
+  return products.filter((product) => searchKeyOf(product).includes(wanted)).slice(0, MOST_FOUND);
+}

@@ -1,0 +1,66 @@
+import { useState } from 'react';
+import { tillApi } from '../../api/calls/till-api.ts';
+import type { PermissionsAnswer } from '../../api/records/session.ts';
+import { translate } from '../../language/translate.ts';
+import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
+import { Field, Input } from '../../ui/forms/fields.tsx';
+import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
+import { checkNewPin, NewPinFields, useNewPin } from '../pin-dialogs.tsx';
+import { parseRoleChoice, type RoleChoice } from './role-choice.ts';
+import { RoleField } from './role-field.tsx';
+
+export const listStaff = async () =>
+  (await tillApi.staff()).map(({ staffId, displayName }) => ({ id: staffId, mark: displayName }));
+
+export function AddStaffDrawer({
+  catalogue,
+  onClose,
+  onChanged,
+}: {
+  catalogue: PermissionsAnswer | undefined;
+  onClose: () => void;
+  onChanged: () => void;
+}) {
+  const [typedName, setTypedName] = useState('');
+  const [choice, setChoice] = useState<RoleChoice>('cashier');
+  const newPin = useNewPin();
+  const name = typedName.trim();
+  const request = useRequestWithoutId();
+  const sending = useSubmit(
+    async (): Promise<unknown> => {
+      const fault = name ? checkNewPin(newPin.pin, newPin.pin2) : translate('Le nom est obligatoire.');
+      sending.refuse(fault);
+      if (fault) return false;
+      const { role, roleId } = parseRoleChoice(choice);
+      const add = () => tillApi.addStaff(name, role, newPin.pin, roleId ?? undefined);
+      return request
+        .send({ list: listStaff, mark: name, typed: [choice, newPin.pin], post: add })
+        .finally(onChanged);
+    },
+    { success: translate("{name} a été ajouté(e) à l'équipe.", { name }), onDone: onClose },
+  );
+
+  return (
+    <FormDialog
+      drawer
+      title={translate('Ajouter un membre')}
+      sub={translate('Communiquez le code PIN en personne ; il ne sera plus affiché.')}
+      action={translate('Ajouter')}
+      {...sending}
+      onClose={onClose}
+    >
+      <Field label={translate('Nom')}>
+        <Input
+          autoFocus
+          dir="auto"
+          autoComplete="off"
+          value={typedName}
+          onChange={({ target }) => setTypedName(target.value)}
+        />
+      </Field>
+      <RoleField catalogue={catalogue} value={choice} onChange={setChoice} />
+      <NewPinFields {...newPin} labelNew={translate('Code PIN')} />
+    </FormDialog>
+  );
+}
