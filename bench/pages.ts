@@ -1,15 +1,29 @@
 import { type Comparison, compare } from './comparison.ts';
 import { OF_YOUNG_SHOP } from './counter.ts';
-import { count, type Named, printWorst } from './figures.ts';
+import { count, printRatio, printWorst } from './figures.ts';
 import type { Cafes } from './history.ts';
 import { pageAddresses, requestsOfPages } from './page-requests.ts';
 import { type Ask, type RunningTill, startTill } from './running-till.ts';
 
-/** Each request is repeated for about so long, within these bounds. */
-const MEASURED_MS = 400;
-const [FEWEST_ROUNDS, MOST_ROUNDS] = [9, 100];
+/**
+ * A request of half a millisecond is easily a fifth slower for a moment, in one process and not in the other. So all
+ * requests are gone through several times, and of each the middle pass counts.
+ */
+const PASSES = 7;
+/** In a pass each request is repeated for about so long, within these bounds. */
+const MEASURED_MS = 60;
+const [FEWEST_ROUNDS, MOST_ROUNDS] = [4, 60];
 
 const WARM_UP = 2000;
+
+/** What these first requests show of the past, of which a shop without sales has nothing. */
+const SHOWS_MORE: Record<string, string> = {
+  '/api/margin-reports/margin': 'every line sold in the last 30 days',
+  '/api/reports/cafe': 'the whole of the same weekday last week beside today',
+  '/api/expenses': "this month's expenses",
+  '/api/purchasing/overview': 'the latest 25 orders',
+  '/api/audit': 'a full page of the journal',
+};
 
 export async function measurePages(cafes: Cafes): Promise<void> {
   const tills = await Promise.all([startTill(cafes.old), startTill(cafes.monthOld), startTill(cafes.young)]);
@@ -20,16 +34,16 @@ export async function measurePages(cafes: Cafes): Promise<void> {
       asBrowser(tills[1]),
       asBrowser(tills[2]),
     ]);
-    const compared: Named[] = [];
-    for (const [path, page] of requests) {
-      const comparison = await compareRequest(path, old, young);
-      const remark = comparison.ratio > OF_YOUNG_SHOP ? await explain(path, old, monthOld, young) : '';
-      compared.push({ name: `${page}  ${path.split('?')[0]}`, ...comparison, remark });
-    }
-    console.log(
-      `  ${pageAddresses().length} pages, the dashboard among them, make ${requests.size} requests`,
-    );
+    const paths = [...requests.keys()];
+    const compared = (await compareRequests(paths, old, young)).map((comparison, place) => {
+      const path = paths[place]!;
+      return { name: `${requests.get(path)}  ${addressOf(path)}`, path, ...comparison };
+    });
+    console.log(`  ${pageAddresses().length} pages, the dashboard among them, make ${paths.length} requests`);
     printWorst(compared, OF_YOUNG_SHOP);
+
+    const over = compared.filter(({ ratio }) => ratio > OF_YOUNG_SHOP).sort((a, b) => b.ratio - a.ratio);
+    if (over.length > 0) await explain(over, { old, monthOld, young });
   } finally {
     await Promise.all(tills.map((till) => till.stop()));
   }
@@ -43,23 +57,49 @@ async function asBrowser({ ask }: RunningTill): Promise<Ask> {
   return (path) => ask(path.replace(/(?<=^\/api\/catalogue\?.*since=)[^&]*/, encodeURIComponent(version)));
 }
 
+const addressOf = (path: string): string => path.split('?')[0]!;
+
+/** In the order of the paths. */
+async function compareRequests(paths: string[], subject: Ask, yardstick: Ask): Promise<Comparison[]> {
+  const passes = paths.map((): Comparison[] => []);
+  // One pass more: the first compiles the code, and does not count.
+  for (let pass = 0; pass <= PASSES; pass += 1) {
+    for (const [place, path] of paths.entries()) {
+      const comparison = await compareRequest(path, subject, yardstick);
+      if (pass > 0) passes[place]!.push(comparison);
+    }
+  }
+  return passes.map((ofPath) => ofPath.sort((a, b) => a.ratio - b.ratio)[Math.floor(PASSES / 2)]!);
+}
+
 async function compareRequest(path: string, subject: Ask, yardstick: Ask): Promise<Comparison> {
-  await Promise.all([subject(path), yardstick(path)]);
+  await yardstick(path);
   const start = performance.now();
   await subject(path);
-  const fitting = Math.round(MEASURED_MS / (performance.now() - start));
+  const fitting = 2 * Math.round(MEASURED_MS / 2 / (performance.now() - start));
   const rounds = Math.max(FEWEST_ROUNDS, Math.min(MOST_ROUNDS, fitting));
   return compare(
     () => subject(path),
     () => yardstick(path),
-    { rounds, warmUp: Math.floor(rounds / 4) },
+    { rounds, warmUp: 0 },
   );
 }
 
 /** A month's figures take longer than none, however well they are read. Whether they grow with the years shows here. */
-async function explain(path: string, old: Ask, monthOld: Ask, young: Ask): Promise<string> {
-  await compareRequest(path, monthOld, young);
-  const { ratio } = await compareRequest(path, old, monthOld);
-  const [full, empty] = [await old(path), await young(path)];
-  return `${count(full.bytes)} / ${count(empty.bytes)} bytes; ${ratio.toFixed(2)} × a café one month old`;
+async function explain(
+  over: { name: string; path: string }[],
+  { old, monthOld, young }: Record<'old' | 'monthOld' | 'young', Ask>,
+): Promise<void> {
+  console.log('  Those over it, against a café that has only the last month, which is all that a page shows:');
+  const paths = over.map(({ path }) => path);
+  // The other two have answered these all along.
+  await compareRequests(paths, monthOld, young);
+  const compared = await compareRequests(paths, old, monthOld);
+  for (const [place, { name, path }] of over.entries()) {
+    const [full, empty] = [await old(path), await young(path)];
+    const shown = SHOWS_MORE[addressOf(path)];
+    const why = shown ? `It shows ${shown}` : 'No reason is known';
+    const sizes = `${count(full.bytes)} bytes, and ${count(empty.bytes)} without sales`;
+    printRatio(name, compared[place]!, undefined, `${why}: ${sizes}`);
+  }
 }

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { get } from 'node:http';
+import { createServer, get } from 'node:http';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { base32Decode, hotp, STEP_SECONDS } from '@kavru/checkout-engine/staff/one-time-codes';
@@ -9,6 +9,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { type RunningProcess, startProcess } from '@kavru/tests/support/engine-process';
 import { type Screen, screenAt } from '@kavru/tests/support/screen';
 import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
+import { listen } from '@kavru/till-server/http/listen';
 import type { TillApi } from '@kavru/till-server/till-api';
 import { expect, it, vi } from 'vitest';
 
@@ -158,11 +159,8 @@ it('the grocery is whole after an interrupted first start, and lets cashier and 
 });
 
 it('the restaurant serves a table from its recipes, and its kitchen screen answers this machine', async () => {
-  const { host, screen, pinOf, printed, authenticator } = await open(
-    temporaryFolder(),
-    '--demo',
-    'restaurant',
-  );
+  const place = temporaryFolder();
+  const { host, screen, pinOf, printed, authenticator } = await open(place, '--demo', 'restaurant');
   await signInAs(screen, 'cashier', pinOf('cashier'));
   expect(await soldIds(screen)).toHaveLength(7);
   const { tables } = await screen.get<Answer<'GET /api/restaurant/floor'>>('/api/restaurant/floor');
@@ -193,6 +191,12 @@ it('the restaurant serves a table from its recipes, and its kitchen screen answe
   expect(status).toMatchObject({ listening: true, addresses: ['127.0.0.1'] });
   expect(printed(/(http\S+\/kds\/)/)).toBe(`http://127.0.0.1:${status.port}/kds/`);
   await host.kill('SIGINT');
+
+  const stranger = createServer();
+  await listen(stranger, Number(status.port));
+  const again = await open(place).finally(() => stranger.close());
+  expect(again.host.output()).toContain(`Another program has its port ${status.port}.`);
+  await again.host.kill('SIGINT');
 });
 
 it('a second till joins by the printed command, and opens again without its code', async () => {

@@ -6,6 +6,7 @@ import { type CommandLine, readCommandLine, USAGE } from './demo/command-line.ts
 import { type DemoFolder, type FirstTill, type JoinedTill, takeFolder } from './demo/demo-folder.ts';
 import { DEMOS, JOINED_TILL_PORT, portsAround } from './demo/demos.ts';
 import { startEngine } from './demo/hosted-engine.ts';
+import { freePortNear } from './demo/restaurant.ts';
 import { newPin } from './demo/staff.ts';
 import { welcomeToFirstTill, welcomeToJoinedTill } from './demo/welcome.ts';
 
@@ -40,6 +41,9 @@ async function openFirstTill(asked: CommandLine, folder: DemoFolder, till: First
   const demo = DEMOS[till.demo];
   const ports = portsAround(asked.port ?? demo.port);
   const cloud = await startDevelopmentCloud(folder.cloudDir, ports.cloud, { tenantName: demo.tenantName });
+  // The other ports give way when they are taken. The kitchen's is a setting of the till, which its screens rely on.
+  const kitchenPort = till.access?.kitchenPort;
+  const isKitchenPortTaken = kitchenPort !== undefined && (await freePortNear(kitchenPort)) !== kitchenPort;
   const engine = await startEngine(BUILT, folder, { port: ports.till, cloudUrl: cloud.url, lan: asked.lan });
 
   let { access } = till;
@@ -59,6 +63,7 @@ async function openFirstTill(asked: CommandLine, folder: DemoFolder, till: First
     cloudUrl: cloud.url,
     folder: folder.path,
     lan: asked.lan,
+    isKitchenPortTaken,
   });
 }
 

@@ -1,7 +1,7 @@
 // The bookkeeper's own arithmetic, which owes nothing to the till's. Money is counted in hundredths in every
 // currency, quantities in thousandths, costs and percentages in ten-thousandths.
 
-function unitsOf(text: string | null | undefined, decimals: number): bigint {
+export function unitsOf(text: string | null | undefined, decimals: number): bigint {
   const [, sign, whole, fraction = ''] = /^(-?)(\d+)(?:\.(\d*?)0*)?$/.exec(text || '0') ?? [];
   if (whole === undefined || fraction.length > decimals) throw new Error(`"${text}" is no such number`);
   return BigInt(`${sign}${whole}${fraction.padEnd(decimals, '0')}`);

@@ -20,8 +20,25 @@ const STEPS = [
   ...often(6, sell, room.send, room.rearrange),
   ...often(4, room.revise, room.payOrder, room.offer, room.refundPaid),
   ...often(3, room.payNow, takeBack),
-  ...often(2, exchange, room.addToPaid, room.changePaid, room.claimCourse, office.spend, office.changeTariff, office.settleDebt),
-  ...often(1, cancelTip, room.cancel, office.moveCash, office.moveBetweenAccounts, office.voidExpense, office.buy),
+  ...often(
+    2,
+    exchange,
+    room.addToPaid,
+    room.changePaid,
+    room.claimCourse,
+    office.spend,
+    office.changeTariff,
+    office.settleDebt,
+  ),
+  ...often(
+    1,
+    cancelTip,
+    room.cancel,
+    office.moveCash,
+    office.moveBetweenAccounts,
+    office.voidExpense,
+    office.buy,
+  ),
   ...often(1, office.throwAway, office.countIngredient, office.makeSauce, office.correctStock, invoice),
 ];
 
@@ -66,22 +83,26 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it.each(settings())('the books agree in $currency, tax included: $taxIncluded (seed $seed)', { timeout: 60_000 }, async (setting) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-01-15T08:00:00Z') });
-  const ledger = new Ledger(await openHouse(setting));
-  const dates = await work(ledger);
+it.each(settings())(
+  'the books agree in $currency, tax included: $taxIncluded (seed $seed)',
+  { timeout: 60_000 },
+  async (setting) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-01-15T08:00:00Z') });
+    const ledger = new Ledger(await openHouse(setting));
+    const dates = await work(ledger);
 
-  const days = dates.map((date) => reports.periodOf(ledger, date, date));
-  const all = reports.periodOf(ledger, dates[0]!, dates.at(-1)!);
-  for (const day of days) await reports.holdDailyReport(day);
-  for (const period of [days[1]!, all]) {
-    await reports.holdCafeReport(period);
-    await reports.holdRestaurantReport(period);
-    await reports.holdMargins(period);
-    await reports.holdOtherReports(period);
-  }
-  for (const hold of [holdBalances, holdStock, holdExports, holdOutbox]) await hold(all);
+    const days = dates.map((date) => reports.periodOf(ledger, date, date));
+    const all = reports.periodOf(ledger, dates[0]!, dates.at(-1)!);
+    for (const day of days) await reports.holdDailyReport(day);
+    for (const period of [days[1]!, all]) {
+      await reports.holdCafeReport(period);
+      await reports.holdRestaurantReport(period);
+      await reports.holdMargins(period);
+      await reports.holdOtherReports(period);
+    }
+    for (const hold of [holdBalances, holdStock, holdExports, holdOutbox]) await hold(all);
 
-  expect(ledger.disagreements).toEqual([]);
-  expect(ledger.house.till.errors).toEqual([]);
-});
+    expect(ledger.disagreements).toEqual([]);
+    expect(ledger.house.till.errors).toEqual([]);
+  },
+);

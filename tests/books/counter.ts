@@ -33,8 +33,12 @@ function someBargains(house: House): SaleLineRequest[] {
   const { whole, chance } = house.throws;
   return someLines(house).map((line) => {
     if (line.combo || chance(70)) return line;
-    if (chance(30)) return { ...line, unitPriceOverride: written(house.someMoney(999)), overrideReason: 'abîmé' };
-    return { ...line, discount: { kind: 'percent', value: `${whole(0, 99)}.${whole(1, 99)}`, reason: 'geste' } };
+    if (chance(30))
+      return { ...line, unitPriceOverride: written(house.someMoney(999)), overrideReason: 'abîmé' };
+    return {
+      ...line,
+      discount: { kind: 'percent', value: `${whole(0, 99)}.${whole(1, 99)}`, reason: 'geste' },
+    };
   });
 }
 
@@ -57,7 +61,9 @@ function someTenders(house: House, amount: bigint, ways = [card, credit, points,
     tenders.push(pay(written(part)));
     due -= part;
   }
-  return due === 0n ? tenders : [...tenders, cash(written(throws.chance(50) ? due : due + house.someMoney(5000)))];
+  return due === 0n
+    ? tenders
+    : [...tenders, cash(written(throws.chance(50) ? due : due + house.someMoney(5000)))];
 }
 
 /** Pays what was quoted, in some way and perhaps with a tip. */
@@ -93,14 +99,18 @@ export async function sell(ledger: Ledger): Promise<void> {
 export function somethingBack(ledger: Ledger, ofOrder: boolean) {
   const { whole, chance, oneOf } = ledger.house.throws;
   const leftOf = (sale: Sale) => sale.lines.filter((line) => ledger.leftOf(line) > 0n);
-  const sale = oneOf(ledger.sales.filter((one) => Boolean(one.cafeOrderId) === ofOrder && leftOf(one).length > 0));
+  const sale = oneOf(
+    ledger.sales.filter((one) => Boolean(one.cafeOrderId) === ofOrder && leftOf(one).length > 0),
+  );
   if (!sale) return null;
   const everything = chance(30);
   const lines = leftOf(sale)
     .filter((_, index) => everything || index === 0 || chance(40))
     .map((line) => {
       const step = line.productId === WEIGHED ? 1n : 1000n;
-      const quantity = everything ? ledger.leftOf(line) : BigInt(whole(1, Number(ledger.leftOf(line) / step))) * step;
+      const quantity = everything
+        ? ledger.leftOf(line)
+        : BigInt(whole(1, Number(ledger.leftOf(line) / step))) * step;
       return { originalLineId: line.lineId, cafeLineId: line.cafeLineId, quantity: written(quantity, 3) };
     });
   const wasMade = chance(50);
@@ -115,11 +125,14 @@ export async function takeBack(ledger: Ledger): Promise<void> {
   const { post, throws, hasMobileMoney } = ledger.house;
   const back = somethingBack(ledger, false);
   if (!back) return;
-  const refundMobileMoney = hasMobileMoney && throws.chance(50) ? { provider: 'wave', reference: 'TX 2' } : null;
+  const refundMobileMoney =
+    hasMobileMoney && throws.chance(50) ? { provider: 'wave', reference: 'TX 2' } : null;
   const body = { ...back.request, lines: back.lines, refundMobileMoney };
   const posted = await post('/api/returns', body);
   ledger.bookReturn(posted, back.wasMade);
-  ledger.agreeOn('a return sent again', await post('/api/returns', body), { refundCash: cents(posted.refundCash) });
+  ledger.agreeOn('a return sent again', await post('/api/returns', body), {
+    refundCash: cents(posted.refundCash),
+  });
 }
 
 export async function exchange(ledger: Ledger): Promise<void> {
@@ -129,7 +142,12 @@ export async function exchange(ledger: Ledger): Promise<void> {
   const request = { ...back.request, returnLines: back.lines, newLines: someBargains(house) };
   const quote = await house.post('/api/exchanges/quote', request);
   const done = await house.post('/api/exchanges', {
-    ...{ ...request, exchangeId: newId(), saleCheckoutId: newId(), customerId: house.throws.oneOf(CUSTOMERS) },
+    ...{
+      ...request,
+      exchangeId: newId(),
+      saleCheckoutId: newId(),
+      customerId: house.throws.oneOf(CUSTOMERS),
+    },
     tenders: someTenders(house, cents(quote.netDue), [card, credit, wave]),
   });
   ledger.bookReturn(done.return, back.wasMade);
@@ -137,7 +155,12 @@ export async function exchange(ledger: Ledger): Promise<void> {
   const [refundTotal, newTotal] = [cents(done.return.refundCash), cents(done.sale.total)];
   const applied = least(refundTotal, newTotal);
   for (const told of [quote, done]) {
-    ledger.agreeOn('exchange', told, { refundTotal, newTotal, netDue: newTotal - applied, netRefund: refundTotal - applied });
+    ledger.agreeOn('exchange', told, {
+      refundTotal,
+      newTotal,
+      netDue: newTotal - applied,
+      netRefund: refundTotal - applied,
+    });
   }
 }
 
@@ -145,7 +168,10 @@ export async function exchange(ledger: Ledger): Promise<void> {
 export async function invoice(ledger: Ledger): Promise<void> {
   const sale = somethingBack(ledger, ledger.house.throws.chance(50))?.sale;
   if (!sale) return;
-  const { document } = await ledger.house.post('/api/documents/invoices', { saleIds: [sale.saleId], buyer: { name: 'Atlas' } });
+  const { document } = await ledger.house.post('/api/documents/invoices', {
+    saleIds: [sale.saleId],
+    buyer: { name: 'Atlas' },
+  });
   const back = ledger.returns.filter((one) => one.originalSaleId === sale.saleId);
   ledger.agreeOn(`invoice of ${sale.receiptNumber}`, document, {
     total: cents(sale.total) - total(back, 'refundTotal'),
@@ -157,8 +183,8 @@ export async function invoice(ledger: Ledger): Promise<void> {
 export async function cancelTip(ledger: Ledger): Promise<void> {
   const sale = ledger.sales.findLast((one) => one.tip && !ledger.cancelledTips.includes(one));
   if (!sale?.tip) return;
-  if (!(await ledger.house.post(`/api/sales/${sale.saleId}/tip-reversal`, {}, 'tip_reversal_refused'))) return;
+  if (!(await ledger.house.post(`/api/sales/${sale.saleId}/tip-reversal`, {}, 'tip_reversal_refused')))
+    return;
   ledger.cancelledTips.push(sale);
   if (sale.tip.method === 'cash') ledger.drawer -= cents(sale.tip.amount);
 }
-

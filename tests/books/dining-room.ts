@@ -10,6 +10,9 @@ import type { Ledger } from './ledger.ts';
 
 const MODES = ['sur_place', 'emporter', 'livraison'];
 
+/** After more moves the till no longer knows that a dish was cooked. */
+const MOVES_FOLLOWED = 3;
+
 interface Order {
   orderId: string;
   tableId?: string;
@@ -23,7 +26,13 @@ interface Order {
 async function orderOf({ house }: Ledger, orderId: string): Promise<Order> {
   const { order, revisions } = await house.get(`/api/cafe/orders/${orderId}`);
   const { revision, lines, total } = revisions.at(-1);
-  return { ...order, baseRevision: revision, total: cents(total), lines: lines.map((line: RevisionLine) => line.input), prices: lines.map((line: RevisionLine) => cents(line.priced.baseUnitPrice)) };
+  return {
+    ...order,
+    baseRevision: revision,
+    total: cents(total),
+    lines: lines.map((line: RevisionLine) => line.input),
+    prices: lines.map((line: RevisionLine) => cents(line.priced.baseUnitPrice)),
+  };
 }
 
 /** The oldest first. */
@@ -37,10 +46,13 @@ async function someOpen(ledger: Ledger, fits = (_: Json) => true): Promise<Order
   return order ? orderOf(ledger, order.orderId) : null;
 }
 
-const someCheck = (ledger: Ledger, but?: Order) => someOpen(ledger, (one) => one.tableId && one.orderId !== but?.orderId);
+const someCheck = (ledger: Ledger, but?: Order) =>
+  someOpen(ledger, (one) => one.tableId && one.orderId !== but?.orderId);
 
 async function somePaid(ledger: Ledger): Promise<Order | null> {
-  const paid = ledger.sales.filter((sale) => sale.cafeOrderId && sale.lines.some((line) => ledger.leftOf(line) > 0n));
+  const paid = ledger.sales.filter(
+    (sale) => sale.cafeOrderId && sale.lines.some((line) => ledger.leftOf(line) > 0n),
+  );
   const sale = ledger.house.throws.oneOf(paid.slice(-6));
   return sale ? orderOf(ledger, sale.cafeOrderId!) : null;
 }
@@ -55,19 +67,24 @@ export async function send(ledger: Ledger): Promise<void> {
   const { oneOf, chance, whole } = house.throws;
   const taken = (await openOrders(ledger)).map((order) => order.tableId);
   const tableId = oneOf(house.tables.filter((table) => !taken.includes(table)));
-  const place = tableId && chance(70) ? { mode: 'sur_place', restaurant: { tableId, covers: whole(1, 5) } } : { mode: oneOf(MODES) };
+  const place =
+    tableId && chance(70)
+      ? { mode: 'sur_place', restaurant: { tableId, covers: whole(1, 5) } }
+      : { mode: oneOf(MODES) };
   await house.post('/api/cafe/orders', { requestId: newId(), lines: someLines(house), ...place });
 }
 
 export async function claimCourse(ledger: Ledger): Promise<void> {
   const check = await someCheck(ledger);
-  if (check) await ledger.house.post(`/api/restaurant/checks/${check.orderId}/fire`, {}, 'restaurant_nothing_to_fire');
+  if (check)
+    await ledger.house.post(`/api/restaurant/checks/${check.orderId}/fire`, {}, 'restaurant_nothing_to_fire');
 }
 
 /** The kitchen has every ticket at once, so the ingredients of what is taken off are lost. */
 function takeOff(ledger: Ledger, order: Order, kept: SaleLineRequest[]): void {
   for (const line of order.lines) {
-    const gone = milli(line.quantity) - milli(kept.find((one) => one.cafeLineId === line.cafeLineId)?.quantity);
+    const gone =
+      milli(line.quantity) - milli(kept.find((one) => one.cafeLineId === line.cafeLineId)?.quantity);
     if (gone <= 0n) continue;
     ledger.dropped.add(line.productId, gone);
     if (order.tableId) ledger.voided.add(line.productId, gone);
@@ -89,7 +106,13 @@ export async function revise(ledger: Ledger): Promise<void> {
     return chance(40) ? [] : { ...line, quantity: somePart(ledger, line) };
   });
   const lines = kept.length === 0 || chance(50) ? [...kept, ...someLines(house)] : kept;
-  const body = { baseRevision: order.baseRevision, requestId: newId(), lines, mode: oneOf(MODES), voidReason: { code: 'erreur' } };
+  const body = {
+    baseRevision: order.baseRevision,
+    requestId: newId(),
+    lines,
+    mode: oneOf(MODES),
+    voidReason: { code: 'erreur' },
+  };
   const done = await house.post(`/api/cafe/orders/${order.orderId}/revise`, body, 'cafe_order_no_change');
   if (done) takeOff(ledger, order, kept);
 }
@@ -110,7 +133,11 @@ export async function offer(ledger: Ledger): Promise<void> {
   const { cafeLineId } = line;
   const action = ledger.offered.has(cafeLineId) ? 'uncomp' : 'comp';
   const body = { requestId: newId(), cafeLineId, quantity: somePart(ledger, line), reason: 'Attente' };
-  const done = await post(`/api/restaurant/checks/${check.orderId}/${action}`, body, 'restaurant_comp_refused');
+  const done = await post(
+    `/api/restaurant/checks/${check.orderId}/${action}`,
+    body,
+    'restaurant_comp_refused',
+  );
   if (done && !ledger.offered.delete(cafeLineId)) ledger.offered.add(done.cafeLineId);
 }
 
@@ -119,18 +146,44 @@ export async function rearrange(ledger: Ledger): Promise<void> {
   const { post, throws, tables } = ledger.house;
   const from = await someCheck(ledger);
   if (!from) return;
+  const moves = ledger.moves.get(from.orderId) ?? 0;
+  if (moves >= MOVES_FOLLOWED) return;
   const to = await someCheck(ledger, from);
   const action = throws.oneOf(to ? ['split', 'transfer', 'merge', 'move'] : ['split', 'move']);
   const items = from.lines
     .filter((line, index) => index === 0 || (!line.combo && throws.chance(30)))
     .map((line) => ({ cafeLineId: line.cafeLineId, quantity: somePart(ledger, line) }));
-  const body = { requestId: newId(), items, toOrderId: to?.orderId, intoOrderId: to?.orderId, tableId: throws.oneOf(tables) };
-  const done = await post(`/api/restaurant/checks/${from.orderId}/${action}`, body, 'restaurant_transfer_refused', 'restaurant_table_busy');
+  const body = {
+    requestId: newId(),
+    items,
+    toOrderId: to?.orderId,
+    intoOrderId: to?.orderId,
+    tableId: throws.oneOf(tables),
+  };
+  const done = await post(
+    `/api/restaurant/checks/${from.orderId}/${action}`,
+    body,
+    'restaurant_transfer_refused',
+    'restaurant_table_busy',
+  );
   if (!done || action === 'move') return;
   const before = action === 'split' ? [from] : [from, to!];
-  const after = [await orderOf(ledger, from.orderId), await orderOf(ledger, (done.to ?? done.into).order.orderId)];
-  const held = (orders: Order[]) => sum(orders.flatMap((one) => one.lines), (line) => milli(line.quantity));
-  ledger.agree(`${action}, money`, sum(after, (one) => one.total), sum(before, (one) => one.total));
+  const after = [
+    await orderOf(ledger, from.orderId),
+    await orderOf(ledger, (done.to ?? done.into).order.orderId),
+  ];
+  const { orderId } = after[1]!;
+  ledger.moves.set(orderId, Math.max(moves + 1, ledger.moves.get(orderId) ?? 0));
+  const held = (orders: Order[]) =>
+    sum(
+      orders.flatMap((one) => one.lines),
+      (line) => milli(line.quantity),
+    );
+  ledger.agree(
+    `${action}, money`,
+    sum(after, (one) => one.total),
+    sum(before, (one) => one.total),
+  );
   ledger.agree(`${action}, quantities`, held(after), held(before));
 }
 
@@ -147,7 +200,9 @@ export async function payOrder(ledger: Ledger): Promise<void> {
   }
   const sent = order.lines.map((line, index) => ({ ...line, sentAt: order.prices[index]! }));
   const basketDiscount = someDiscount(house, await house.get(path));
-  const quote = await house.get(basketDiscount ? `${path}?basketDiscount=${encodeURIComponent(JSON.stringify(basketDiscount))}` : path);
+  const quote = await house.get(
+    basketDiscount ? `${path}?basketDiscount=${encodeURIComponent(JSON.stringify(basketDiscount))}` : path,
+  );
   const request = { cafeOrderId: order.orderId, cafeOrderRevision: order.baseRevision, basketDiscount };
   const sale = await pay(ledger, quote, sent, request);
   ledger.agree(`sale ${sale.receiptNumber}, mode`, sale.orderMode ?? '', order.mode);
@@ -160,7 +215,11 @@ export async function payNow(ledger: Ledger): Promise<void> {
 
 export async function addToPaid(ledger: Ledger): Promise<void> {
   const order = await somePaid(ledger);
-  if (!order || ledger.sales.find((sale) => sale.cafeOrderId === order.orderId)?.businessDate !== ledger.house.today()) return;
+  if (
+    !order ||
+    ledger.sales.find((sale) => sale.cafeOrderId === order.orderId)?.businessDate !== ledger.house.today()
+  )
+    return;
   const { orderId, baseRevision } = order;
   await sellLines(ledger, someLines(ledger.house), { cafeAddition: { orderId, baseRevision } });
 }
@@ -173,9 +232,19 @@ export async function changePaid(ledger: Ledger): Promise<void> {
   const lines = order.lines.map((line) => {
     if (line.productId !== 'coffee') return line;
     const others = (line.modifiers ?? []).filter(({ optionId }) => optionId !== optionIds.oat);
-    return { ...line, modifiers: others.length < (line.modifiers ?? []).length ? others : [...others, { optionId: optionIds.oat }] };
+    return {
+      ...line,
+      modifiers:
+        others.length < (line.modifiers ?? []).length ? others : [...others, { optionId: optionIds.oat }],
+    };
   });
-  const body = { requestId: newId(), baseRevision: order.baseRevision, lines, mode: throws.oneOf(MODES), reason: 'Avis changé' };
+  const body = {
+    requestId: newId(),
+    baseRevision: order.baseRevision,
+    lines,
+    mode: throws.oneOf(MODES),
+    reason: 'Avis changé',
+  };
   await post('/api/quote', { lines, cafeOrderId: order.orderId });
   if (!(await post(`/api/cafe/orders/${order.orderId}/revise`, body, 'cafe_order_no_change'))) return;
   for (const line of ledger.sales.flatMap((sale) => (sale.cafeOrderId === order.orderId ? sale.lines : []))) {
@@ -196,10 +265,21 @@ export async function refundPaid(ledger: Ledger): Promise<void> {
   const { orderId, baseRevision } = await orderOf(ledger, sale.cafeOrderId!);
   // Without a printer, a dish counts as made unless the cashier says otherwise.
   const preparedOverride = wasMade ? null : Object.fromEntries(lines.map((line) => [line.cafeLineId, false]));
-  const body = { requestId: newId(), baseRevision, saleId: sale.saleId, lines, preparedOverride, reason: 'Froid' };
+  const body = {
+    requestId: newId(),
+    baseRevision,
+    saleId: sale.saleId,
+    lines,
+    preparedOverride,
+    reason: 'Froid',
+  };
   const done = await ledger.house.post(`/api/cafe/orders/${orderId}/refund`, body);
   ledger.bookReturn(done.return, wasMade);
   const sold = ledger.sales.flatMap((one) => (one.cafeOrderId === orderId ? one.lines : []));
   const held = sum(done.revision.lines, (line: RevisionLine) => milli(line.input.quantity));
-  ledger.agree('what a refunded order still holds', held, sum(sold, (line) => ledger.leftOf(line)));
+  ledger.agree(
+    'what a refunded order still holds',
+    held,
+    sum(sold, (line) => ledger.leftOf(line)),
+  );
 }

@@ -1,11 +1,11 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { ROUTE_MODULES } from '@kavru/till-server/route-modules';
 import { addProduct, addPromotion, addTax } from '@kavru/tests/support/catalogue';
 import { dice } from '@kavru/tests/support/dice';
 import { insertRow } from '@kavru/tests/support/rows';
 import type { Answer } from '@kavru/tests/support/screen';
 import { addCustomer, openSellingShop, type SellingShop, usePoints } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';
+import { ROUTE_MODULES } from '@kavru/till-server/route-modules';
 import { written } from './arithmetic.ts';
 
 // A restaurant that also sells over the counter. Prices are in its smallest coin, and chosen to divide badly.
@@ -41,7 +41,12 @@ export const FIRST_POINTS = 10_000_000n;
 export const RATES = { meals: '10', goods: '20', books: '7' };
 /** Where prices include the tax. */
 export const MEAL_RATES: Record<string, string> = { emporter: '5.5', livraison: '14' };
-export const PROMOTIONS = { saladPercent: '33.33', threeSodas: 2000n, basketFrom: 60_000n, basketPercent: '7' };
+export const PROMOTIONS = {
+  saladPercent: '33.33',
+  threeSodas: 2000n,
+  basketFrom: 60_000n,
+  basketPercent: '7',
+};
 export const FORMULE = { price: 4199n, upcharge: 301n };
 /** Of the coffee. `shot` adds 9 g of beans, and `oat` takes the place of the milk. */
 export const OPTIONS = { shot: 251n, oat: 0n, small: -199n };
@@ -53,7 +58,16 @@ export interface Setting {
   seed: number;
 }
 
-const OWN_IDS = ['requestId', 'checkoutId', 'returnId', 'expenseId', 'movementId', 'receiptId', 'paymentId', 'invoiceId'];
+const OWN_IDS = [
+  'requestId',
+  'checkoutId',
+  'returnId',
+  'expenseId',
+  'movementId',
+  'receiptId',
+  'paymentId',
+  'invoiceId',
+];
 
 export type House = Awaited<ReturnType<typeof openHouse>>;
 
@@ -70,7 +84,9 @@ export async function openHouse({ currency, taxIncluded, seed }: Setting) {
   }
   const { areaId } = shop.engine.listFloor(shop.tenantId).areas[0]!;
   const table = { ...shop.owner, areaId, seats: 4, shape: 'square', y: 0, w: 1, h: 1 } as const;
-  const tables = [0, 1, 2, 3, 4, 5].map((x) => shop.engine.saveTable({ ...table, label: `T${x}`, x }).tableId);
+  const tables = [0, 1, 2, 3, 4, 5].map(
+    (x) => shop.engine.saveTable({ ...table, label: `T${x}`, x }).tableId,
+  );
 
   const till = await openTill(shop, ROUTE_MODULES);
   const throws = dice(seed);
@@ -119,34 +135,75 @@ function writeCatalogue(shop: SellingShop, taxIncluded: boolean, price: (coins: 
     });
   }
   addPromotion(shop, { target_kind: 'product', target_id: 'salad', value: PROMOTIONS.saladPercent });
-  addPromotion(shop, { kind: 'multi_buy', target_kind: 'product', target_id: 'soda', buy_qty: 3, value: price(PROMOTIONS.threeSodas) });
-  addPromotion(shop, { kind: 'basket_threshold', threshold: price(PROMOTIONS.basketFrom), basket_kind: 'percent', value: PROMOTIONS.basketPercent });
+  addPromotion(shop, {
+    kind: 'multi_buy',
+    target_kind: 'product',
+    target_id: 'soda',
+    buy_qty: 3,
+    value: price(PROMOTIONS.threeSodas),
+  });
+  addPromotion(shop, {
+    kind: 'basket_threshold',
+    threshold: price(PROMOTIONS.basketFrom),
+    basket_kind: 'percent',
+    value: PROMOTIONS.basketPercent,
+  });
 }
 
 function writeMenu({ engine, owner }: SellingShop, taxIncluded: boolean, price: (coins: bigint) => string) {
-  const options = Object.entries(OPTIONS).map(([nameFr, delta]) => ({ nameFr, priceDelta: price(delta), maxQuantity: 2 }));
-  const group = engine.saveModifierGroup({ ...owner, group: { nameFr: 'Café', minChoices: 0, maxChoices: 6, options } });
-  engine.saveCafeProductSettings({ ...owner, productId: 'coffee', station: 'bar', groupIds: [group.groupId] });
+  const options = Object.entries(OPTIONS).map(([nameFr, delta]) => ({
+    nameFr,
+    priceDelta: price(delta),
+    maxQuantity: 2,
+  }));
+  const group = engine.saveModifierGroup({
+    ...owner,
+    group: { nameFr: 'Café', minChoices: 0, maxChoices: 6, options },
+  });
+  engine.saveCafeProductSettings({
+    ...owner,
+    productId: 'coffee',
+    station: 'bar',
+    groupIds: [group.groupId],
+  });
   const slots = [
     { nameFr: 'Boisson', choices: [{ productId: 'coffee' }, { productId: 'soda' }] },
-    { nameFr: 'Plat', choices: [{ productId: 'salad' }, { productId: 'tajine', upcharge: price(FORMULE.upcharge) }] },
+    {
+      nameFr: 'Plat',
+      choices: [{ productId: 'salad' }, { productId: 'tajine', upcharge: price(FORMULE.upcharge) }],
+    },
   ];
   return {
-    optionIds: Object.fromEntries(group.options.map((one) => [one.nameFr, one.optionId])) as Record<Option, string>,
+    optionIds: Object.fromEntries(group.options.map((one) => [one.nameFr, one.optionId])) as Record<
+      Option,
+      string
+    >,
     /** Only prices that include the tax can make one. */
-    formule: taxIncluded ? engine.saveCombo({ ...owner, combo: { nameFr: 'Midi', price: price(FORMULE.price), slots } }) : null,
+    formule: taxIncluded
+      ? engine.saveCombo({ ...owner, combo: { nameFr: 'Midi', price: price(FORMULE.price), slots } })
+      : null,
   };
 }
 
 function writeRecipes({ engine, owner }: SellingShop, optionIds: Record<Option, string>): void {
   const linesOf = (quantities: Quantities) =>
-    Object.entries(quantities).map(([ingredientId, quantity]) => ({ ingredientId, quantity: written(quantity, 3) }));
+    Object.entries(quantities).map(([ingredientId, quantity]) => ({
+      ingredientId,
+      quantity: written(quantity, 3),
+    }));
   const first = () => ({ ...owner, requestId: newId(), baseVersion: 0 });
-  for (const name of INGREDIENTS) engine.createIngredient({ ...owner, requestId: name, nameFr: name, unit: 'kg' });
+  for (const name of INGREDIENTS)
+    engine.createIngredient({ ...owner, requestId: name, nameFr: name, unit: 'kg' });
   engine.savePreparation({ ...first(), productId: 'sauce', yieldQuantity: '1', lines: linesOf(SAUCE) });
   const ofCoffee = [
     { effectId: newId(), optionId: optionIds.shot, kind: 'add', ingredientId: 'beans', quantity: '0.009' },
-    { effectId: newId(), optionId: optionIds.oat, kind: 'replace', targetIngredientId: 'milk', ingredientId: 'oat' },
+    {
+      effectId: newId(),
+      optionId: optionIds.oat,
+      kind: 'replace',
+      targetIngredientId: 'milk',
+      ingredientId: 'oat',
+    },
   ];
   for (const [productId, { recipe }] of Object.entries(ARTICLES)) {
     if (!recipe) continue;

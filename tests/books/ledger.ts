@@ -2,7 +2,18 @@ import type { SaleLineRequest } from '@kavru/checkout-engine/basket/requests';
 import type { Return } from '@kavru/checkout-engine/returns/return-record';
 import type { Sale, SaleLine } from '@kavru/checkout-engine/sales/sale-types';
 import { cents, divided, fine, least, milli, sum, Tally, total } from './arithmetic.ts';
-import { ARTICLES, FORMULE, PROMOTIONS, type House, type Json, MEAL_RATES, OPTIONS, type Option, type Quantities, RATES } from './house.ts';
+import {
+  ARTICLES,
+  FORMULE,
+  type House,
+  type Json,
+  MEAL_RATES,
+  OPTIONS,
+  type Option,
+  PROMOTIONS,
+  type Quantities,
+  RATES,
+} from './house.ts';
 
 /** A line of an order keeps the price that it was sent at. */
 export type AskedLine = SaleLineRequest & { sentAt?: bigint };
@@ -25,11 +36,20 @@ export class Ledger {
   readonly returns: Return[] = [];
   readonly sold = new Map<string, Sold>();
   readonly cancelledTips: Sale[] = [];
-  readonly expenses: { expenseId: string; date: string; amount: bigint; from: string; shift: number; voided: boolean }[] = [];
+  readonly expenses: {
+    expenseId: string;
+    date: string;
+    amount: bigint;
+    from: string;
+    shift: number;
+    voided: boolean;
+  }[] = [];
   readonly repaidByPhone: { date: string; amount: bigint }[] = [];
   readonly shifts: { shiftId: string; expected: bigint }[] = [];
   /** The offered lines of checks, by their id. */
   readonly offered = new Set<string>();
+  /** From check to check, how often the lines of each may have moved. */
+  readonly moves = new Map<string, number>();
   drawer = 0n;
   /** Cash that was refunded while no shift was open is in no drawer's count. */
   shiftIsOpen = true;
@@ -116,11 +136,19 @@ export class Ledger {
     const [cash, credit, points] = [paidBy(sale, 'cash'), paidBy(sale, 'credit'), paidBy(sale, 'loyalty')];
     const change = total(sale.tenders, 'amount') - due - cents(sale.tip?.amount);
     this.agreeOn(what, sale, {
-      ...{ total: due, subtotal: total(sale.lines, 'lineSubtotal'), taxTotal: total(sale.lines, 'taxAmount') },
+      ...{
+        total: due,
+        subtotal: total(sale.lines, 'lineSubtotal'),
+        taxTotal: total(sale.lines, 'taxAmount'),
+      },
       ...{ cashTendered: cash, changeGiven: change, receivableAmount: credit },
     });
-    this.agreeOn(`${what}, discount`, sale.basketDiscount, { total: total(sale.lines, 'basketDiscountShare') });
-    this.agreeOn(`${what}, promotion`, sale.promotionBasket, { total: total(sale.lines, 'promotionBasketShare') });
+    this.agreeOn(`${what}, discount`, sale.basketDiscount, {
+      total: total(sale.lines, 'basketDiscountShare'),
+    });
+    this.agreeOn(`${what}, promotion`, sale.promotionBasket, {
+      total: total(sale.lines, 'promotionBasketShare'),
+    });
     this.drawer += cash - change;
     if (sale.customerId) this.debts.add(sale.customerId, credit);
     // One point for each whole unit of money, and ten of them, or a part of ten, to pay one.
@@ -134,7 +162,11 @@ export class Ledger {
       const apart = sum(dishes, (line) => least(cents(line.unitPrice), cents(line.baseUnitPrice)));
       const upcharge = dishes.some((line) => line.productId === 'tajine') ? FORMULE.upcharge : 0n;
       const saving = apart - least(apart, (FORMULE.price + upcharge) * this.house.coin);
-      this.agree(`${what}, formule`, total(dishes, 'comboShare'), (saving * milli(dishes[0]!.quantity)) / 1000n);
+      this.agree(
+        `${what}, formule`,
+        total(dishes, 'comboShare'),
+        (saving * milli(dishes[0]!.quantity)) / 1000n,
+      );
     }
   }
 
@@ -150,13 +182,15 @@ export class Ledger {
       salad: percentOf(listedGross, PROMOTIONS.saladPercent),
       soda: (milli(asked.quantity) / 3000n) * (3n * price - PROMOTIONS.threeSodas * coin),
     };
-    const promotionDiscount = asked.combo || asked.unitPriceOverride ? 0n : (promotions[asked.productId] ?? 0n);
+    const promotionDiscount =
+      asked.combo || asked.unitPriceOverride ? 0n : (promotions[asked.productId] ?? 0n);
     const promoted = listedGross - promotionDiscount;
     const percentOff = this.offered.has(asked.cafeLineId ?? '') ? '100' : (asked.discount?.value ?? '0');
     const discountAmount = percentOf(promoted, percentOff);
     const shared = promoted - discountAmount - cents(line.comboShare) - cents(line.promotionBasketShare);
     const { kind, value } = sale.basketDiscount ?? {};
-    const basketDiscountShare = kind === 'percent' ? percentOf(shared, value!) : cents(line.basketDiscountShare);
+    const basketDiscountShare =
+      kind === 'percent' ? percentOf(shared, value!) : cents(line.basketDiscountShare);
     const gross = shared - basketDiscountShare;
 
     const rate = (taxIncluded && tax === 'meals' && MEAL_RATES[sale.orderMode ?? '']) || this.rates[tax];
@@ -164,7 +198,15 @@ export class Ledger {
     const lineSubtotal = included ? divided(gross * 1_000_000n, 1_000_000n + fine(rate), coin) : gross;
     const taxAmount = included ? gross - lineSubtotal : percentOf(gross, rate);
     const lineTotal = lineSubtotal + taxAmount;
-    this.agreeOn(what, line, { unitPrice, promotionDiscount, discountAmount, basketDiscountShare, lineSubtotal, taxAmount, lineTotal });
+    this.agreeOn(what, line, {
+      unitPrice,
+      promotionDiscount,
+      discountAmount,
+      basketDiscountShare,
+      lineSubtotal,
+      taxAmount,
+      lineTotal,
+    });
     this.agree(`${what}, rate`, fine(line.taxRatePercent), fine(rate));
     if (gross < 0n) this.disagreements.push(`${what} costs less than nothing`);
   }
@@ -178,6 +220,12 @@ export class Ledger {
     return milli(line.quantity) - this.sold.get(line.lineId)!.back;
   }
 
+  /** What the ingredients of some of a line cost when it was sold, with ten decimals. */
+  recordedCost({ lineId }: SaleLine, quantity: string): bigint {
+    const { uses, costs } = this.sold.get(lineId)!;
+    return sum(Object.entries(uses), ([name, each]) => each * milli(quantity) * costs[name]!);
+  }
+
   /** Dishes that were made are thrown away; everything else goes back on its shelf. */
   bookReturn(posted: Return, wasMade: boolean): void {
     const what = `return ${posted.creditNoteNumber}`;
@@ -186,7 +234,8 @@ export class Ledger {
       const line = sale.lines.find(({ lineId }) => lineId === back.originalLineId)!;
       const sold = this.sold.get(line.lineId)!;
       const quantity = milli(back.quantity);
-      const upTo = (part: bigint, of: string) => divided(cents(of) * part, milli(line.quantity), this.house.coin);
+      const upTo = (part: bigint, of: string) =>
+        divided(cents(of) * part, milli(line.quantity), this.house.coin);
       const share = (of: string) => upTo(sold.back + quantity, of) - upTo(sold.back, of);
       const [lineTotal, taxAmount] = [share(line.lineTotal), share(line.taxAmount)];
       this.agreeOn(what, back, { lineTotal, taxAmount, lineSubtotal: lineTotal - taxAmount });
@@ -197,10 +246,14 @@ export class Ledger {
     const earlier = this.returns.filter((one) => one.originalSaleId === sale.saleId);
     const refundTotal = total(posted.lines, 'lineTotal');
     const refundToCredit = least(refundTotal, paidBy(sale, 'credit') - total(earlier, 'refundToCredit'));
-    const refundCash = refundTotal - refundToCredit - cents(posted.refundToPoints) - cents(posted.refundToMobileMoney);
+    const refundCash =
+      refundTotal - refundToCredit - cents(posted.refundToPoints) - cents(posted.refundToMobileMoney);
     this.agreeOn(what, posted, {
       ...{ refundTotal, refundToCredit, refundCash },
-      ...{ refundSubtotal: total(posted.lines, 'lineSubtotal'), refundTaxTotal: total(posted.lines, 'taxAmount') },
+      ...{
+        refundSubtotal: total(posted.lines, 'lineSubtotal'),
+        refundTaxTotal: total(posted.lines, 'taxAmount'),
+      },
     });
     if (refundCash < 0n) this.disagreements.push(`${what} asks the customer for cash`);
     this.returns.push(posted);
@@ -210,7 +263,8 @@ export class Ledger {
     if (loyaltyRefund) this.points.add(loyaltyRefund.customerId, BigInt(loyaltyRefund.points));
     const all = [...earlier, posted];
     if (sale.loyalty) {
-      const earnedOn = (some: Return[]) => (BigInt(sale.loyalty!.points) * total(some, 'refundTotal')) / cents(sale.total);
+      const earnedOn = (some: Return[]) =>
+        (BigInt(sale.loyalty!.points) * total(some, 'refundTotal')) / cents(sale.total);
       this.points.add(sale.loyalty.customerId, earnedOn(earlier) - earnedOn(all));
     }
 
@@ -221,5 +275,8 @@ export class Ledger {
 }
 
 export function paidBy({ tenders }: Sale, method: string): bigint {
-  return total(tenders.filter((tender) => tender.method === method), 'amount');
+  return total(
+    tenders.filter((tender) => tender.method === method),
+    'amount',
+  );
 }

@@ -62,7 +62,7 @@ async function retireSamples(call: TillClient, taxCategoryName: string): Promise
 }
 
 /** The till's setting takes no "any port". */
-async function freePortNear(wanted: number): Promise<number> {
+export async function freePortNear(wanted: number): Promise<number> {
   const probe = createServer();
   const port = await listenNear(probe, wanted);
   await new Promise((resolve) => probe.close(resolve));

@@ -10,6 +10,7 @@ interface Running {
   cloudUrl: string;
   folder: string;
   lan: boolean;
+  isKitchenPortTaken: boolean;
 }
 
 /** A heading, and the lines beside it. */
@@ -18,12 +19,12 @@ type Paragraph = [heading: string, ...lines: string[]];
 const HEADING_WIDTH = 16;
 
 export function welcomeToFirstTill({ ownerPin, cashier, kitchenPort }: Access, running: Running): string {
-  const { tillUrl, authenticatorUrl, cloudUrl, folder, lan } = running;
+  const { tillUrl, authenticatorUrl, cloudUrl, folder } = running;
   const cloudOption = cloudUrl === USUAL_CLOUD_URL ? '' : ` --cloud ${cloudUrl}`;
   return welcome(tillUrl, [
     cashier && ['Cashier', `${cashier.name}, PIN ${cashier.pin}. That is all it takes to sell.`],
     owner(ownerPin, authenticatorUrl),
-    kitchenPort === undefined ? undefined : kitchenScreen(kitchenPort, lan),
+    kitchenPort === undefined ? undefined : kitchenScreen(kitchenPort, running),
     [
       'Second till',
       'As the owner, get a code under "Caisses et magasins"; then, in another terminal:',
@@ -38,7 +39,7 @@ export function welcomeToJoinedTill(tillUrl: string, folder: string): string {
   return welcome(tillUrl.replace('127.0.0.1', 'localhost'), [
     ['Staff', "Names, PINs and the owner's codes are those of the first till."],
     ['Its own', 'Drawer, stock, promotions and recipes stay with each till: goods come by transfer.'],
-    ['In a café', 'Link it to the first till as "Aide", "Plusieurs caisses dans un café" says.'],
+    ['In a café', '"Plusieurs caisses dans un café", under "Aide", tells how to link it to the first.'],
     [
       'A third till',
       'Open it in a private window: in one browser, two tills that joined sign each other out.',
@@ -54,6 +55,7 @@ function owner(pin: string, authenticatorUrl: string | undefined): Paragraph {
       'Owner',
       `PIN ${pin}. The first sign-in sets up an authenticator app; later ones ask for its code.`,
       'Without an app, keep the ten backup codes that it shows: each opens the till once.',
+      'Adding a second till takes a code of the app.',
     ];
   }
   return [
@@ -64,7 +66,14 @@ function owner(pin: string, authenticatorUrl: string | undefined): Paragraph {
   ];
 }
 
-function kitchenScreen(port: number, lan: boolean): Paragraph {
+function kitchenScreen(port: number, { lan, isKitchenPortTaken }: Running): Paragraph {
+  if (isKitchenPortTaken) {
+    return [
+      'Kitchen screen',
+      `Another program has its port ${port}. End that one and start again, or as the owner`,
+      'give the screen another port under "Reçus et impression".',
+    ];
+  }
   return [
     'Kitchen screen',
     lan

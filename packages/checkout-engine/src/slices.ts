@@ -11,7 +11,6 @@ export type Sliced<Result> = Generator<void, Result, void>;
 const WORK_BETWEEN_PAUSES_MS = 8;
 
 const ROWS_PER_SLICE = 500;
-const BYTES_PER_SLICE = 1024 * 1024;
 
 /** Does the work and serves whoever else is waiting in between. A failure, such as a closed database, rejects. */
 export async function withPauses<Result>(work: Sliced<Result>): Promise<Result> {
@@ -39,29 +38,8 @@ export function* partsOf<Row>(rows: readonly Row[], size = ROWS_PER_SLICE): Gene
   for (let start = 0; start < rows.length; start += size) yield rows.slice(start, start + size);
 }
 
-/** The same for a long file. Nothing is copied. */
-function* bytePartsOf(bytes: Uint8Array): Generator<Uint8Array> {
-  for (let start = 0; start < bytes.length; start += BYTES_PER_SLICE) {
-    yield bytes.subarray(start, start + BYTES_PER_SLICE);
-  }
-}
-
 export function sizeOf(pieces: readonly Uint8Array[]): number {
   return pieces.reduce((size, piece) => size + piece.length, 0);
-}
-
-/** Joins the pieces of a file. Only copying a year of sales takes too long for one slice. */
-export function* concatSliced(pieces: readonly Uint8Array[]): Sliced<Buffer> {
-  const joined = Buffer.allocUnsafe(sizeOf(pieces));
-  let at = 0;
-  for (const piece of pieces) {
-    for (const part of bytePartsOf(piece)) {
-      joined.set(part, at);
-      at += part.length;
-      yield;
-    }
-  }
-  return joined;
 }
 
 export function* mapSliced<Row, Result>(

@@ -287,3 +287,21 @@ describe.each([
     expect([ticket(), parkings()]).toEqual([[], []]);
   });
 });
+
+it('says so when the customer of a resumed basket cannot be read', async () => {
+  const lines = [{ productId: 'oil', quantity: '1' }];
+  const draft = {
+    draftId: 'd1',
+    customerId: 'c1',
+    lineCount: 1,
+    updatedAt: '2026-01-15T10:00:00.000Z',
+    lines,
+  };
+  Object.assign(answers, { 'GET /api/drafts': { drafts: [draft] }, 'POST /api/drafts/d1/resume': draft });
+  await screen.draw(null);
+  await open();
+  await act(async () => button('Paniers en attente')?.click());
+  await screen.press('Reprendre');
+  expect(ticket()).toHaveLength(1);
+  expect(screen.text()).toContain('Client du panier introuvable');
+});

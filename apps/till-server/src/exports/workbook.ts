@@ -1,5 +1,5 @@
 import { constants, crc32, deflateRawSync } from 'node:zlib';
-import { concatSliced, type Sliced, withPauses } from '@kavru/checkout-engine/slices';
+import { type Sliced, withPauses } from '@kavru/checkout-engine/slices';
 import { csvRows, detectCsvDelimiter, withoutFormulaGuard } from '@kavru/domain/csv';
 import { xlsxAround } from '@kavru/domain/xlsx/workbook';
 import { sheetXmlPieces } from '@kavru/domain/xlsx/worksheet';
@@ -82,5 +82,5 @@ function* deflated(pieces: Iterable<string>): Sliced<Deflated> {
     packed.push(deflateRawSync(bytes, { finishFlush: constants.Z_SYNC_FLUSH }));
     yield;
   }
-  return { deflated: yield* concatSliced([...packed, deflateRawSync('')]), crc, size };
+  return { deflated: [...packed, deflateRawSync('')], crc, size };
 }

@@ -1,3 +1,4 @@
+import type { Writable } from 'node:stream';
 import { setImmediate as letOthersAct } from 'node:timers/promises';
 import { JsonResponse } from './raw-response.ts';
 
@@ -21,7 +22,39 @@ export async function longAnswer<Head extends object, Name extends string, Entry
   }
   // The parts belong before the last two brackets: that of the list and that of the whole.
   const empty = JSON.stringify({ ...head, [listName]: [] });
-  return new JsonResponse(
-    Buffer.concat([Buffer.from(empty.slice(0, -2)), ...written, Buffer.from(empty.slice(-2))]),
-  );
+  return new JsonResponse([Buffer.from(empty.slice(0, -2)), ...written, Buffer.from(empty.slice(-2))]);
+}
+
+const BYTES_BETWEEN_PAUSES = 512 * 1024;
+
+/**
+ * Ends an answer with its pieces. Handed over at once, they would be sent for as long as a quick browser takes them,
+ * and nobody else served meanwhile.
+ */
+export async function sendPieces(answer: Writable, pieces: readonly Uint8Array[]): Promise<void> {
+  let sinceLastPause = 0;
+  for (const piece of pieces) {
+    if (sinceLastPause >= BYTES_BETWEEN_PAUSES) {
+      await takenBy(answer);
+      sinceLastPause = 0;
+    }
+    if (answer.destroyed) return;
+    answer.write(piece);
+    sinceLastPause += piece.length;
+  }
+  answer.end();
+}
+
+/** Resolves in a later turn of the event loop, when the reader has caught up or has gone. */
+async function takenBy(answer: Writable): Promise<void> {
+  if (answer.writableNeedDrain) {
+    await new Promise<void>((resolve) => {
+      const done = () => {
+        answer.off('drain', done).off('close', done);
+        resolve();
+      };
+      answer.on('drain', done).on('close', done);
+    });
+  }
+  await letOthersAct();
 }

@@ -19,7 +19,7 @@ export class RawResponse {
 export class JsonResponse<Value = unknown> extends RawResponse {
   declare readonly written: Value;
 
-  constructor(body: string | Uint8Array, status = 200) {
+  constructor(body: RawBody, status = 200) {
     const headers = {
       'content-type': 'application/json; charset=utf-8',
       'cache-control': 'no-store',

@@ -4,6 +4,7 @@ import { sizeOf } from '@kavru/checkout-engine/slices';
 import { maybeXlsx } from '../exports/workbook.ts';
 import { toApiError } from './api-errors.ts';
 import { HttpError } from './http-error.ts';
+import { sendPieces } from './long-answer.ts';
 import { JsonResponse, RawResponse } from './raw-response.ts';
 import { readBody } from './request-body.ts';
 import type { SentRequest } from './route.ts';
@@ -153,8 +154,7 @@ function write(res: ServerResponse, { status, headers, body }: RawResponse): voi
   res.setHeaders(new Map(Object.entries(headers)));
   if (Array.isArray(body)) {
     res.setHeader('content-length', sizeOf(body));
-    for (const piece of body) res.write(piece);
-    res.end();
+    sendPieces(res, body).catch(() => res.destroy());
     return;
   }
   // Node would encode a text twice: to know its length, and to send it.

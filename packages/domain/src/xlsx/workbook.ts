@@ -1,7 +1,7 @@
 import { parseCsv, withoutFormulaGuard } from '../csv.ts';
 import { sheetXml, type XlsxRow } from './worksheet.ts';
 import { escapeXml, SPREADSHEET_NAMESPACES, XML_DECLARATION } from './xml.ts';
-import { type DeflateRaw, writeZip, type ZipEntry } from './zip.ts';
+import { type DeflateRaw, joined, type ZipEntry, zipPieces } from './zip.ts';
 
 export interface XlsxSheet {
   name: string;
@@ -38,14 +38,12 @@ const STYLES = [
 /** The bytes of a spreadsheet workbook. */
 export function writeXlsx(sheets: readonly XlsxSheet[], options: XlsxOptions = {}): Uint8Array {
   const encoder = new TextEncoder();
-  return xlsxAround(
-    sheets.map(({ name, rows }) => ({ name, data: encoder.encode(sheetXml(rows)) })),
-    options,
-  );
+  const written = sheets.map(({ name, rows }) => ({ name, data: encoder.encode(sheetXml(rows)) }));
+  return joined(xlsxAround(written, options));
 }
 
-/** The same for sheets whose XML is written already. */
-export function xlsxAround(sheets: readonly ZipEntry[], { deflateRaw }: XlsxOptions = {}): Uint8Array {
+/** The same in pieces, for sheets whose XML is written already. */
+export function xlsxAround(sheets: readonly ZipEntry[], { deflateRaw }: XlsxOptions = {}): Uint8Array[] {
   if (sheets.length === 0) throw new RangeError('a workbook needs at least one sheet');
   const names = sheetNames(sheets.map((sheet) => sheet.name));
   const parts: [name: string, xml: string][] = [
@@ -62,7 +60,7 @@ export function xlsxAround(sheets: readonly ZipEntry[], { deflateRaw }: XlsxOpti
     ['xl/styles.xml', XML_DECLARATION + STYLES],
   ];
   const encoder = new TextEncoder();
-  return writeZip(
+  return zipPieces(
     [
       ...parts.map(([name, xml]) => ({ name, data: encoder.encode(xml) })),
       ...sheets.map(({ data }, index) => ({ name: `xl/worksheets/sheet${index + 1}.xml`, data })),

@@ -1,9 +1,9 @@
 /** Compresses bytes as raw deflate. The caller supplies it, so that this writer needs no library. */
 export type DeflateRaw = (data: Uint8Array) => Uint8Array;
 
-/** Content that the caller has packed already, with the CRC and size of what it was. */
+/** Content that the caller has packed already, in pieces, with the CRC and size of what it was. */
 export interface Deflated {
-  deflated: Uint8Array;
+  deflated: readonly Uint8Array[];
   crc: number;
   size: number;
 }
@@ -15,7 +15,7 @@ export interface ZipEntry {
 
 interface PackedEntry {
   name: Uint8Array;
-  content: Uint8Array;
+  content: readonly Uint8Array[];
   method: number;
   crc: number;
   size: number;
@@ -49,29 +49,41 @@ function buildCrcTable(): Uint32Array {
   });
 }
 
-/** Packs the entries in the order given: each with its header, then the directory, then the end record. */
 export function writeZip(entries: readonly ZipEntry[], deflateRaw?: DeflateRaw): Uint8Array {
+  return joined(zipPieces(entries, deflateRaw));
+}
+
+/**
+ * Packs the entries in the order given: each with its header, then the directory, then the end record. What was packed
+ * already is not copied.
+ */
+export function zipPieces(entries: readonly ZipEntry[], deflateRaw?: DeflateRaw): Uint8Array[] {
   let offset = 0;
   const packed = entries.map((entry) => {
     const result = packEntry(entry, offset, deflateRaw);
-    offset += LOCAL_HEADER_SIZE + result.name.length + result.content.length;
+    offset += LOCAL_HEADER_SIZE + result.name.length + lengthOf(result.content);
     return result;
   });
-  const directorySize = packed.reduce((size, { name }) => size + CENTRAL_HEADER_SIZE + name.length, 0);
+  const directory = packed.flatMap((entry) => [centralHeader(entry), entry.name]);
+  return [
+    ...packed.flatMap((entry) => [localHeader(entry), entry.name, ...entry.content]),
+    ...directory,
+    endRecord({ count: packed.length, directorySize: lengthOf(directory), directoryOffset: offset }),
+  ];
+}
 
-  const archive = new Uint8Array(offset + directorySize + END_RECORD_SIZE);
-  const view = new DataView(archive.buffer);
-  let directoryAt = offset;
-  for (const entry of packed) {
-    writeLocalHeader(view, entry);
-    archive.set(entry.name, entry.offset + LOCAL_HEADER_SIZE);
-    archive.set(entry.content, entry.offset + LOCAL_HEADER_SIZE + entry.name.length);
-    writeCentralHeader(view, directoryAt, entry);
-    archive.set(entry.name, directoryAt + CENTRAL_HEADER_SIZE);
-    directoryAt += CENTRAL_HEADER_SIZE + entry.name.length;
+export function joined(pieces: readonly Uint8Array[]): Uint8Array {
+  const whole = new Uint8Array(lengthOf(pieces));
+  let at = 0;
+  for (const piece of pieces) {
+    whole.set(piece, at);
+    at += piece.length;
   }
-  writeEndRecord(view, { at: directoryAt, count: packed.length, directorySize, directoryOffset: offset });
-  return archive;
+  return whole;
+}
+
+function lengthOf(pieces: readonly Uint8Array[]): number {
+  return pieces.reduce((length, piece) => length + piece.length, 0);
 }
 
 function packEntry({ name, data }: ZipEntry, offset: number, deflateRaw?: DeflateRaw): PackedEntry {
@@ -82,7 +94,7 @@ function packEntry({ name, data }: ZipEntry, offset: number, deflateRaw?: Deflat
   const worthIt = deflated !== undefined && deflated.length < data.length;
   return {
     ...place,
-    content: worthIt ? deflated : data,
+    content: [worthIt ? deflated : data],
     method: worthIt ? DEFLATED : STORED,
     crc: crc32(data),
     size: data.length,
@@ -91,18 +103,22 @@ function packEntry({ name, data }: ZipEntry, offset: number, deflateRaw?: Deflat
 
 // All numbers are little-endian. Fields that stay 0 (flags, time, extra field, comment) are not written.
 
-function writeLocalHeader(view: DataView, entry: PackedEntry): void {
-  view.setUint32(entry.offset, 0x04034b50, true);
-  view.setUint16(entry.offset + 4, VERSION, true);
-  writeEntryFields(view, entry.offset + 8, entry);
+function localHeader(entry: PackedEntry): Uint8Array {
+  const view = new DataView(new ArrayBuffer(LOCAL_HEADER_SIZE));
+  view.setUint32(0, 0x04034b50, true);
+  view.setUint16(4, VERSION, true);
+  writeEntryFields(view, 8, entry);
+  return new Uint8Array(view.buffer);
 }
 
-function writeCentralHeader(view: DataView, at: number, entry: PackedEntry): void {
-  view.setUint32(at, 0x02014b50, true);
-  view.setUint16(at + 4, VERSION, true);
-  view.setUint16(at + 6, VERSION, true);
-  writeEntryFields(view, at + 10, entry);
-  view.setUint32(at + 42, entry.offset, true);
+function centralHeader(entry: PackedEntry): Uint8Array {
+  const view = new DataView(new ArrayBuffer(CENTRAL_HEADER_SIZE));
+  view.setUint32(0, 0x02014b50, true);
+  view.setUint16(4, VERSION, true);
+  view.setUint16(6, VERSION, true);
+  writeEntryFields(view, 10, entry);
+  view.setUint32(42, entry.offset, true);
+  return new Uint8Array(view.buffer);
 }
 
 /** Both headers describe the entry in the same words, from the compression method to the name's length. */
@@ -110,18 +126,17 @@ function writeEntryFields(view: DataView, at: number, entry: PackedEntry): void 
   view.setUint16(at, entry.method, true);
   view.setUint16(at + 4, DOS_DATE, true);
   view.setUint32(at + 6, entry.crc, true);
-  view.setUint32(at + 10, entry.content.length, true);
+  view.setUint32(at + 10, lengthOf(entry.content), true);
   view.setUint32(at + 14, entry.size, true);
   view.setUint16(at + 18, entry.name.length, true);
 }
 
-function writeEndRecord(
-  view: DataView,
-  end: { at: number; count: number; directorySize: number; directoryOffset: number },
-): void {
-  view.setUint32(end.at, 0x06054b50, true);
-  view.setUint16(end.at + 8, end.count, true);
-  view.setUint16(end.at + 10, end.count, true);
-  view.setUint32(end.at + 12, end.directorySize, true);
-  view.setUint32(end.at + 16, end.directoryOffset, true);
+function endRecord(end: { count: number; directorySize: number; directoryOffset: number }): Uint8Array {
+  const view = new DataView(new ArrayBuffer(END_RECORD_SIZE));
+  view.setUint32(0, 0x06054b50, true);
+  view.setUint16(8, end.count, true);
+  view.setUint16(10, end.count, true);
+  view.setUint32(12, end.directorySize, true);
+  view.setUint32(16, end.directoryOffset, true);
+  return new Uint8Array(view.buffer);
 }

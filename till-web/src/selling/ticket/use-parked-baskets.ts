@@ -80,7 +80,10 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
         'bad',
       );
     }
-    if (draft.customerId) ticket.setCustomer(await findCustomer(draft.customerId));
+    if (!draft.customerId) return;
+    const customer = await findCustomer(draft.customerId);
+    ticket.setCustomer(customer);
+    if (!customer) toast(translate('Client du panier introuvable : choisissez-le à nouveau.'), 'bad');
   }
 
   async function cancelParkedBasket({ draftId }: ParkedBasket): Promise<void> {
