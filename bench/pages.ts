@@ -90,7 +90,9 @@ async function explain(
   over: { name: string; path: string }[],
   { old, monthOld, young }: Record<'old' | 'monthOld' | 'young', Ask>,
 ): Promise<void> {
-  console.log('  Those over it, against a café that has only the last month, which is all that a page shows:');
+  console.log(
+    '  Those over it, against a café that has only the last month, which is all that a page shows:',
+  );
   const paths = over.map(({ path }) => path);
   // The other two have answered these all along.
   await compareRequests(paths, monthOld, young);

@@ -2,7 +2,7 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -13,9 +13,10 @@ const at = (path) => fileURLToPath(new URL(`../${path}`, import.meta.url));
 /** Longer than a double tap, and than anything moves on a screen. */
 const SETTLE_MS = 1500;
 
-/** Table, guests, how far they are, and what they ordered: dish, quantity, option, note. */
+/** Minutes ago, table, guests, how far they are, and what they ordered: dish, quantity, option, note. */
 const SERVICE = [
   [
+    58,
     '3',
     4,
     'billed',
@@ -26,6 +27,7 @@ const SERVICE = [
     ],
   ],
   [
+    41,
     '9',
     3,
     'served',
@@ -35,6 +37,7 @@ const SERVICE = [
     ],
   ],
   [
+    12,
     '6',
     5,
     'taken',
@@ -45,6 +48,7 @@ const SERVICE = [
     ],
   ],
   [
+    7,
     '1',
     2,
     'taken',
@@ -54,6 +58,7 @@ const SERVICE = [
     ],
   ],
   [
+    4,
     '7',
     7,
     'sent',
@@ -64,6 +69,7 @@ const SERVICE = [
     ],
   ],
   [
+    3,
     '11',
     4,
     'sent',
@@ -73,8 +79,9 @@ const SERVICE = [
       ['Jawhara', 4],
     ],
   ],
-  ['5', 2, 'sent', [['Thé à la menthe', 2, 'Peu sucré']]],
+  [2, '5', 2, 'sent', [['Thé à la menthe', 2, 'Peu sucré']]],
   [
+    0,
     '4',
     3,
     'sent',
@@ -87,15 +94,22 @@ const SERVICE = [
 
 // A build of its own, so that a till that runs from this tree keeps its files.
 const home = mkdtempSync(join(tmpdir(), 'kavru-pictures-'));
+const minutesAgoFile = join(home, 'minutes-ago');
 const hosts = [];
 let browser;
 try {
   symlinkSync(at('node_modules'), join(home, 'node_modules'), 'junction');
   build('tools/build-engine.mjs', 'engine/dist');
   build('tools/build-web.mjs', 'till-web/dist');
+  // Date fields follow the browser's own language, not the page's. Debian has it in `chromium-l10n`.
+  process.env.LANGUAGE = 'fr';
   browser = await openChromium();
   await pictureGrocery(await openDemo('shop'));
-  await pictureRestaurant(await openDemo('restaurant'));
+  setClockBack(SERVICE[0][0]);
+  const clock = new URL('./picture-clock.mjs', import.meta.url);
+  await pictureRestaurant(
+    await openDemo('restaurant', { NODE_OPTIONS: `--import ${clock}`, MINUTES_AGO_FILE: minutesAgoFile }),
+  );
 } finally {
   await browser?.close();
   await Promise.all(hosts.map((host) => host.kill() && once(host, 'exit')));
@@ -104,6 +118,12 @@ try {
 
 function build(script, folder) {
   execFileSync(process.execPath, [at(script), join(home, folder)], { stdio: 'inherit' });
+}
+
+/** By a rename, so that the file is never read empty. */
+function setClockBack(minutes) {
+  writeFileSync(`${minutesAgoFile}.new`, String(minutes));
+  renameSync(`${minutesAgoFile}.new`, minutesAgoFile);
 }
 
 async function pictureGrocery({ page, signIn }) {
@@ -141,7 +161,12 @@ async function pictureRestaurant({ page, signIn, ask, printed }) {
   await kitchen.getByRole('button', { name: 'Démarrer' }).click();
 
   await signIn('cashier');
-  for (const table of SERVICE) await serve(ask, kitchen, table);
+  for (const [minutesAgo, ...table] of SERVICE) {
+    setClockBack(minutesAgo);
+    await kitchen.waitForTimeout(SETTLE_MS);
+    await serve(ask, kitchen, table);
+    await kitchen.waitForTimeout(SETTLE_MS);
+  }
   await kitchen.getByText('Sans olives').waitFor();
   await take(kitchen, 'kitchen-screen');
 
@@ -187,8 +212,8 @@ async function take(page, name) {
 }
 
 /** A demonstration in a window, entered with nothing but what it prints. */
-async function openDemo(demo) {
-  const welcome = await startDemo(demo);
+async function openDemo(demo, env = {}) {
+  const welcome = await startDemo(demo, env);
   const printed = (pattern) => pattern.exec(welcome)[1];
   const baseURL = printed(/The till is open: (\S+)/);
   const context = await browser.newContext({
@@ -210,12 +235,12 @@ async function openDemo(demo) {
   return { page: await context.newPage(), ask, signIn, printed };
 }
 
-function startDemo(demo) {
+function startDemo(demo, env) {
   const script = join(home, 'engine/dist/dev/run-till.js');
   const host = spawn(process.execPath, [script, '--demo', demo, '--port', '0'], {
     stdio: ['ignore', 'pipe', 'inherit'],
     // The key of a shop that lives for seconds stays out of the secret store of whoever takes the pictures.
-    env: { ...process.env, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' },
+    env: { ...process.env, ...env, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' },
   });
   hosts.push(host);
   return new Promise((resolve, reject) => {

@@ -178,12 +178,14 @@ describe('on a device that is no till yet', () => {
 
   it('becomes a till once, while a second request is turned away', async () => {
     const activation = { code: ` ${cloud.issueActivationCode()} `, pin: PIN };
-    cloud.next(ACTIVATE, { delayMs: 300 });
+    let letGo = (): void => {};
+    cloud.next(ACTIVATE, { heldUntil: new Promise<void>((resolve) => (letGo = resolve)) });
     const first = host.ask('POST /activate', activation);
     await cloud.waitForRequests(ACTIVATE, 2);
     expect(await host.ask('POST /join', { code })).toEqual({ status: 409, error: 'busy' });
     expect(await host.ask('GET /status')).toMatchObject({ status: 200, state: 'setup' });
 
+    letGo();
     const { tillUrl } = await first;
     expect(await first).toEqual({ status: 200, state: 'running', tillUrl, error: null });
     expect(host.stateFile()).toMatchObject({ state: 'running', tillUrl });

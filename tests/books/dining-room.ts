@@ -20,7 +20,7 @@ interface Order {
   baseRevision: number;
   total: bigint;
   lines: RevisionLine['input'][];
-  prices: bigint[];
+  prices: RevisionLine['priced'][];
 }
 
 async function orderOf({ house }: Ledger, orderId: string): Promise<Order> {
@@ -31,7 +31,7 @@ async function orderOf({ house }: Ledger, orderId: string): Promise<Order> {
     baseRevision: revision,
     total: cents(total),
     lines: lines.map((line: RevisionLine) => line.input),
-    prices: lines.map((line: RevisionLine) => cents(line.priced.baseUnitPrice)),
+    prices: lines.map((line: RevisionLine) => line.priced),
   };
 }
 
@@ -198,7 +198,7 @@ export async function payOrder(ledger: Ledger): Promise<void> {
     await house.post(`/api/cafe/orders/${orderId}/revise`, { requestId: newId(), baseRevision, lines, mode });
     order = await orderOf(ledger, orderId);
   }
-  const sent = order.lines.map((line, index) => ({ ...line, sentAt: order.prices[index]! }));
+  const sent = order.lines.map((line, index) => ({ ...line, sent: order.prices[index]! }));
   const basketDiscount = someDiscount(house, await house.get(path));
   const quote = await house.get(
     basketDiscount ? `${path}?basketDiscount=${encodeURIComponent(JSON.stringify(basketDiscount))}` : path,

@@ -1,4 +1,5 @@
 import type { SaleLineRequest } from '@kavru/checkout-engine/basket/requests';
+import type { RevisionLine } from '@kavru/checkout-engine/order-book/order-records';
 import type { Return } from '@kavru/checkout-engine/returns/return-record';
 import type { Sale, SaleLine } from '@kavru/checkout-engine/sales/sale-types';
 import { cents, divided, fine, least, milli, sum, Tally, total } from './arithmetic.ts';
@@ -15,8 +16,8 @@ import {
   RATES,
 } from './house.ts';
 
-/** A line of an order keeps the price that it was sent at. */
-export type AskedLine = SaleLineRequest & { sentAt?: bigint };
+/** A line of an order keeps the price that it was sent at, and a piece of one its share of a promotion. */
+export type AskedLine = SaleLineRequest & { sent?: RevisionLine['priced'] };
 
 type Dish = Pick<SaleLineRequest, 'productId' | 'modifiers'>;
 
@@ -173,7 +174,7 @@ export class Ledger {
   private checkLine(what: string, sale: Sale, line: SaleLine, asked: AskedLine): void {
     const { coin, taxIncluded } = this.house;
     const { tax } = ARTICLES[asked.productId]!;
-    const price = asked.sentAt ?? this.priceOf(asked.productId);
+    const price = asked.sent ? cents(asked.sent.baseUnitPrice) : this.priceOf(asked.productId);
     const percentOf = (amount: bigint, percent: string) => divided(amount * fine(percent), 1_000_000n, coin);
     const listed = price + sum(this.optionsOf(asked), (option) => OPTIONS[option]) * coin;
     const unitPrice = asked.unitPriceOverride ? cents(asked.unitPriceOverride) : listed;
@@ -182,8 +183,8 @@ export class Ledger {
       salad: percentOf(listedGross, PROMOTIONS.saladPercent),
       soda: (milli(asked.quantity) / 3000n) * (3n * price - PROMOTIONS.threeSodas * coin),
     };
-    const promotionDiscount =
-      asked.combo || asked.unitPriceOverride ? 0n : (promotions[asked.productId] ?? 0n);
+    const earned = asked.combo || asked.unitPriceOverride ? 0n : (promotions[asked.productId] ?? 0n);
+    const promotionDiscount = asked.sent ? cents(asked.sent.promotion?.discount) : earned;
     const promoted = listedGross - promotionDiscount;
     const percentOff = this.offered.has(asked.cafeLineId ?? '') ? '100' : (asked.discount?.value ?? '0');
     const discountAmount = percentOf(promoted, percentOff);

@@ -36,6 +36,15 @@ export function writes<Args extends unknown[], Result>(
   };
 }
 
+/** The same for a function that has much to work out before or after its transaction. */
+export function writesWithPauses<Args extends unknown[], Result>(
+  operation: (ctx: EngineContext, ...args: Args) => Sliced<Result>,
+): Method<Args, Promise<Result>> {
+  return function (...args) {
+    return withPauses(operation(engineContext(this), ...args));
+  };
+}
+
 export function engineContext(engine: CheckoutEngine): EngineContext {
   const { db } = engine;
   return {

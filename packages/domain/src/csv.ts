@@ -65,7 +65,7 @@ export function parseCsvWithHeader(text: string, delimiter = ','): CsvRecord[] {
 }
 
 export function csvHeader(text: string, delimiter: string): string[] {
-  const [first = []] = parseCsv(text, delimiter);
+  const [first = []] = csvRows(text, delimiter);
   return first.map((name) => name.trim());
 }
 

@@ -35,6 +35,8 @@ export interface CloudAnswer {
 export interface Turn extends CloudAnswer {
   /** The answer leaves this much later. What the cloud applies is applied before. */
   delayMs?: number;
+  /** The same, until the test lets it go. */
+  heldUntil?: Promise<unknown>;
   /**
    * `request`: the connection breaks before the cloud has seen anything. `answer`: it breaks after the cloud has
    * applied the request. `rest`: the answer begins and never ends.
@@ -112,6 +114,7 @@ export async function startScriptedCloud(): Promise<ScriptedCloud> {
     const scripted = turn.status !== undefined || turn.body !== undefined;
     const answer = scripted ? turn : ownAnswer(request);
     if (turn.delayMs) await pause(turn.delayMs);
+    if (turn.heldUntil) await turn.heldUntil;
     if (turn.lost === 'answer') message.socket.destroy();
     else send(response, answer, turn.lost === 'rest');
   };

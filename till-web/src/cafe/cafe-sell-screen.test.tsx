@@ -1,9 +1,11 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { act } from 'react';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
 import { receiptOf } from '../testing/documents.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { requestWithId } from '../ui/sending/request-with-id.ts';
+import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import CafeSellScreen from './cafe-sell-screen.tsx';
 
@@ -45,16 +47,22 @@ beforeEach(async () => {
     'POST /api/quote': { lines: [], subtotal: '14.00', taxTotal: '0.00', total: '14.00' },
   };
   asked = scriptedTill(answers);
+  await drawOn('2026-01-15');
+  await screen.press('Paniers en attente (1)1');
+});
+
+async function drawOn(businessDate: string): Promise<void> {
   await screen.draw(
     <ToastProvider>
-      <SessionContext value={{ me, refresh: async () => {}, logout: async () => {} }}>
+      <SessionContext
+        value={{ me: { ...me, businessDate }, refresh: async () => {}, logout: async () => {} }}
+      >
         <CafeSellScreen />
       </SessionContext>
     </ToastProvider>,
   );
   await quiet();
-  await screen.press('Paniers en attente (1)1');
-});
+}
 
 async function resumeWithMenu(): Promise<void> {
   answers['GET /api/cafe/menu'] = menu;
@@ -79,4 +87,23 @@ it('does not send the kitchen a second time what was paid without an answer', as
   await screen.press('Envoyer en cuisine');
   expect(sent('POST /api/cafe/orders')).toEqual([]);
   expect(screen.text()).toContain('Vente enregistrée — 37,00');
+});
+
+it('marks nothing sold out by a double tap on the button that opens the menu of a tile', async () => {
+  onTestFinished(dropStrayTaps());
+  await resumeWithMenu();
+  await screen.press("Plus d'actions — Café");
+  const secondTap = new MouseEvent('click', { bubbles: true, detail: 2 });
+  await act(async () => screen.button("Marquer épuisé aujourd'hui").dispatchEvent(secondTap));
+  expect(sent('POST /api/cafe/products/coffee/sold-out')).toEqual([]);
+});
+
+it('sells again the next day what was sold out, on a screen that stayed open', async () => {
+  answers['POST /api/cafe/products/coffee/sold-out'] = {};
+  await resumeWithMenu();
+  await screen.press("Plus d'actions — Café");
+  await screen.press("Marquer épuisé aujourd'hui");
+  expect(screen.text()).toContain('Épuisé');
+  await drawOn('2026-01-16');
+  expect(screen.text()).not.toContain('Épuisé');
 });

@@ -71,7 +71,7 @@ function OnlineDashboardRecovery() {
       <Button
         variant="ghost"
         wrap
-        className="max-w-full text-brand-deep underline"
+        className="-ms-3 max-w-full text-brand-deep underline"
         onClick={() => setExpanded(true)}
       >
         {translate('Accès perdu au tableau de bord en ligne ?')}

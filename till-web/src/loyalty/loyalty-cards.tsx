@@ -8,7 +8,7 @@ import { type ApiData, useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { AmountField } from '../ui/forms/amount-input.tsx';
 import { FormGrid } from '../ui/forms/fields.tsx';
-import { SettingCard } from '../ui/forms/setting-card.tsx';
+import { ButtonRow, SettingCard } from '../ui/forms/setting-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
 import { type Actions, useActions } from '../ui/sending/use-actions.ts';
@@ -167,7 +167,7 @@ function SwitchedCard({
         }}
       >
         <FormGrid>{children}</FormGrid>
-        <div className="flex flex-wrap gap-2">
+        <ButtonRow>
           <Button
             type="submit"
             variant="primary"
@@ -183,7 +183,7 @@ function SwitchedCard({
               {translate('Désactiver')}
             </Button>
           )}
-        </div>
+        </ButtonRow>
         {refusal && <Alert>{refusal}</Alert>}
         {error !== undefined && <LoadState data={data} error={error} />}
       </form>

@@ -6,6 +6,7 @@ import { ReceiptView } from '../receipts/receipt-view.tsx';
 import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Field, FormGrid, Input } from '../ui/forms/fields.tsx';
+import { ButtonRow } from '../ui/forms/setting-card.tsx';
 import { SettingToggle } from '../ui/forms/setting-toggle.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { Card, SectionHeader } from '../ui/headers.tsx';
@@ -62,7 +63,7 @@ export function ReceiptSettings({
         <div className="grid min-w-0 gap-4">
           <PrinterCard form={form} change={change} />
           <HeaderCard form={form} change={change} />
-          <div className="flex flex-wrap gap-2">
+          <ButtonRow>
             <Button
               size="touch"
               variant="primary"
@@ -82,7 +83,7 @@ export function ReceiptSettings({
             >
               {translate('Imprimer une page de test')}
             </Button>
-          </div>
+          </ButtonRow>
         </div>
         <section className="lg:sticky lg:top-6 lg:row-span-2">
           <SectionHeader title={translate('Aperçu')} />

@@ -10,6 +10,7 @@ import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { CheckField, Field, Input } from '../ui/forms/fields.tsx';
+import { ButtonRow } from '../ui/forms/setting-card.tsx';
 import { Card, SectionHeader, SubsectionTitle } from '../ui/headers.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { useActions } from '../ui/sending/use-actions.ts';
@@ -95,7 +96,7 @@ export function RetentionCard() {
           </p>
         )}
         {refusal && <Alert>{refusal}</Alert>}
-        <div className="flex flex-wrap gap-2">
+        <ButtonRow>
           {mayEdit && (
             <Button
               variant="primary"
@@ -111,7 +112,7 @@ export function RetentionCard() {
           <Button size="touch" disabled={running !== null} data-sends onClick={() => run('review', review)}>
             {translate('Lancer la revue maintenant')}
           </Button>
-        </div>
+        </ButtonRow>
       </div>
       <FlagsToReview flags={flags.data?.flags} onResolve={resolve} />
     </Card>

@@ -6,6 +6,7 @@ import { SessionContext } from '../shell/session.ts';
 import { receiptOf } from '../testing/documents.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { requestWithId } from '../ui/sending/request-with-id.ts';
+import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import SellScreen from './sell-screen.tsx';
 
@@ -304,4 +305,18 @@ it('says so when the customer of a resumed basket cannot be read', async () => {
   await screen.press('Reprendre');
   expect(ticket()).toHaveLength(1);
   expect(screen.text()).toContain('Client du panier introuvable');
+});
+
+it('sells nothing by a double tap on the button for more tiles', async () => {
+  onTestFinished(dropStrayTaps());
+  const products = Array.from({ length: 250 }, (_, n) => ({ ...catalogue.products[0]!, productId: `p${n}` }));
+  answers['GET /api/catalogue'] = { ...catalogue, products };
+  await screen.draw(null);
+  await open();
+  await quiet();
+  await screen.press('Afficher plus de produits');
+  await act(async () =>
+    button('bread')!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 })),
+  );
+  expect(ticket()).toEqual([]);
 });

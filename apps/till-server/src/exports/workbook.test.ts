@@ -29,13 +29,10 @@ it.each([',', ';'])('gives a file with "%s" between its columns as a workbook to
     'content-disposition': `attachment; filename="${NAME.replace('.csv', '.xlsx')}"`,
     'x-rows': '2',
   });
-  expect(
-    Buffer.from(answer.body as Uint8Array)
-      .subarray(0, 2)
-      .toString(),
-  ).toBe('PK');
-  expect(answer.body.length).toBeLessThan(xlsxFromCsv(csv, delimiter, 'x').length);
-  expect(Buffer.from(answer.body as Uint8Array).includes('xl/worksheets/sheet1.xml')).toBe(true);
+  const workbook = Buffer.concat(answer.body as Uint8Array[]);
+  expect(workbook.subarray(0, 2).toString()).toBe('PK');
+  expect(workbook.length).toBeLessThan(xlsxFromCsv(csv, delimiter, 'x').length);
+  expect(workbook.includes('xl/worksheets/sheet1.xml')).toBe(true);
 });
 
 test.each([
@@ -60,7 +57,7 @@ it('converts a long file piece by piece into the sheet that it would be in one g
     const xml = inflateRawSync(bytes.subarray(at + name.length)).toString();
     return { xml, crc: bytes.readUInt32LE(at - 16), size: bytes.readUInt32LE(at - 8) };
   };
-  expect(sheetOf(body as Uint8Array)).toEqual(
+  expect(sheetOf(Buffer.concat(body as Uint8Array[]))).toEqual(
     sheetOf(xlsxFromCsv(csv, ';', 'a', { deflateRaw: deflateRawSync })),
   );
 });

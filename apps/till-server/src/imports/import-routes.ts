@@ -5,12 +5,15 @@ import {
   MIGRATION_FIELDS,
   SALES_IMPORT_FIELDS,
 } from '@kavru/checkout-engine/imports/import-fields';
+import type { SalesImportView } from '@kavru/checkout-engine/imports/sales-import-records';
 import { cutText } from '@kavru/checkout-engine/input-rules';
+import { partsOf } from '@kavru/checkout-engine/slices';
 import type { CsvDelimiter, CsvValue } from '@kavru/domain/csv';
 import { membersOf } from '@kavru/domain/json-values';
 import type { Read, Sent } from '../http/declared-fields.ts';
 import { offUnlessTrue, oneOf, textAsSent } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
+import { longAnswer } from '../http/long-answer.ts';
 import type { RawResponse } from '../http/raw-response.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
@@ -82,21 +85,23 @@ export const salesImportRoutes = (till: Till) => {
     route('GET /api/sales-imports', 'manager', () => ({ imports: engine.listSalesImports(tenantId) })),
 
     route('GET /api/sales-imports/:importId', 'manager', ({ params }) =>
-      engine.getSalesImport(tenantId, params.importId),
+      withManyRows(engine.getSalesImport(tenantId, params.importId)),
     ),
 
     route('POST /api/sales-imports/preview', 'manager', { body: FILE }, ({ actor, body }) =>
-      engine.previewSalesImport({
-        ...actor,
-        ...body,
-        ...keptFile(till, body, 'ventes.csv'),
-        today: businessDate(),
-        brandName: brand.productName,
-      }),
+      engine
+        .previewSalesImport({
+          ...actor,
+          ...body,
+          ...keptFile(till, body, 'ventes.csv'),
+          today: businessDate(),
+          brandName: brand.productName,
+        })
+        .then(withManyRows),
     ),
 
     route('POST /api/sales-imports/:importId/post', 'manager', ({ actor, params }) =>
-      engine.postSalesImport({ ...actor, ...params }),
+      withManyRows(engine.postSalesImport({ ...actor, ...params })),
     ),
 
     route('POST /api/sales-imports/:importId/discard', 'manager', ({ actor, params }) =>
@@ -104,7 +109,7 @@ export const salesImportRoutes = (till: Till) => {
     ),
 
     route('POST /api/sales-imports/:importId/delete', 'manager', ({ actor, params }) =>
-      engine.deleteSalesImport({ ...actor, ...params }),
+      withManyRows(engine.deleteSalesImport({ ...actor, ...params })),
     ),
 
     route(
@@ -121,6 +126,11 @@ export const salesImportRoutes = (till: Till) => {
     ),
   ];
 };
+
+/** Years of past sales are twenty megabytes of rows. */
+function withManyRows<View extends SalesImportView>({ rows, ...head }: View) {
+  return longAnswer(head, 'rows', partsOf<SalesImportView['rows'][number]>(rows));
+}
 
 function csvTextOf(value: Sent<string>): string {
   if (typeof value === 'string' && value.trim() !== '') return value;

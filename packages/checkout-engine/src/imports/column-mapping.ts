@@ -1,5 +1,6 @@
 import { csvHeader, detectCsvDelimiter, parseCsvWithHeader } from '@kavru/domain/csv';
 import { foldHeader } from '@kavru/domain/text-folds';
+import { mapSliced, type Sliced } from '../slices.ts';
 import { MigrationMappingError } from './errors.ts';
 import type { ImportField } from './import-fields.ts';
 
@@ -39,11 +40,11 @@ export interface MappedFile<Name extends string> {
 }
 
 /** Refuses a file without a column for a required field, or for those that `alsoMissing` names. */
-export function readMappedFile<Name extends string>(
+export function* readMappedFile<Name extends string>(
   fields: readonly ImportField<Name>[],
   { csvText, mapping: explicit }: { csvText: string; mapping?: ColumnMapping | undefined },
   alsoMissing: (mapping: ColumnMapping) => Name[] = () => [],
-): MappedFile<Name> {
+): Sliced<MappedFile<Name>> {
   const delimiter = detectCsvDelimiter(csvText);
   const headers = csvHeader(csvText, delimiter);
   const mapping = mapColumns(fields, headers, explicit);
@@ -51,9 +52,12 @@ export function readMappedFile<Name extends string>(
   const missing = [...unmapped.map(({ field }) => field), ...alsoMissing(mapping)];
   if (missing.length > 0) throw new MigrationMappingError(missing);
 
-  const records = parseCsvWithHeader(csvText, delimiter).map(({ rowNumber, fields: byHeader }) => {
-    const cells = fields.map(({ field }) => [field, mapping[field] ? byHeader.get(mapping[field]) : '']);
-    return { rowNumber, cells: Object.fromEntries(cells) as Record<Name, string> };
-  });
+  const records = yield* mapSliced(
+    parseCsvWithHeader(csvText, delimiter),
+    ({ rowNumber, fields: byHeader }) => {
+      const cells = fields.map(({ field }) => [field, mapping[field] ? byHeader.get(mapping[field]) : '']);
+      return { rowNumber, cells: Object.fromEntries(cells) as Record<Name, string> };
+    },
+  );
   return { headers, mapping, records };
 }

@@ -1,6 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isCalendarDate } from '@kavru/domain/time/local-time';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { atOnce } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -66,7 +67,7 @@ export function previewDataMigration(
   if (!isCalendarDate(cutoffDate)) throw new RangeError('cutoffDate must be YYYY-MM-DD');
   if (!Object.hasOwn(RULES, kind)) throw new RangeError(`unknown migration kind ${kind}`);
 
-  const { headers, mapping, records } = readMappedFile<string>(MIGRATION_FIELDS[kind], params);
+  const { headers, mapping, records } = atOnce(readMappedFile<string>(MIGRATION_FIELDS[kind], params));
   const preview = { tenantId, phonesConsented, scale: moneyScaleIn(db, tenantId) };
   const { rows, totals } = RULES[kind].judge(db, preview, records);
   const counts = countRows(rows);

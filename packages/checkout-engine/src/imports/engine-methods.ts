@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { reads, writes, writesWithPauses } from '../contexts.ts';
 import { discardDataMigration, postDataMigration, previewDataMigration } from './data-migration.ts';
 import { getDataMigration, listDataMigrations } from './migration-records.ts';
 import {
@@ -16,7 +16,7 @@ export const importMethods = {
   getDataMigration: reads(getDataMigration),
   listDataMigrations: reads(listDataMigrations),
 
-  previewSalesImport: writes(previewSalesImport),
+  previewSalesImport: writesWithPauses(previewSalesImport),
   postSalesImport: writes(postSalesImport),
   discardSalesImport: writes(discardSalesImport),
   deleteSalesImport: writes(deleteSalesImport),

@@ -1,6 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { sumOfStored } from '../amounts.ts';
 import { getCountryPack } from '../locale/settings.ts';
+import { mapSliced, type Sliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import type { MappedRecord } from './column-mapping.ts';
@@ -88,11 +89,11 @@ interface ReadCells {
   rate: string | null;
 }
 
-export function judgePastSales(
+export function* judgePastSales(
   db: Db,
   shop: PastSalesShop,
   records: readonly MappedRecord<SalesImportField>[],
-): { rows: JudgedRow<PastSaleData>[]; totals: PastSalesTotals } {
+): Sliced<{ rows: JudgedRow<PastSaleData>[]; totals: PastSalesTotals }> {
   const { tenantId } = shop;
   const scale = moneyScaleIn(db, tenantId);
   const products = knownProducts(db, tenantId);
@@ -104,23 +105,22 @@ export function judgePastSales(
     importedTickets: importedTickets(db, tenantId),
   };
 
-  const rows = records
-    .filter(({ cells }) => Object.values(cells).some((cell) => cell !== ''))
-    .map(({ rowNumber, cells }) => {
-      const read: ReadCells = {
-        date: parseImportDate(cells.saleDate),
-        quantity: parseMerchantQuantity(cells.quantity),
-        price: parseMerchantDecimal(cells.unitPrice, scale),
-        rate: parseVatRate(cells.vatRate, books.rates),
-      };
-      const error = firstFault(cells, read, books);
-      const amounts = error === null ? lineAmounts(read.quantity!, read.price!, read.rate!, scale) : null;
-      return {
-        rowNumber,
-        error,
-        data: dataOf(cells, read, bySku(cells.sku) ?? byName(cells.productName), amounts),
-      };
-    });
+  const filled = records.filter(({ cells }) => Object.values(cells).some((cell) => cell !== ''));
+  const rows = yield* mapSliced(filled, ({ rowNumber, cells }) => {
+    const read: ReadCells = {
+      date: parseImportDate(cells.saleDate),
+      quantity: parseMerchantQuantity(cells.quantity),
+      price: parseMerchantDecimal(cells.unitPrice, scale),
+      rate: parseVatRate(cells.vatRate, books.rates),
+    };
+    const error = firstFault(cells, read, books);
+    const amounts = error === null ? lineAmounts(read.quantity!, read.price!, read.rate!, scale) : null;
+    return {
+      rowNumber,
+      error,
+      data: dataOf(cells, read, bySku(cells.sku) ?? byName(cells.productName), amounts),
+    };
+  });
   return { rows, totals: totalsOf(rows, scale) };
 }
 

@@ -1,11 +1,13 @@
 import { newId, newJournalId, sha256Hex } from '@kavru/domain/ids-and-hashes';
 import { sumOfStored } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { mapSliced, type Sliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { readMappedFile } from './column-mapping.ts';
 import {
+  actionOf,
   check,
   countRows,
   importer,
@@ -39,33 +41,44 @@ const INSERT_IMPORT = `INSERT INTO sales_import (import_id, ${NEW_DRAFT_COLUMNS}
 const INSERT_ROW =
   'INSERT INTO sales_import_row (import_id, row_number, data_json, error) VALUES (?, ?, ?, ?)';
 
-/** A dry run: every row is judged and kept in a new draft. */
-export function previewSalesImport(
+/**
+ * A dry run: every row is judged and kept in a new draft. The till sells while the rows are judged, and waits only for
+ * the draft to be written. What changes meanwhile is found when it is posted.
+ */
+export function* previewSalesImport(
   ctx: EngineContext,
   params: PreviewFile & PastSalesShop,
-): SalesImportView & { headers: string[] } {
+): Sliced<SalesImportView & { headers: string[] }> {
   const { db } = ctx;
   const { tenantId } = params;
   const staffId = importer(ctx, params, 'import past sales');
   const sourceSha256 = sha256Hex(params.csvText);
   assertFileNotPosted(db, tenantId, sourceSha256);
 
-  const { headers, mapping, records } = readMappedFile(SALES_IMPORT_FIELDS, params, ({ sku, productName }) =>
-    sku || productName ? [] : ['productName' as const],
+  const { headers, mapping, records } = yield* readMappedFile(
+    SALES_IMPORT_FIELDS,
+    params,
+    ({ sku, productName }) => (sku || productName ? [] : ['productName' as const]),
   );
-  const { rows, totals } = judgePastSales(db, params, records);
+  const { rows, totals } = yield* judgePastSales(db, params, records);
+  const texts = yield* mapSliced(rows, ({ data }) => JSON.stringify(data));
   const importId = newId();
 
   withTransaction(db, () => {
     db.run(INSERT_IMPORT, { ...newDraftValues(params, staffId, mapping, totals), importId });
-    for (const { rowNumber, data, error } of rows)
-      db.run(INSERT_ROW, importId, rowNumber, JSON.stringify(data), error);
+    for (const [place, { rowNumber, error }] of rows.entries())
+      db.run(INSERT_ROW, importId, rowNumber, texts[place]!, error);
     audit(ctx, { ...params, importId }, staffId, 'sales_import.previewed', {
       ...countRows(rows),
       sourceSha256,
     });
   });
-  return { ...getSalesImport(db, tenantId, importId), headers };
+  const draft = loadSalesImport(db, tenantId, importId);
+  return {
+    ...draft,
+    headers,
+    rows: yield* mapSliced(rows, (row) => ({ ...row, action: actionOf(row.error) })),
+  };
 }
 
 function assertFileNotPosted(db: Db, tenantId: string, sha256: string): void {

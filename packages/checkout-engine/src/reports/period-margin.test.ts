@@ -52,7 +52,12 @@ it('rounds the cost of lines that are alike one by one, and counts each whose co
   insertRow(db, 'product', { tenant_id: tenantId, product_id: 'tea', unit: 'piece' });
   insertRow(db, 'product_valuation', { tenant_id: tenantId, product_id: 'tea', average_cost: '2.005' });
   for (const saleId of ['first', 'second', 'third']) {
-    insertRow(db, 'sale', { tenant_id: tenantId, business_date: '2026-01-31', sale_id: saleId });
+    insertRow(db, 'sale', {
+      tenant_id: tenantId,
+      business_date: '2026-01-31',
+      sale_id: saleId,
+      checkout_id: saleId,
+    });
     for (const productId of ['tea', 'unknown']) {
       const line = { line_id: saleId + productId, sale_id: saleId, product_id: productId };
       insertRow(db, 'sale_line', { ...line, quantity: '1.000', line_subtotal: '5.00', line_total: '6.00' });

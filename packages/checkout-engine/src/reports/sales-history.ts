@@ -188,7 +188,12 @@ function addImportedDay(history: History, day: ShopDay, month: Takings): void {
 // Products
 
 /** `times` is negative for what came back. */
-function addProductLine({ products, scale }: History, source: Source, line: ProductLine, times: number): void {
+function addProductLine(
+  { products, scale }: History,
+  source: Source,
+  line: ProductLine,
+  times: number,
+): void {
   if (!products) return;
   const { productId } = line;
   const tally = tallyIn(products.tallies, productId ?? `label:${foldText(line.name)}`, () => {

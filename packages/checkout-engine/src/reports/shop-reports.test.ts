@@ -176,7 +176,8 @@ it('sets each month beside the same days of the year before, imported sales incl
     01/03/2024;;savon;1;6;20
     29/02/2024;C;savon;1;120;20`;
   const file = { csvText, sourceName: 'ventes.csv', sourcePath: null, today, brandName: 'Kavru' };
-  engine.postSalesImport({ ...owner, importId: engine.previewSalesImport({ ...owner, ...file }).batchId });
+  const { batchId } = await engine.previewSalesImport({ ...owner, ...file });
+  engine.postSalesImport({ ...owner, importId: batchId });
   shop.takeBack(sell(shop, '2024-03-31', 'savon', '2'), [[0, '1']], { businessDate: '2024-04-02' });
 
   expect(await engine.salesHistoryReport({ tenantId, from: '2024-02-29', to: '2024-04-10' })).toMatchObject({

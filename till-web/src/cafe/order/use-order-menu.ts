@@ -12,8 +12,9 @@ import type { CafeOrderInputs } from '../cafe-controller.ts';
 export type OrderMenu = ReturnType<typeof useOrderMenu>;
 
 /** What can be ordered now: the café's menu joined with the catalogue. */
-export function useOrderMenu({ products, toast }: Pick<CafeOrderInputs, 'products' | 'toast'>) {
-  const { data: menu = null, error, reload, setData } = useApiData(cafeApi.menu);
+export function useOrderMenu({ me, products, toast }: Pick<CafeOrderInputs, 'me' | 'products' | 'toast'>) {
+  // What is sold out is so for one day, and the screen may stay open overnight.
+  const { data: menu = null, error, reload, setData } = useApiData(cafeApi.menu, [me.businessDate]);
   useEffect(() => onAnnounced('kavru:cafe-menu', reload), [reload]);
 
   const productById: ReadonlyMap<string, Product> = useMemo(() => byProductId(products), [products]);

@@ -102,7 +102,7 @@ function Totals({ state: { phase, total, subtotal, taxTotal, saving, method } }:
       </dl>
       <div className="flex min-h-28 items-end text-xl">
         {phase === 'paying' ? (
-          <div className="display-pulse flex grow items-center gap-4 self-stretch rounded-panel bg-brand-deep px-5 py-2">
+          <div className="display-pulse -mx-3 flex grow items-center gap-4 self-stretch rounded-panel bg-brand-deep px-5 py-2">
             <MethodIcon method={method} className="size-12" />
             <div>
               <Stacked words={TEXTS.paying} className="items-start font-bold" />

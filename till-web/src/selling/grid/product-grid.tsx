@@ -101,7 +101,12 @@ function Tiles(props: TilesProps) {
       />
       {products.length > pageSize && drawn.length === entries.length && (
         <div className="mt-5 flex flex-col items-center gap-2 text-center">
-          <Button size="touch" onClick={() => setPage({ choice, size: pageSize + PRODUCT_GRID_PAGE })}>
+          <Button
+            size="touch"
+            // The new tiles push it away: a double tap would sell the one that takes its place.
+            data-sends
+            onClick={() => setPage({ choice, size: pageSize + PRODUCT_GRID_PAGE })}
+          >
             {translate('Afficher plus de produits')}
           </Button>
           <p className="text-ink-soft text-sm">

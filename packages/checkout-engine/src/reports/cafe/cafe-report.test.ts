@@ -214,8 +214,30 @@ test('a report reads its period, never the history of the shop', () => {
   const growing =
     /^(SCAN|SEARCH) (s|l|r|o|t|a|back|sold|sale\w*|return|audit_event|cafe_order\w*|kitchen_ticket) /;
   const narrow =
-    /business_date[=>]|occurred_at>|(sale|line|order|return|ticket|subject|product|group)_id=|status=/;
+    /business_date[=>]|occurred_at>|(sale|line|order|return|ticket|subject|product|group)_id=|rowid=|status=/;
   const reads = [...new Set(plans.map((step) => `${step} `))].filter((step) => growing.test(step));
   expect(reads.length).toBeGreaterThan(10);
   expect(reads.filter((step) => !narrow.test(step))).toEqual([]);
+});
+
+test('a day too busy for one slice is counted whole, and the same when it is compared with', async () => {
+  const { db, engine, tenantId } = openRestaurant();
+  for (let n = 0; n < 205; n += 1) {
+    const sale = {
+      sale_id: `sale ${n}`,
+      checkout_id: `sale ${n}`,
+      cafe_order_id: `order ${n}`,
+      total: '24.00',
+    };
+    const day = { tenant_id: tenantId, business_date: '2026-01-15', posted_at: '2026-01-15T10:00:00Z' };
+    insertRow(db, 'sale', { ...sale, ...day, subtotal: '20.00' });
+    const line = { product_id: 'coffee', quantity: '2.000', line_subtotal: '20.00', line_total: '24.00' };
+    insertRow(db, 'sale_line', { sale_id: sale.sale_id, ...line });
+  }
+  const reportOf = (day: string) => engine.cafeReport({ tenantId, from: day, to: day, compare: 'previous' });
+  const { summary, products, margins } = await reportOf('2026-01-15');
+  expect(summary).toMatchObject({ saleCount: 205, salesTotal: '4920.00', itemsPerOrder: '2.00' });
+  expect(products).toMatchObject([{ quantity: '410.000', salesTotal: '4920.00' }]);
+  expect(margins!.noRecipe).toEqual({ lines: 205, netRevenue: '4100.00' });
+  expect((await reportOf('2026-01-22')).previous!.summary).toEqual(summary);
 });

@@ -17,7 +17,13 @@ import { type LossEvent, lossEventsOfDay } from './loss-events.ts';
 import { type Losses, LossesSection } from './losses-section.ts';
 import { type Margins, MarginsSection } from './margins-section.ts';
 import { ProductNames } from './product-names.ts';
-import { comparedSalesOfDay, nothingSkipped, type Reading, returnsOfDay, type Skipped } from './report-day.ts';
+import {
+  comparedSalesOfDay,
+  nothingSkipped,
+  type Reading,
+  returnsOfDay,
+  type Skipped,
+} from './report-day.ts';
 import { type SalesFigures, SalesSection } from './sales-section.ts';
 import { type SalesSummary, SummaryTally } from './sales-summary.ts';
 
