@@ -22,7 +22,6 @@ const SHOWS_MORE: Record<string, string> = {
   '/api/reports/cafe': 'the whole of the same weekday last week beside today',
   '/api/expenses': "this month's expenses",
   '/api/purchasing/overview': 'the latest 25 orders',
-  '/api/audit': 'a full page of the journal',
 };
 
 export async function measurePages(cafes: Cafes): Promise<void> {

@@ -13,7 +13,7 @@ import { basket, saleOf, twinOf } from './shop.ts';
 
 const OF_BARE_TRANSACTION = 100;
 
-/** One after the other they take more than five minutes. So several tills read the one store, each with two cores. */
+/** One after the other they take four minutes. So several tills read the one store, each with two cores. */
 const TILLS = Math.max(1, Math.floor(availableParallelism() / 2));
 
 const filesIn = (folder: string, kinds: readonly string[]) => kinds.map((kind) => `${folder}/${kind}.csv`);

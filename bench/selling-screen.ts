@@ -12,15 +12,16 @@ const CATEGORIES = ['Boissons', 'Épicerie', 'Frais'];
 const SLOWDOWN = 4;
 /** Between two taps the screen finishes what the first one began. */
 const PAUSE_MS = 300;
-const ROUNDS = { rounds: 15, warmUp: 3 };
+const ROUNDS = { rounds: 25, warmUp: 3 };
 
-/** Runs in the page: from the next click until the frame that follows it is painted. */
+/**
+ * Runs in the page: from the next click until the frame that follows it is painted. A task of ordinary priority would
+ * often wait for the quote's answer and two more frames.
+ */
 const TIME_NEXT_TAP = `void (window.tapPainted = new Promise((painted) => addEventListener('click', () => {
   const start = performance.now();
   requestAnimationFrame(() => {
-    const after = new MessageChannel();
-    after.port1.onmessage = () => painted(performance.now() - start);
-    after.port2.postMessage(null);
+    scheduler.postTask(() => painted(performance.now() - start), { priority: 'user-blocking' });
   });
 }, { capture: true, once: true })))`;
 
