@@ -1,6 +1,7 @@
 import { membersOf } from '@kavru/domain/json-values';
 import { announce } from '../shell/window-events.ts';
-import type { Answer, Fields, Query, Route } from './routes.ts';
+import type { Answer, Fields, Query, RepeatableRoute, Route } from './routes.ts';
+import { timeLimitOf } from './time-limits.ts';
 
 /**
  * Says "expired" when the server no longer knows the session; the application then shows the sign-in screen. Says
@@ -31,6 +32,20 @@ export function isRefusal(error: unknown): boolean {
   return error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 401;
 }
 
+/** The till had done an earlier attempt with the same request id, and has done nothing now. */
+export class RecordedEarlier extends Error {
+  /** What it answered then, when nobody heard it. */
+  readonly answer: unknown;
+  /** Whether the earlier attempt said the same as this one. */
+  readonly isSameContent: boolean;
+
+  constructor(answer: unknown, isSameContent: boolean) {
+    super('recorded earlier');
+    this.answer = answer;
+    this.isSameContent = isSameContent;
+  }
+}
+
 export interface RequestSwitches {
   /** Whether an expired session ends the signed-in state of the whole application. */
   sessionAware: boolean;
@@ -43,6 +58,8 @@ interface RequestOptions<R extends Route> {
   silent?: boolean;
   /** For the rare route that reads a query beside its body. */
   query?: Query<R>;
+  /** What the till books once, however often it is sent. `ui/sending/repeatable-request.ts` keeps the id. */
+  requestId?: R extends RepeatableRoute ? string | undefined : never;
   /** For the last word of a window that is closing. Browsers allow it only with a small body. */
   keepalive?: boolean;
 }
@@ -68,10 +85,15 @@ export type Call = <R extends Route, Given extends Fields<R>>(
 export function tillRequests({ sessionAware, announcing }: RequestSwitches): Call {
   async function ask(route: Route, fields: object = {}, options: RequestOptions<Route> = {}) {
     const { method, path, others } = filledIn(route, fields);
-    if (method === 'GET') return tillRequest(method, path + queryString(others), sessionAware);
-    const address = path + queryString(options.query ?? {});
-    const answer = await tillRequest(method, address, sessionAware, others, options.keepalive);
-    if (announcing && !options.silent) announce('kavru:changed');
+    if (method === 'GET') {
+      const { answer } = await tillRequest(method, path + queryString(others), { sessionAware });
+      return answer;
+    }
+    const { silent, query = {}, ...sending } = options;
+    const request = { ...sending, sessionAware, body: others };
+    const { answer, recordedEarlier } = await tillRequest(method, path + queryString(query), request);
+    if (announcing && !silent) announce('kavru:changed');
+    if (recordedEarlier) throw new RecordedEarlier(answer, recordedEarlier === 'same');
     return answer;
   }
   // The one place where an answer is taken to be what the server's table says.
@@ -101,17 +123,21 @@ function filledIn(route: Route, fields: object): { method: string; path: string;
   return { method, path, others: Object.fromEntries(others) };
 }
 
-/** One request, never repeated and without a time limit of its own: the caller keeps the id that makes a retry safe. */
+interface Sending {
+  body?: object;
+  requestId?: string | undefined;
+  keepalive?: boolean;
+}
+
+/** One request, never repeated: the caller keeps the id that makes a retry safe. */
 async function tillRequest(
   method: string,
   path: string,
-  sessionAware: boolean,
-  body?: object,
-  keepalive?: boolean,
-): Promise<unknown> {
-  const { response, text } = await send(method, path, body, keepalive);
+  { sessionAware, ...sending }: Sending & Pick<RequestSwitches, 'sessionAware'>,
+): Promise<{ answer: unknown; recordedEarlier: string | null }> {
+  const { response, text } = await send(method, path, sending);
   const answer = readJson(text);
-  if (response.ok) return answer;
+  if (response.ok) return { answer, recordedEarlier: response.headers.get('x-recorded-earlier') };
 
   const data = membersOf(answer);
   if (sessionAware && response.status === 401 && data.error === 'session_invalid') {
@@ -126,19 +152,22 @@ async function tillRequest(
   );
 }
 
-/** An answer that breaks off half-way is no answer: nobody can know from it what the engine did. */
+/** An answer that breaks off half-way, or does not come in time, is none: nobody knows from it what the engine did. */
 async function send(
   method: string,
   path: string,
-  body?: object,
-  keepalive = false,
+  { body, requestId, keepalive = false }: Sending,
 ): Promise<{ response: Response; text: string }> {
   try {
     const response = await fetch(path, {
       method,
       credentials: 'same-origin',
       keepalive,
-      ...(body && { headers: { 'content-type': 'application/json' }, body: JSON.stringify(body) }),
+      signal: AbortSignal.timeout(timeLimitOf(path)),
+      ...(body && {
+        headers: { 'content-type': 'application/json', ...(requestId && { 'x-request-id': requestId }) },
+        body: JSON.stringify(body),
+      }),
     });
     return { response, text: await response.text() };
   } catch {

@@ -1,5 +1,7 @@
 import type { FileAnswer, TillApi } from '@kavru/till-server/till-api';
 
+export type { RepeatableRoute } from '@kavru/till-server/till-api';
+
 // What may be asked of the till and what it answers, derived from the server's own table of routes.
 
 /** A method and a path, such as "GET /api/sales/:saleId". */

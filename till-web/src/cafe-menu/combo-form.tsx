@@ -15,7 +15,7 @@ import { SearchField } from '../ui/forms/search-field.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { Badge } from '../ui/notices.tsx';
 import { unlessProblem } from '../ui/sending/input-problem.ts';
-import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { comboFormToBody, comboToForm, newStepForm, type StepForm } from './combo-draft.ts';
 import { type MenuEditorProps, MenuForm, RowNames } from './menu-form.tsx';
@@ -30,7 +30,7 @@ export function ComboForm({
   onClose,
 }: MenuEditorProps & { combo: Combo | undefined }) {
   const { scale } = useLocale();
-  const request = useRequestWithoutId();
+  const request = useRepeatableRequest();
   const draft = useDraft(() => comboToForm(combo));
   const { slots } = draft.values;
   const setSteps = (steps: readonly StepForm[]) => draft.change({ slots: steps });

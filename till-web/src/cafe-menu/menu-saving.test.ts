@@ -1,30 +1,27 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { scriptedTill } from '../testing/screen.ts';
-import { requestWithoutId } from '../ui/sending/request-without-id.ts';
+import { LostAnswer, scriptedTill } from '../testing/screen.ts';
+import { repeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { saveCombo, saveGroup } from './menu-saving.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
-it('after a lost answer changes the formule that was made, and not an older one of its name', async () => {
-  const combos = [{ comboId: 'old', nameFr: 'Matin' }];
-  const changed: unknown[] = [];
+it('after a lost answer changes the formule that was made', async () => {
+  const sent: unknown[] = [];
   scriptedTill({
-    'GET /api/cafe/menu': () => ({ combos }),
-    'POST /api/cafe/combos': ({ comboId }) => {
-      if (!comboId) {
-        combos.push({ comboId: 'made', nameFr: 'Matin' });
-        throw new TypeError('lost');
-      }
-      changed.push(comboId);
-      return {};
+    'POST /api/cafe/combos': ({ comboId, price }) => {
+      sent.push([comboId, price]);
+      return comboId ? {} : new LostAnswer({ comboId: 'made' });
     },
   });
-  const request = requestWithoutId();
+  const request = repeatableRequest();
   await expect(saveCombo(request, { nameFr: 'Matin', price: '25.00', slots: [] })).rejects.toThrow(
     'unreachable',
   );
   await saveCombo(request, { nameFr: 'Matin', price: '26.00', slots: [] });
-  expect(changed).toEqual(['made']);
+  expect(sent).toEqual([
+    [undefined, '25.00'],
+    ['made', '26.00'],
+  ]);
 });
 
 it('does not make again an option that the group has got meanwhile', async () => {
@@ -40,7 +37,7 @@ it('does not make again an option that the group has got meanwhile', async () =>
     },
   });
   const options = [soy, { nameFr: 'Avoine' }, { nameFr: 'Riz' }].map((one) => ({ ...one, priceDelta: '0' }));
-  await saveGroup(requestWithoutId(), {
+  await saveGroup(repeatableRequest(), {
     groupId: 'milk',
     nameFr: 'Lait',
     minChoices: 0,

@@ -1,34 +1,29 @@
 import { cafeApi } from '../api/calls/cafe-api.ts';
 import type { Body } from '../api/routes.ts';
-import type { RequestWithoutId } from '../ui/sending/request-without-id.ts';
+import type { RepeatableRequest } from '../ui/sending/repeatable-request.ts';
 
 type ComboBody = Body<'POST /api/cafe/combos'>;
 type GroupBody = Body<'POST /api/cafe/modifier-groups'>;
 
-export function saveCombo(request: RequestWithoutId, body: ComboBody): Promise<unknown> {
-  if (body.comboId) return cafeApi.saveCombo(body);
-  return request.send({
-    list: async () =>
-      (await cafeApi.menu()).combos.map(({ comboId, nameFr }) => ({ id: comboId, mark: nameFr })),
-    mark: body.nameFr ?? '',
-    post: () => cafeApi.saveCombo(body),
-    onFound: ({ id }) => cafeApi.saveCombo({ ...body, comboId: id }),
-  });
+export function saveCombo(request: RepeatableRequest, body: ComboBody): Promise<unknown> {
+  return request.save(
+    body.comboId,
+    (comboId, requestId) => cafeApi.saveCombo({ ...body, comboId }, requestId),
+    (made) => made.comboId,
+  );
 }
 
-export function saveGroup(request: RequestWithoutId, body: GroupBody): Promise<unknown> {
-  if (body.groupId) return saveStoredGroup(body.groupId, body);
-  return request.send({
-    list: async () =>
-      (await cafeApi.menu()).groups.map(({ groupId, nameFr }) => ({ id: groupId, mark: nameFr })),
-    mark: body.nameFr ?? '',
-    post: () => cafeApi.saveModifierGroup(body),
-    onFound: ({ id }) => saveStoredGroup(id, body),
-  });
+export function saveGroup(request: RepeatableRequest, body: GroupBody): Promise<unknown> {
+  return request.save(
+    body.groupId,
+    (groupId, requestId) =>
+      groupId ? saveStoredGroup(groupId, body) : cafeApi.saveModifierGroup(body, requestId),
+    (made) => made.groupId,
+  );
 }
 
 /** An option is never deleted. One that an earlier attempt has made is found by its name, and not made again. */
-async function saveStoredGroup(groupId: string, { options = [], ...group }: GroupBody): Promise<unknown> {
+async function saveStoredGroup(groupId: string, { options = [], ...group }: GroupBody) {
   const stored = (await cafeApi.menu()).groups.find((one) => one.groupId === groupId)?.options ?? [];
   const named = new Set(options.map(({ optionId }) => optionId));
   return cafeApi.saveModifierGroup({

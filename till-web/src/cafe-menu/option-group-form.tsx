@@ -13,7 +13,7 @@ import { CheckField, Field, FormGrid, Input, Select } from '../ui/forms/fields.t
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
 import { unlessProblem } from '../ui/sending/input-problem.ts';
-import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { type MenuEditorProps, MenuForm, RowNames } from './menu-form.tsx';
 import { saveGroup } from './menu-saving.ts';
@@ -33,7 +33,7 @@ export function OptionGroupForm({
   onClose,
 }: MenuEditorProps & { group: MenuGroup | undefined }) {
   const { scale } = useLocale();
-  const request = useRequestWithoutId();
+  const request = useRepeatableRequest();
   const draft = useDraft(() => groupToForm(group));
   const form = useSubmit(() => saveGroup(request, unlessProblem(groupFormToBody(draft.values, scale)).body), {
     typed: draft.values,

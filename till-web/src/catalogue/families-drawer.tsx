@@ -13,7 +13,7 @@ import { useDraft } from '../ui/forms/use-draft.ts';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { EmptyState } from '../ui/notices.tsx';
-import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { NameFields } from './name-fields.tsx';
@@ -89,9 +89,6 @@ function Family({ family, onEdit }: { family: ProductFamily; onEdit: () => void 
   );
 }
 
-const listFamilies = async () =>
-  (await lotsApi.families()).families.map(({ familyId, nameFr }) => ({ id: familyId, mark: nameFr }));
-
 function FamilyDialog({
   family,
   onSaved,
@@ -102,37 +99,29 @@ function FamilyDialog({
   onClose: () => void;
 }) {
   const formId = useId();
-  const request = useRequestWithoutId();
+  const request = useRepeatableRequest();
   const { values, text } = useDraft({
     nameFr: family?.nameFr ?? '',
     nameAr: family?.nameAr ?? '',
     attributes: family?.attributeNames.join(', ') ?? '',
   });
-  const save = (familyId?: string) =>
-    lotsApi.saveFamily({
-      familyId: familyId ?? null,
-      nameFr: values.nameFr,
-      nameAr: values.nameAr || null,
-      attributeNames: values.attributes
-        .split(/[,;،؛]/)
-        .map((name) => name.trim())
-        .filter(Boolean),
-    });
-  const form = useSubmit(
-    () =>
-      family
-        ? save(family.familyId)
-        : request.send({
-            list: listFamilies,
-            mark: values.nameFr.trim(),
-            post: save,
-            onFound: ({ id }) => save(id),
-          }),
-    {
-      success: translate('Famille enregistrée.'),
-      onDone: onSaved,
-    },
-  );
+  const store = (familyId: string | undefined, requestId?: string) =>
+    lotsApi.saveFamily(
+      {
+        familyId: familyId ?? null,
+        nameFr: values.nameFr,
+        nameAr: values.nameAr || null,
+        attributeNames: values.attributes
+          .split(/[,;،؛]/)
+          .map((name) => name.trim())
+          .filter(Boolean),
+      },
+      requestId,
+    );
+  const form = useSubmit(() => request.save(family?.familyId, store, (made) => made.familyId), {
+    success: translate('Famille enregistrée.'),
+    onDone: onSaved,
+  });
   return (
     <Modal
       title={family ? <bdi>{localizedName(family)}</bdi> : translate('Nouvelle famille')}

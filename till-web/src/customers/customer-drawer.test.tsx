@@ -2,8 +2,8 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import type { CustomerWithBalance } from '../api/records/customers.ts';
 import type { Role, SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
-import { type Answers, scriptedTill, testScreen } from '../testing/screen.ts';
-import { UNANSWERED_KEPT_MS } from '../ui/sending/request-without-id.ts';
+import { type Answers, LostAnswer, scriptedTill, testScreen } from '../testing/screen.ts';
+import { UNANSWERED_KEPT_MS } from '../ui/sending/repeatable-request.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { CustomerDrawer } from './customer-drawer.tsx';
 
@@ -21,6 +21,13 @@ async function openDrawer(role: Role, answers: Answers = {}) {
     'GET /api/customers/c1/ledger': { balance: '120.00', entries: [] },
     ...answers,
   });
+  await drawDrawer(role);
+  return () => asked.filter(({ request }) => request.startsWith('POST')).map(({ body }) => body);
+}
+
+const closeDrawer = () => screen.draw(<p />);
+
+async function drawDrawer(role: Role): Promise<void> {
   const me = { staff: { staffId: 's1', role }, locale: {} } as SessionSummary;
   const nothing = async () => {};
   await screen.draw(
@@ -30,7 +37,6 @@ async function openDrawer(role: Role, answers: Answers = {}) {
       </ToastProvider>
     </SessionContext>,
   );
-  return () => asked.filter(({ request }) => request.startsWith('POST')).map(({ body }) => body);
 }
 
 it('takes a repayment above zero, without the number of the cheque that was given up', async () => {
@@ -50,27 +56,19 @@ it('takes a repayment above zero, without the number of the cheque that was give
 it.each([
   ['arrived', 1, 'déjà enregistrée (100,00'],
   ['never arrived', 2, 'ne répond pas'],
-])('a repayment without an answer that %s is sent %i time(s) in all', async (fate, times, words) => {
-  const entries: object[] = [];
-  const entry = {
-    entryId: 'e1',
-    kind: 'repayment',
-    amount: '100.00',
-    staffId: 's1',
-    occurredAt: '2026-03-17T10:00:00Z',
-  };
-  const sent = await openDrawer('cashier', {
-    'GET /api/customers/c1/ledger': () => ({ balance: '120.00', entries }),
-    'POST /api/customers/c1/repay': () => {
-      if (fate === 'arrived') entries.push(entry);
-      throw new TypeError('no answer');
+])('a repayment without an answer that %s is taken %i time(s) in all', async (fate, times, words) => {
+  let taken = 0;
+  await openDrawer('cashier', {
+    'POST /api/customers/c1/repay': ({ amount }) => {
+      taken += 1;
+      return fate === 'arrived' ? new LostAnswer({ amount }) : undefined;
     },
   });
   await screen.write('Montant (', '100');
   await screen.press('Encaisser');
   await screen.write('Montant (', '150');
   await screen.press('Encaisser');
-  expect(sent()).toHaveLength(times);
+  expect(taken).toBe(times);
   expect(screen.text()).toContain(words);
   expect(screen.text()).not.toContain('Remboursement encaissé');
 });
@@ -78,32 +76,20 @@ it.each([
 it.each([
   ['at once', 0, 1],
   ['much later', UNANSWERED_KEPT_MS, 2],
-])('a repayment without an answer, typed into a new drawer %s', async (_when, laterMs, booked) => {
-  const entries: object[] = [];
-  const answers = {
-    'GET /api/customers/c1/ledger': () => ({ balance: '120.00', entries }),
-    'POST /api/customers/c1/repay': () => {
-      const entry = {
-        kind: 'repayment',
-        amount: '100.00',
-        staffId: 's1',
-        occurredAt: '2026-03-17T10:00:00Z',
-      };
-      entries.push({ ...entry, entryId: `e${entries.length}` });
-      throw new TypeError('no answer');
-    },
-  };
+])('a repayment without an answer, typed into a new drawer %s', async (_when, laterMs, times) => {
+  const booked = vi.fn(() => new LostAnswer({ amount: '100.00' }));
+  await openDrawer('cashier', { 'POST /api/customers/c1/repay': booked });
   const repay = async () => {
-    await screen.draw(<p />);
-    await openDrawer('cashier', answers);
     await screen.write('Montant (', '100');
     await screen.press('Encaisser');
   };
   await repay();
+  await closeDrawer();
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + laterMs);
   onTestFinished(() => clock.mockRestore());
+  await drawDrawer('cashier');
   await repay();
-  expect(entries).toHaveLength(booked);
+  expect(booked).toHaveBeenCalledTimes(times);
 });
 
 it('corrects only what changed, and keeps no new number without consent', async () => {

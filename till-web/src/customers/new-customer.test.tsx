@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { scriptedTill, testScreen } from '../testing/screen.ts';
+import { LostAnswer, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { NewCustomerDrawer } from './new-customer.tsx';
 
@@ -9,14 +9,8 @@ it.each([
   ['Ali', 1],
   ['Aly', 0],
 ])('a customer whose answer got lost is not made again as %s', async (retyped, closed) => {
-  const customers = [{ customerId: 'c0', displayName: 'Ali' }];
-  scriptedTill({
-    'GET /api/customers': () => customers,
-    'POST /api/customers': () => {
-      customers.push({ customerId: `c${customers.length}`, displayName: 'Ali' });
-      throw new TypeError('no answer');
-    },
-  });
+  const create = vi.fn(() => new LostAnswer({ displayName: 'Ali' }));
+  scriptedTill({ 'POST /api/customers': create });
   const onClose = vi.fn();
   await screen.draw(
     <ToastProvider>
@@ -27,6 +21,6 @@ it.each([
     await screen.write('Nom', name);
     await screen.press('Créer');
   }
-  expect(customers).toHaveLength(2);
+  expect(create).toHaveBeenCalledOnce();
   expect(onClose).toHaveBeenCalledTimes(closed);
 });

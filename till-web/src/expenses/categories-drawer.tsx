@@ -8,6 +8,7 @@ import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { Input } from '../ui/forms/fields.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useActions } from '../ui/sending/use-actions.ts';
 
 export function ExpenseCategoriesDrawer({
@@ -19,6 +20,8 @@ export function ExpenseCategoriesDrawer({
 }) {
   const [typed, setTyped] = useState('');
   const { running, refusal, run } = useActions();
+  // With a subject, since this form adds one category after the other.
+  const request = useRepeatableRequest('expense category');
   const toggle = ({ categoryId, nameFr, nameAr, active }: ExpenseCategory) =>
     run(categoryId, () =>
       expensesApi.setCategory({ categoryId, nameFr, nameAr, active: !active }).then(categories.reload),
@@ -27,9 +30,13 @@ export function ExpenseCategoriesDrawer({
   function add(event: FormEvent): void {
     event.preventDefault();
     void run('add', async () => {
-      await expensesApi.setCategory({ nameFr: typed.trim() });
+      await request
+        .book(
+          (id) => expensesApi.setCategory({ nameFr: typed.trim() }, id),
+          ({ category }) => category.nameFr,
+        )
+        .finally(categories.reload);
       setTyped('');
-      await categories.reload();
     });
   }
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { scriptedTill, testScreen } from '../testing/screen.ts';
+import { LostAnswer, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import SetupWizardPage from './setup-wizard-page.tsx';
 
@@ -12,8 +12,7 @@ it('adds a member once whose answer got lost, and takes the next one afterwards'
     'GET /api/staff': () => staff,
     'POST /api/staff': ({ displayName }) => {
       staff.push({ staffId: String(staff.length), displayName, role: 'cashier' });
-      if (staff.length <= 2) throw new TypeError('lost');
-      return {};
+      return staff.length <= 2 ? new LostAnswer({ displayName }) : {};
     },
   });
   await screen.draw(

@@ -1,35 +1,17 @@
 import { BOOK_NAME_MAX, BOOK_TEXT_MAX } from '@kavru/domain/input-limits';
-import { type AccountMovement, expensesApi, type MoneyAccount } from '../api/calls/expenses-api.ts';
+import { expensesApi, type MoneyAccount } from '../api/calls/expenses-api.ts';
 import { isPositiveAmount } from '../expenses/expense-figures.ts';
 import { MONEY_ACCOUNT_KIND_LABELS } from '../expenses/expense-texts.ts';
 import { amountWithUnit, currencyUnit, currentLocale } from '../format/locale.ts';
-import { decimalToSend, formatDecimal, isDecimalInput, toMinorUnits } from '../format/money.ts';
+import { decimalToSend, formatDecimal, isDecimalInput } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { AmountField } from '../ui/forms/amount-input.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
 import { SelectField } from '../ui/forms/select-field.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
-import { type Trace, useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
-
-/** The movements of these accounts, each known by its kind and amount. */
-async function listMovements(accounts: readonly MoneyAccount[]): Promise<Trace[]> {
-  const answers = await Promise.all(accounts.map(({ accountId }) => expensesApi.movements(accountId)));
-  return answers
-    .flatMap(({ movements }) => movements)
-    .map(({ movementId, kind, amount }) => {
-      const size = amount.replace('-', '');
-      return { id: movementId, mark: markOf(kind, size), shown: amountWithUnit(size) };
-    });
-}
-
-function markOf(kind: AccountMovement['kind'], amount: string): string {
-  return `${kind} ${toMinorUnits(amount, currentLocale().scale)}`;
-}
-
-const listAccounts = async () =>
-  (await expensesApi.accounts()).accounts.map(({ accountId, name }) => ({ id: accountId, mark: name }));
 
 const amountLabel = () => translate('Montant ({currency})', { currency: currencyUnit() });
 
@@ -44,16 +26,16 @@ export function MovementDialog({
 }) {
   const draft = useDraft({ amount: '', note: '' });
   const { amount, note } = draft.values;
-  const request = useRequestWithoutId(`account ${account.accountId}`);
+  const request = useRepeatableRequest(`${kind} ${account.accountId}`);
   const form = useSubmit(
     () =>
-      request.send({
-        list: () => listMovements([account]),
-        mark: markOf(kind, amount),
-        typed: note.trim(),
-        post: () =>
-          expensesApi.move(account.accountId, { kind, amount: decimalToSend(amount), note: note.trim() }),
-      }),
+      request.book(
+        (id) => {
+          const movement = { kind, amount: decimalToSend(amount), note: note.trim() };
+          return expensesApi.move(account.accountId, movement, id);
+        },
+        ({ movement }) => amountWithUnit(movement.amount.replace('-', '')),
+      ),
     { onDone: onClose },
   );
   const [title, example] =
@@ -102,15 +84,13 @@ export function AccountTransferDialog({
     amount: decimalToSend(amount),
     note: note.trim() || undefined,
   };
-  const request = useRequestWithoutId('account transfer');
+  const request = useRepeatableRequest('account transfer');
   const form = useSubmit(
     () =>
-      request.send({
-        list: () => listMovements(accounts),
-        mark: markOf('transfer_out', amount),
-        typed: transfer,
-        post: () => expensesApi.transfer(transfer),
-      }),
+      request.book(
+        (id) => expensesApi.transfer(transfer, id),
+        (made) => amountWithUnit(made.amount),
+      ),
     { onDone: onClose },
   );
   return (
@@ -145,15 +125,13 @@ export function NewAccountDialog({ onClose }: { onClose: () => void }) {
   const draft = useDraft({ kind: 'bank' as MoneyAccount['kind'], name: '', opening: '' });
   const { kind, name, opening } = draft.values;
   const account = { kind, name: name.trim(), openingBalance: decimalToSend(opening) || undefined };
-  const request = useRequestWithoutId();
+  const request = useRepeatableRequest();
   const form = useSubmit(
     () =>
-      request.send({
-        list: listAccounts,
-        mark: account.name,
-        typed: account,
-        post: () => expensesApi.setAccount(account),
-      }),
+      request.book(
+        (id) => expensesApi.setAccount(account, id),
+        (made) => made.account.name,
+      ),
     { onDone: onClose },
   );
   return (

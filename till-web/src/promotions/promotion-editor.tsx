@@ -11,7 +11,7 @@ import { CheckField, Field, FormGrid, Input, Select } from '../ui/forms/fields.t
 import { FormFooter } from '../ui/forms/form-footer.tsx';
 import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
-import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { OutletChoice } from './outlet-choice.tsx';
 import { countsUnits, type PromotionDraft, promotionBody, promotionDraft } from './promotion-draft.ts';
@@ -19,9 +19,6 @@ import { PROMOTION_KIND_LABELS, takesPercent } from './promotion-texts.ts';
 import { TargetFields } from './target-fields.tsx';
 
 const PERCENT_SCALE = 2;
-
-const listPromotions = async () =>
-  (await promotionsApi.list()).promotions.map(({ promotionId, name }) => ({ id: promotionId, mark: name }));
 
 /** A promotion that came from the owner's dashboard is only shown. */
 export function PromotionEditor({
@@ -39,19 +36,16 @@ export function PromotionEditor({
   const central = promotion?.origin === 'central';
   const draft = useDraft(() => promotionDraft(promotion));
   const { values, text } = draft;
-  const request = useRequestWithoutId();
-  const save = (id?: string) =>
-    id ? promotionsApi.update(id, promotionBody(values)) : promotionsApi.create(promotionBody(values));
+  const request = useRepeatableRequest();
   const form = useSubmit(
-    () =>
-      promotion
-        ? save(promotion.promotionId)
-        : request.send({
-            list: listPromotions,
-            mark: values.name.trim(),
-            post: save,
-            onFound: ({ id }) => save(id),
-          }),
+    () => {
+      const body = promotionBody(values);
+      return request.save(
+        promotion?.promotionId,
+        (id, requestId) => (id ? promotionsApi.update(id, body) : promotionsApi.create(body, requestId)),
+        ({ promotionId }) => promotionId,
+      );
+    },
     {
       success: promotion ? translate('Promotion mise à jour.') : translate('Promotion créée.'),
       onDone: onClose,

@@ -15,7 +15,7 @@ import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.t
 import { LoadState } from '../ui/load-state.tsx';
 import { Badge, EmptyState } from '../ui/notices.tsx';
 import { InputProblem } from '../ui/sending/input-problem.ts';
-import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 
@@ -52,7 +52,6 @@ export default function SuppliersPage() {
       </Card>
       {adding && (
         <NewSupplierDrawer
-          listed={data ?? []}
           onClose={() => {
             setAdding(false);
             void reload();
@@ -104,24 +103,18 @@ function Suppliers({ suppliers }: { suppliers: readonly Supplier[] }) {
   );
 }
 
-const listSuppliers = async () =>
-  (await tillApi.suppliers()).map(({ supplierId, displayName }) => ({ id: supplierId, mark: displayName }));
-
-function NewSupplierDrawer({ listed, onClose }: { listed: readonly Supplier[]; onClose: () => void }) {
+function NewSupplierDrawer({ onClose }: { onClose: () => void }) {
   const draft = useDraft({ name: '', phone: '' });
-  const request = useRequestWithoutId();
+  const request = useRepeatableRequest();
   const state = useSubmit(
     async () => {
       const name = draft.values.name.trim();
       if (name === '') throw new InputProblem(translate('Le nom est obligatoire.'));
       const phone = draft.values.phone.trim();
-      await request.send({
-        list: listSuppliers,
-        shownIds: listed.map(({ supplierId }) => supplierId),
-        mark: name,
-        typed: phone,
-        post: () => tillApi.createSupplier(name, phone || undefined),
-      });
+      await request.book(
+        (id) => tillApi.createSupplier({ displayName: name, phone: phone || undefined }, id),
+        ({ displayName }) => displayName,
+      );
     },
     { success: translate('Fournisseur ajouté.'), onDone: onClose },
   );

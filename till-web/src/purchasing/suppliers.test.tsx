@@ -1,6 +1,6 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { SupplierStatement } from '../api/calls/purchasing-api.ts';
-import { scriptedTill, testScreen } from '../testing/screen.ts';
+import { LostAnswer, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { StatementEntries } from './supplier-account/statement-tables.tsx';
 import SuppliersPage from './suppliers-page.tsx';
@@ -12,16 +12,8 @@ it.each([
   ['Rif', 'Fournisseur ajouté.'],
   ['Rif SARL', 'Votre première saisie était déjà enregistrée'],
 ])('adds a supplier once when the answer is lost and "%s" is sent again', async (name, said) => {
-  const namesake = { supplierId: 's0', displayName: 'Rif', phone: '0522', createdAt: AT };
-  const suppliers: { supplierId: string }[] = [namesake];
-  scriptedTill({
-    'GET /api/suppliers': () => [...suppliers],
-    'POST /api/suppliers': () => {
-      const added = { ...namesake, supplierId: `s${suppliers.length}`, phone: null };
-      suppliers.push(added);
-      return undefined;
-    },
-  });
+  const add = vi.fn(() => new LostAnswer({ displayName: 'Rif' }));
+  scriptedTill({ 'GET /api/suppliers': [], 'POST /api/suppliers': add });
   await screen.draw(
     <ToastProvider>
       <SuppliersPage />
@@ -32,7 +24,7 @@ it.each([
   await screen.press('Ajouter');
   await screen.write('Nom', name);
   await screen.press('Ajouter');
-  expect(suppliers).toHaveLength(2);
+  expect(add).toHaveBeenCalledOnce();
   expect(screen.text()).toContain(said);
 });
 

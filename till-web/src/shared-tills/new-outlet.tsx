@@ -4,22 +4,23 @@ import { translate } from '../language/translate.ts';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
-import { useRequestWithoutId } from '../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
-
-const listOutlets = async () =>
-  (await multiOutletApi.status()).outlets.map(({ outletId, name }) => ({ id: outletId, mark: name }));
 
 export function AddOutletDialog({ onClose, onChanged }: { onClose: () => void; onChanged: () => void }) {
   const [kind, setKind] = useState<'store' | 'warehouse'>('store');
   const [typedName, setTypedName] = useState('');
   const name = typedName.trim();
   const store = kind === 'store';
-  const request = useRequestWithoutId();
-  const add = () => multiOutletApi.addOutlet(name, kind);
+  const request = useRepeatableRequest();
   const sending = useSubmit(
     () =>
-      request.send({ list: listOutlets, mark: name, typed: kind, post: add }).finally(() => void onChanged()),
+      request
+        .book(
+          (id) => multiOutletApi.addOutlet({ name, kind }, id),
+          (made) => made.name,
+        )
+        .finally(() => void onChanged()),
     {
       success: translate(store ? 'Magasin « {name} » ajouté.' : 'Entrepôt « {name} » ajouté.', { name }),
       onDone: onClose,

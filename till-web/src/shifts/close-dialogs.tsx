@@ -14,6 +14,7 @@ import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../ui/forms/action-form.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
+import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { type SubmitState, useSubmit } from '../ui/sending/use-submit.ts';
 import { CashField } from './cash-field.tsx';
 
@@ -43,11 +44,17 @@ export function CloseShiftDialogs({
   const [counted, setCounted] = useState('');
   const [unpaid, setUnpaid] = useState<UnpaidOrders | null>(null);
   const amount = readPrice(counted, scale);
+  const repeated = useRepeatableRequest();
 
   const close = useSubmit(
     async () => {
       if (amount === null) return false;
-      await onClosed(await tillApi.closeShift(amount, unpaid !== null));
+      const closed = await repeated.send(
+        (requestId) => tillApi.closeShift(amount, unpaid !== null, requestId),
+        // Its answer got lost: the summary shows the count that was recorded.
+        (recorded) => recorded,
+      );
+      await onClosed(closed);
     },
     {
       onRefused(error) {

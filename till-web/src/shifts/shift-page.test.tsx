@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { describe, expect, it } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../shell/session.ts';
-import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
+import { type Answers, LostAnswer, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import ShiftPage from './shift-page.tsx';
 
@@ -55,6 +55,17 @@ describe('the drawer is counted blind', () => {
     await screen.press('Valider le comptage et clôturer');
     expect(screen.text()).toContain(words);
     expect(screen.text()).toContain('Saisissez le fond de caisse présent dans le tiroir.');
+  });
+
+  it('is told by the second attempt when the answer of the first got lost', async () => {
+    const closed = { shift: { ...closedShift, variance: '-12.50' } };
+    await openPage({ 'POST /api/shift/close': new LostAnswer(closed) });
+    await screen.press('Compter et clôturer');
+    await screen.write('Espèces comptées', '300,5');
+    await screen.press('Valider le comptage et clôturer');
+    expect(screen.text()).not.toContain('Écart');
+    await screen.press('Valider le comptage et clôturer');
+    expect(screen.text()).toContain('12,50 MAD (manquant)');
   });
 
   it('by hand: an article held under the scanner closes nothing', async () => {

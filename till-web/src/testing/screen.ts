@@ -1,9 +1,9 @@
 import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, vi } from 'vitest';
-import { type Answers, Refusal } from './scripted-answers.ts';
+import { type Answers, LostAnswer, Refusal } from './scripted-answers.ts';
 
-export { type Answers, Refusal };
+export { type Answers, LostAnswer, Refusal };
 
 export interface TestScreen {
   draw: (page: ReactNode) => Promise<void>;
@@ -72,13 +72,23 @@ export async function letTimePass(ms: number): Promise<void> {
 /** Stands in for the engine's HTTP API, and keeps what it was asked. What it has no answer for is unreachable. */
 export function scriptedTill(answers: Answers): { request: string; body: unknown }[] {
   const asked: { request: string; body: unknown }[] = [];
-  vi.stubGlobal('fetch', async (path: string, { method = 'GET', body }: RequestInit) => {
+  const lost = new Map<string | null, { body: unknown; answer: unknown }>();
+  vi.stubGlobal('fetch', async (path: string, { method = 'GET', body, headers }: RequestInit) => {
     const request = `${method} ${path}`;
     const sent: unknown = typeof body === 'string' ? JSON.parse(body) : undefined;
     asked.push({ request, body: sent });
+    const requestId = new Headers(headers).get('x-request-id');
+    const earlier = lost.get(requestId);
+    if (earlier) {
+      const said = earlier.body === body ? 'same' : 'other';
+      return Response.json(earlier.answer, { headers: { 'x-recorded-earlier': said } });
+    }
     const prepared: unknown = Reflect.get(answers, request);
     const answer: unknown = typeof prepared === 'function' ? await prepared(sent) : prepared;
-    if (answer === undefined) throw new TypeError('unreachable');
+    if (answer instanceof LostAnswer && requestId !== null) {
+      lost.set(requestId, { body, answer: answer.answer });
+    }
+    if (answer === undefined || answer instanceof LostAnswer) throw new TypeError('unreachable');
     return answer instanceof Refusal
       ? Response.json(answer.body, { status: answer.status })
       : Response.json(answer);

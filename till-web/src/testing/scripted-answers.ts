@@ -10,6 +10,15 @@ export class Refusal {
   }
 }
 
+/** The till has done what it was asked, and its answer does not arrive. A repeat of the request gets it. */
+export class LostAnswer<Value = unknown> {
+  readonly answer: Value;
+
+  constructor(answer: Value) {
+    this.answer = answer;
+  }
+}
+
 /** What a scripted till answers, by the request as it is sent: "GET /api/sales/s1", "GET /api/scan?code=7". */
 export type Answers = { [R in Route as Asked<R> | `${Asked<R>}?${string}`]?: Script<Resembling<R>> };
 
@@ -17,7 +26,7 @@ export type Answers = { [R in Route as Asked<R> | `${Asked<R>}?${string}`]?: Scr
 type Script<R extends Route> = Reply<R> | ((body: Body<R>) => Reply<R> | Promise<Reply<R>>);
 
 /** With `undefined` the till is unreachable. */
-export type Reply<R extends Route> = Sketch<Answer<R>> | Refusal | undefined;
+export type Reply<R extends Route> = Sketch<Answer<R>> | LostAnswer<Sketch<Answer<R>>> | Refusal | undefined;
 
 /** A test writes only the fields that it needs. Those have the names and types of the real answer. */
 export type Sketch<Value> = Value extends readonly (infer Entry)[]

@@ -6,6 +6,7 @@ import { toApiError } from './api-errors.ts';
 import { HttpError } from './http-error.ts';
 import { sendPieces } from './long-answer.ts';
 import { JsonResponse, RawResponse } from './raw-response.ts';
+import { answerOnce } from './repeatable-requests.ts';
 import { readBody } from './request-body.ts';
 import type { SentRequest } from './route.ts';
 import type { RouteContext, Till } from './route-context.ts';
@@ -121,7 +122,7 @@ async function callRoute(
   if (route.method !== 'POST') return route.answer(context, sent);
 
   const endBefore = engine.outboxEnd();
-  const result = await route.answer(context, sent);
+  const result = await answerOnce(engine, route.key, request, sent, () => route.answer(context, sent));
   if (engine.outboxEnd() > endBefore) nudge();
   hubLink.pushChanges();
   return result;

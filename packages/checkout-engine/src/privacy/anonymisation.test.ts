@@ -1,4 +1,4 @@
-import { payloadHash } from '@kavru/domain/ids-and-hashes';
+import { newId, payloadHash } from '@kavru/domain/ids-and-hashes';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
@@ -6,6 +6,7 @@ import { enqueueCustomerProfile } from '../customers/cloud-events.ts';
 import { getCustomerRow } from '../customers/customer-records.ts';
 import { AnonymizationReasonRequiredError, CustomerAnonymizedError } from '../customers/errors.ts';
 import { PermissionDeniedError } from '../errors.ts';
+import { findStoredAnswer, storeAnswerInTx } from '../store/stored-answers.ts';
 import { customerPseudonym } from './pseudonym.ts';
 
 let shop: TestShop;
@@ -65,7 +66,14 @@ describe('removing an identity', () => {
       label: 'Awa',
       status: 'parked',
     });
+    const request = {
+      requestId: newId(),
+      asked: ['staff', '/api/customers'],
+      content: { displayName: 'Awa' },
+    };
+    storeAnswerInTx(shop.db, request, { customerId, displayName: 'Awa' });
     expect(anonymise()).toEqual({ pseudonym, notesCleared: 1, balance: '0.00' });
+    expect(findStoredAnswer(shop.db, request)).toBeUndefined();
 
     const data = shop.engine.exportCustomerData({ ...shop.owner, customerId });
     expect(JSON.stringify(data)).not.toMatch(/Awa|22177/);

@@ -2,9 +2,11 @@ import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { isFilledText, isRecord } from '@kavru/domain/json-values';
 import type { Db } from '../store/db.ts';
 import { TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
+import { forgetAnswersAboutInTx } from '../store/stored-answers.ts';
 import { ANONYMIZED_NOTE } from './pseudonym.ts';
 
-// Where a customer's name is kept beside the customer: parked baskets, and the events for the cloud.
+// Where a customer's name is kept beside the customer: parked baskets, answers that may be asked for again, and the
+// events for the cloud.
 
 const RENAME_BASKETS = `UPDATE sale_draft SET label = @pseudonym
   WHERE tenant_id = @tenantId AND customer_id = @customerId AND label IS NOT NULL`;
@@ -30,6 +32,7 @@ export function eraseTracesInTx(
   { tenantId, customerId, pseudonym }: { tenantId: string; customerId: string; pseudonym: string },
 ): void {
   db.run(RENAME_BASKETS, { tenantId, customerId, pseudonym });
+  forgetAnswersAboutInTx(db, customerId);
   for (const event of db.all<StoredEvent>(EVENTS, { tenantId, customerId })) {
     const payload: unknown = JSON.parse(event.payloadJson);
     if (!anonymise(payload, pseudonym)) continue;

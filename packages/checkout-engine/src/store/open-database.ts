@@ -4,6 +4,7 @@ import type { Connection } from './db.ts';
 import { loadOrCreateEncryptionKey } from './encryption-key.ts';
 import { runMigrations } from './migrations/run-migrations.ts';
 import { ensureSpeedIndexes } from './speed-indexes.ts';
+import { ensureStoredAnswers } from './stored-answers.ts';
 import { ALL_KEPT_TOTALS } from './totals/all-kept-totals.ts';
 import { ensureTotals } from './totals/kept-totals.ts';
 
@@ -36,6 +37,7 @@ export function openDatabase(path: string): Connection {
     runMigrations(db, path);
     ensureSpeedIndexes(db);
     for (const totals of ALL_KEPT_TOTALS) ensureTotals(db, totals);
+    ensureStoredAnswers(db);
     countCatalogueChanges(db);
     unlocking.set(path, unlock);
     return db;

@@ -1,7 +1,7 @@
 import { openTestDatabase } from '@kavru/tests/support/database';
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { Connection } from './db.ts';
-import { StorageFullError, withTransaction } from './transaction.ts';
+import { StorageFullError, withAnswer, withTransaction } from './transaction.ts';
 
 let db: Connection;
 
@@ -61,5 +61,50 @@ describe('a change is stored whole or not at all', () => {
     expect(written()).toEqual([]);
     withTransaction(db, () => write('the next sale'));
     expect(written()).toEqual(['the next sale']);
+  });
+});
+
+describe('a request that is stored with its answer', () => {
+  const store = (answer: string) => void write(`answered ${answer}`);
+
+  test('undoes a change that failed, and keeps the others whatever comes of it', () => {
+    const request = (outcome: () => string) => () => {
+      withTransaction(db, () => write('counted'));
+      const fails = () => {
+        write('undone');
+        throw new RangeError('too much');
+      };
+      expect(() => withTransaction(db, fails)).toThrow('too much');
+      return outcome();
+    };
+    const refuse = () => {
+      throw new RangeError('refused');
+    };
+    expect(() => withAnswer(db, request(refuse), store)).toThrow('refused');
+    expect(written()).toEqual(['counted']);
+    expect(
+      withAnswer(
+        db,
+        request(() => 'yes'),
+        store,
+      ),
+    ).toBe('yes');
+    expect(written()).toEqual(['counted', 'counted', 'answered yes']);
+  });
+
+  test('is undone whole when its answer cannot be stored', () => {
+    const request = () => withTransaction(db, () => write('booked').changes);
+    const fail = () => {
+      throw new Error('no room');
+    };
+    expect(() => withAnswer(db, request, fail)).toThrow('no room');
+    expect(written()).toEqual([]);
+    expect(request()).toBe(1);
+  });
+
+  test('lets no transaction begin within one of its own', () => {
+    const nested = () => withTransaction(db, () => withTransaction(db, () => write('inner').changes));
+    expect(() => withAnswer(db, nested, () => {})).toThrow('within a transaction');
+    expect(written()).toEqual([]);
   });
 });

@@ -15,6 +15,12 @@ export class StorageFullError extends Error {
 /** A function without promises. A generic function that hands its own caller's change on takes it as this type. */
 export type SynchronousChange<Result> = () => Result extends PromiseLike<unknown> ? never : Result;
 
+const WHOLE = { begin: 'BEGIN IMMEDIATE', commit: 'COMMIT', undo: ['ROLLBACK'] };
+const PART = { begin: 'SAVEPOINT part', commit: 'RELEASE part', undo: ['ROLLBACK TO part', 'RELEASE part'] };
+
+/** Databases whose open transaction takes in others: see `withAnswer`. */
+const takesInOthers = new WeakSet<Db>();
+
 /**
  * Runs `change` as one transaction: afterwards the whole change is stored, or nothing of it.
  * Transactions never nest; code that may already be inside one asks `db.inTransaction`.
@@ -23,8 +29,50 @@ export type SynchronousChange<Result> = () => Result extends PromiseLike<unknown
  * afterwards would stay even if it then failed; so a promise is refused, by the type and at run time.
  */
 export function withTransaction<Result>(db: Db, change: SynchronousChange<Result>): Result {
+  if (!takesInOthers.delete(db)) return runAs(WHOLE, db, change);
   try {
-    db.run('BEGIN IMMEDIATE');
+    return runAs(PART, db, change);
+  } finally {
+    takesInOthers.add(db);
+  }
+}
+
+/**
+ * Runs a request and stores its answer in one transaction. Each `withTransaction` of the request stays a change of its
+ * own in it: what it had finished before it was refused is kept, such as a wrong PIN that was counted.
+ */
+export function withAnswer<Answer>(db: Db, request: () => Answer, store: (answer: Answer) => void): Answer {
+  const outcome = withTransaction(db, () => {
+    const reached = outcomeOf(db, request);
+    // On a full disk SQLite may have undone everything by itself.
+    if (!db.inTransaction) throw reached.refusal ?? new StorageFullError('the whole request was undone');
+    if ('answer' in reached) store(reached.answer);
+    return reached;
+  });
+  if ('answer' in outcome) return outcome.answer;
+  throw outcome.refusal;
+}
+
+type Outcome<Answer> = { answer: Answer; refusal?: never } | { refusal: unknown };
+
+function outcomeOf<Answer>(db: Db, request: () => Answer): Outcome<Answer> {
+  takesInOthers.add(db);
+  try {
+    return { answer: request() };
+  } catch (refusal) {
+    return { refusal };
+  } finally {
+    takesInOthers.delete(db);
+  }
+}
+
+function runAs<Result>(
+  { begin, commit, undo }: typeof WHOLE,
+  db: Db,
+  change: SynchronousChange<Result>,
+): Result {
+  try {
+    db.run(begin);
   } catch (error) {
     // No rollback here: the transaction that may be open is the caller's.
     throw isDiskFull(error) ? new StorageFullError(error) : error;
@@ -36,18 +84,18 @@ export function withTransaction<Result>(db: Db, change: SynchronousChange<Result
       result.then(undefined, () => {});
       throw new TypeError('withTransaction takes a synchronous function; this one returned a promise');
     }
-    db.run('COMMIT');
+    db.run(commit);
     return result;
   } catch (error) {
-    rollBack(db);
+    rollBack(db, undo);
     throw isDiskFull(error) ? new StorageFullError(error) : error;
   }
 }
 
 /** SQLite may have rolled back by itself, as it does on a full disk; then there is nothing left to undo. */
-export function rollBack(db: Db): void {
+export function rollBack(db: Db, undo = WHOLE.undo): void {
   try {
-    db.run('ROLLBACK');
+    for (const step of undo) db.run(step);
   } catch {
     // The error that led here is the one to report.
   }

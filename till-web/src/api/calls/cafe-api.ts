@@ -13,16 +13,18 @@ export const cafeApi = {
   menu: () => call('GET /api/cafe/menu'),
   setSoldOut: (productId: string, soldOut: boolean) =>
     call('POST /api/cafe/products/:productId/sold-out', { productId, soldOut }),
-  saveModifierGroup: (group: Body<'POST /api/cafe/modifier-groups'>) =>
-    call('POST /api/cafe/modifier-groups', group),
-  saveCombo: (combo: Body<'POST /api/cafe/combos'>) => call('POST /api/cafe/combos', combo),
+  saveModifierGroup: (group: Body<'POST /api/cafe/modifier-groups'>, requestId?: string) =>
+    call('POST /api/cafe/modifier-groups', group, { requestId }),
+  saveCombo: (combo: Body<'POST /api/cafe/combos'>, requestId?: string) =>
+    call('POST /api/cafe/combos', combo, { requestId }),
   saveProductSettings: (productId: string, settings: Body<'POST /api/cafe/products/:productId'>) =>
     call('POST /api/cafe/products/:productId', { ...settings, productId }),
   setCategoryStation: (categoryId: string, station: string | null) =>
     call('POST /api/cafe/categories/:categoryId/station', { categoryId, station }),
 
   stations: () => call('GET /api/cafe/stations'),
-  saveStation: (station: Body<'POST /api/cafe/stations'>) => call('POST /api/cafe/stations', station),
+  saveStation: (station: Body<'POST /api/cafe/stations'>, requestId?: string) =>
+    call('POST /api/cafe/stations', station, { requestId }),
   archiveStation: (stationId: string) => call('POST /api/cafe/stations/:stationId/archive', { stationId }),
   restoreStation: (stationId: string) => call('POST /api/cafe/stations/:stationId/restore', { stationId }),
 

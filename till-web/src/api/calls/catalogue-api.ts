@@ -10,11 +10,12 @@ export type ProductEdit = Fields<'POST /api/products'>;
 export const catalogueOperations = {
   catalogue: (all = false) => readCatalogue(all),
   productOfSku: (sku: string) => call('GET /api/products', { sku }),
-  saveCategory: (category: Fields<'POST /api/categories'>) => call('POST /api/categories', category),
+  saveCategory: (category: Fields<'POST /api/categories'>, requestId?: string) =>
+    call('POST /api/categories', category, { requestId }),
   setQuickKeys: (productIds: readonly string[]) => call('POST /api/quick-keys', { productIds }),
   barcodeProfiles: () => call('GET /api/barcode-profiles'),
-  saveBarcodeProfile: (profile: Fields<'POST /api/barcode-profiles'>) =>
-    call('POST /api/barcode-profiles', profile),
+  saveBarcodeProfile: (profile: Fields<'POST /api/barcode-profiles'>, requestId?: string) =>
+    call('POST /api/barcode-profiles', profile, { requestId }),
   scan: (code: string) => call('GET /api/scan', { code }),
   saveProduct: (product: ProductEdit) => call('POST /api/products', product),
   saveTaxCategory: (category: Fields<'POST /api/tax-categories'>) =>
@@ -27,8 +28,10 @@ export const catalogueOperations = {
 
   stockAlerts: () => call('GET /api/stock/alerts'),
   movements: (productId: string) => call('GET /api/stock/:productId/movements', { productId }),
-  receiveStock: (request: StockReceipt) => call('POST /api/stock/receive', request),
-  adjustStock: (request: StockAdjustment) => call('POST /api/stock/adjust', request),
+  receiveStock: (receipt: StockReceipt, requestId?: string) =>
+    call('POST /api/stock/receive', receipt, { requestId }),
+  adjustStock: (adjustment: StockAdjustment, requestId?: string) =>
+    call('POST /api/stock/adjust', adjustment, { requestId }),
 
   productSerials: (productId: string) => call('GET /api/products/:productId/serials', { productId }),
   checkSerial: (productId: string, serial: string) =>

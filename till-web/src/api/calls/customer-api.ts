@@ -1,6 +1,6 @@
-import type { MobileMoneyProvider } from '@kavru/domain/payment-methods';
-import type { PrivacyPolicy, RepaymentMethod } from '../records/customers.ts';
+import type { PrivacyPolicy } from '../records/customers.ts';
 import { addressOf, call } from '../request.ts';
+import type { Body } from '../routes.ts';
 
 /** The part of `tillApi` about customers, their credit and their data, and about suppliers. */
 export const customerOperations = {
@@ -9,32 +9,32 @@ export const customerOperations = {
   setCustomerGroup: (customerId: string, groupId: string | null) =>
     call('POST /api/customers/:customerId/group', { customerId, groupId }),
   /** A consent without a phone number would be a consent to nothing. */
-  createCustomer: (displayName: string, phone?: string | null, consent?: boolean) =>
-    call('POST /api/customers', { displayName, phone, ...(phone && { contactConsent: consent === true }) }),
+  createCustomer: (displayName: string, phone?: string | null, consent?: boolean, requestId?: string) =>
+    call(
+      'POST /api/customers',
+      { displayName, phone, ...(phone && { contactConsent: consent === true }) },
+      { requestId },
+    ),
   setCeiling: (customerId: string, ceiling: string) =>
     call('POST /api/customers/:customerId/ceiling', { customerId, ceiling }),
   repay: (
     customerId: string,
-    amount: string,
-    method: RepaymentMethod,
-    note?: string | null,
-    reference?: string | null,
-    provider?: MobileMoneyProvider | null,
+    repayment: Omit<Body<'POST /api/customers/:customerId/repay'>, 'cash'>,
+    requestId?: string,
   ) =>
-    call('POST /api/customers/:customerId/repay', {
-      customerId,
-      amount,
-      cash: method === 'cash',
-      method,
-      note,
-      reference,
-      ...(provider && { provider }),
-    }),
+    call(
+      'POST /api/customers/:customerId/repay',
+      { ...repayment, customerId, cash: repayment.method === 'cash' },
+      { requestId },
+    ),
   ledger: (customerId: string) => call('GET /api/customers/:customerId/ledger', { customerId }),
   statement: (customerId: string, from: string, to: string) =>
     call('GET /api/customers/:customerId/statement', { customerId, from, to }),
-  adjustBalance: (customerId: string, direction: 'increase' | 'decrease', amount: string, reason: string) =>
-    call('POST /api/customers/:customerId/adjust', { customerId, direction, amount, reason }),
+  adjustBalance: (
+    customerId: string,
+    correction: Body<'POST /api/customers/:customerId/adjust'>,
+    requestId?: string,
+  ) => call('POST /api/customers/:customerId/adjust', { ...correction, customerId }, { requestId }),
 
   customerPrivacy: (customerId: string) => call('GET /api/customers/:customerId/privacy', { customerId }),
   /** An address to download from. */
@@ -59,6 +59,6 @@ export const customerOperations = {
     call('POST /api/privacy/retention-flags/:flagId/resolve', { flagId, resolution }),
 
   suppliers: () => call('GET /api/suppliers'),
-  createSupplier: (displayName: string, phone?: string | null) =>
-    call('POST /api/suppliers', { displayName, phone }),
+  createSupplier: (supplier: Body<'POST /api/suppliers'>, requestId?: string) =>
+    call('POST /api/suppliers', supplier, { requestId }),
 };

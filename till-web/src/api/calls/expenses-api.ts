@@ -4,7 +4,6 @@ import type { Answer, Body, Item } from '../routes.ts';
 
 /** Where the shop keeps money outside its drawers. */
 export type MoneyAccount = Item<Answer<'GET /api/accounts'>['accounts']>;
-export type AccountMovement = Item<Answer<'GET /api/accounts/:accountId/movements'>['movements']>;
 export type ExpenseCategory = Item<Answer<'GET /api/expense-categories'>['categories']>;
 export type Expense = Item<Answer<'GET /api/expenses'>['expenses']>;
 export type ProfitAndLoss = Answer<'GET /api/profit-and-loss'>['pnl'];
@@ -15,15 +14,17 @@ const daysOf = ({ from, to }: Period) => ({ from: from || undefined, to: to || u
 /** Money outside sales. */
 export const expensesApi = {
   categories: () => call('GET /api/expense-categories'),
-  setCategory: (category: Body<'POST /api/expense-categories'>) =>
-    call('POST /api/expense-categories', category),
+  setCategory: (category: Body<'POST /api/expense-categories'>, requestId?: string) =>
+    call('POST /api/expense-categories', category, { requestId }),
 
   accounts: () => call('GET /api/accounts'),
-  setAccount: (account: Body<'POST /api/accounts'>) => call('POST /api/accounts', account),
+  setAccount: (account: Body<'POST /api/accounts'>, requestId?: string) =>
+    call('POST /api/accounts', account, { requestId }),
   movements: (accountId: string) => call('GET /api/accounts/:accountId/movements', { accountId }),
-  move: (accountId: string, movement: Body<'POST /api/accounts/:accountId/movements'>) =>
-    call('POST /api/accounts/:accountId/movements', { ...movement, accountId }),
-  transfer: (transfer: Body<'POST /api/accounts/transfer'>) => call('POST /api/accounts/transfer', transfer),
+  move: (accountId: string, movement: Body<'POST /api/accounts/:accountId/movements'>, requestId?: string) =>
+    call('POST /api/accounts/:accountId/movements', { ...movement, accountId }, { requestId }),
+  transfer: (transfer: Body<'POST /api/accounts/transfer'>, requestId?: string) =>
+    call('POST /api/accounts/transfer', transfer, { requestId }),
 
   list: (period: Period) => call('GET /api/expenses', daysOf(period)),
   record: (expense: Body<'POST /api/expenses'>) => call('POST /api/expenses', expense),

@@ -19,7 +19,8 @@ export const lotsApi = {
   saveStockSettings: (productId: string, settings: Body<'POST /api/products/:productId/stock-settings'>) =>
     call('POST /api/products/:productId/stock-settings', { ...settings, productId }),
   families: () => call('GET /api/families'),
-  saveFamily: (family: Body<'POST /api/families'>) => call('POST /api/families', family),
+  saveFamily: (family: Body<'POST /api/families'>, requestId?: string) =>
+    call('POST /api/families', family, { requestId }),
   assignVariant: (productId: string, familyId: string | null, attributes: Readonly<Record<string, string>>) =>
     call('POST /api/products/:productId/variant', { productId, familyId, attributes }),
   familyReport: (from: string, to: string) => call('GET /api/reports/families', { from, to }),

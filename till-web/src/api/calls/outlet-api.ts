@@ -11,8 +11,8 @@ export const multiOutletApi = {
   outletPrices: () => call('GET /api/outlet-prices'),
   saveOutletPrices: (changes: readonly OutletPriceChange[]) => call('POST /api/outlet-prices', { changes }),
   status: () => call('GET /api/multi'),
-  addOutlet: (name: string, kind?: 'store' | 'warehouse') =>
-    call('POST /api/multi/outlets', { name, ...(kind && { kind }) }),
+  addOutlet: (outlet: Body<'POST /api/multi/outlets'>, requestId?: string) =>
+    call('POST /api/multi/outlets', outlet, { requestId }),
   joinCode: (outletId: string, totpCode: string) =>
     call('POST /api/multi/join-codes', { outletId, totpCode }),
   /** Sales of other tills by ticket number, of which at least four characters are typed. */

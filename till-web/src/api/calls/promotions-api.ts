@@ -7,7 +7,8 @@ const call = tillRequests({ sessionAware: false, announcing: true });
 
 export const promotionsApi = {
   list: () => call('GET /api/promotions'),
-  create: (promotion: Body<'POST /api/promotions'>) => call('POST /api/promotions', promotion),
+  create: (promotion: Body<'POST /api/promotions'>, requestId?: string) =>
+    call('POST /api/promotions', promotion, { requestId }),
   update: (promotionId: string, promotion: Body<'POST /api/promotions'>) =>
     call('POST /api/promotions/:promotionId', { ...promotion, promotionId }),
   loyalty: () => call('GET /api/loyalty'),

@@ -11,9 +11,11 @@ export const restaurantApi = {
 
   floor: () => call('GET /api/restaurant/floor'),
   state: () => call('GET /api/restaurant/state'),
-  saveArea: (area: Body<'POST /api/restaurant/areas'>) => call('POST /api/restaurant/areas', area),
+  saveArea: (area: Body<'POST /api/restaurant/areas'>, requestId?: string) =>
+    call('POST /api/restaurant/areas', area, { requestId }),
   archiveArea: (areaId: string) => call('POST /api/restaurant/areas/:areaId/archive', { areaId }),
-  saveTable: (table: Body<'POST /api/restaurant/tables'>) => call('POST /api/restaurant/tables', table),
+  saveTable: (table: Body<'POST /api/restaurant/tables'>, requestId?: string) =>
+    call('POST /api/restaurant/tables', table, { requestId }),
   archiveTable: (tableId: string) => call('POST /api/restaurant/tables/:tableId/archive', { tableId }),
   moveTables: (positions: readonly TablePosition[]) =>
     call('POST /api/restaurant/tables/positions', { positions }),

@@ -60,8 +60,12 @@ export const saleOperations = {
     movementId: string,
   ) => call('POST /api/shift/cash', { kind, amount, note, ...(accountId && { accountId }), movementId }),
   /** `acknowledge` closes although orders sent to the kitchen are still unpaid. */
-  closeShift: (countedCash: string, acknowledge = false) =>
-    call('POST /api/shift/close', { countedCash, ...(acknowledge && { acknowledgeOpenOrders: true }) }),
+  closeShift: (countedCash: string, acknowledge = false, requestId?: string) =>
+    call(
+      'POST /api/shift/close',
+      { countedCash, ...(acknowledge && { acknowledgeOpenOrders: true }) },
+      { requestId },
+    ),
 
   tipSetting: () => call('GET /api/settings/tips'),
   setTipSetting: (enabled: boolean) => call('POST /api/settings/tips', { enabled }),

@@ -2,8 +2,8 @@ import { newUuid } from '../new-uuid.ts';
 import type { KitchenSettings, PrinterSettings } from '../records/device.ts';
 import type { DocumentCopy } from '../records/documents.ts';
 import type { MobileMoneyRange } from '../records/reports.ts';
-import type { Role } from '../records/session.ts';
 import { addressOf, call } from '../request.ts';
+import type { Body } from '../routes.ts';
 import { catalogueOperations } from './catalogue-api.ts';
 import { customerOperations } from './customer-api.ts';
 import { saleOperations } from './sales-api.ts';
@@ -27,8 +27,8 @@ const sessionOperations = {
 
 const staffOperations = {
   staff: () => call('GET /api/staff'),
-  addStaff: (displayName: string, role: Role, pin: string, roleId?: string) =>
-    call('POST /api/staff', { displayName, role, pin, ...(roleId && { roleId }) }),
+  addStaff: (member: Body<'POST /api/staff'>, requestId?: string) =>
+    call('POST /api/staff', member, { requestId }),
   permissions: () => call('GET /api/permissions'),
   resetMfa: (staffId: string) => call('POST /api/staff/:staffId/mfa-reset', { staffId }),
   resetStaffPin: (staffId: string, request: { newPin: string; actorPin?: string; actorTotpCode?: string }) =>

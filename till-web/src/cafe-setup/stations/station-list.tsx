@@ -6,6 +6,7 @@ import { translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { ButtonRow, Note } from '../../ui/forms/setting-card.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
+import { useRepeatableRequest } from '../../ui/sending/repeatable-request.ts';
 import type { CardActions } from '../../ui/sending/use-card-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { namesToSend, type StationNames } from './station-drafts.ts';
@@ -22,19 +23,30 @@ interface ListProps {
 const isFull = (view: StationsView) => activeStations(view).length >= MAX_ACTIVE_STATIONS;
 
 export function NewStation({ view, actions }: ListProps) {
-  const [names, setNames] = useState<StationNames | null>(null);
+  const [adding, setAdding] = useState(false);
   if (isFull(view))
     return <Note>{translate('Six postes au maximum : supprimez-en un pour en ajouter un autre.')}</Note>;
-  if (!names) {
-    return (
-      <ButtonRow>
-        <Button size="touch" onClick={() => setNames({ labelFr: '', labelAr: '' })}>
-          {translate('Ajouter un poste')}
-        </Button>
-      </ButtonRow>
-    );
-  }
-  const create = () => cafeApi.saveStation(namesToSend(names)).then(() => setNames(null));
+  if (adding) return <NewStationForm actions={actions} onDone={() => setAdding(false)} />;
+  return (
+    <ButtonRow>
+      <Button size="touch" onClick={() => setAdding(true)}>
+        {translate('Ajouter un poste')}
+      </Button>
+    </ButtonRow>
+  );
+}
+
+function NewStationForm({ actions, onDone }: Pick<ListProps, 'actions'> & { onDone: () => void }) {
+  const [names, setNames] = useState<StationNames>({ labelFr: '', labelAr: '' });
+  const request = useRepeatableRequest();
+  const create = () =>
+    request
+      .save(
+        undefined,
+        (stationId, requestId) => cafeApi.saveStation({ ...namesToSend(names), stationId }, requestId),
+        ({ saved }) => saved,
+      )
+      .then(onDone);
   return (
     <StationFrame title={translate('Nouveau poste')}>
       <NameFields isNew names={names} onChange={(changes) => setNames({ ...names, ...changes })} />
@@ -47,7 +59,7 @@ export function NewStation({ view, actions }: ListProps) {
         >
           {translate('Créer le poste')}
         </Button>
-        <Button size="touch" variant="ghost" onClick={() => setNames(null)}>
+        <Button size="touch" variant="ghost" onClick={onDone}>
           {translate('Annuler')}
         </Button>
       </ButtonRow>

@@ -14,7 +14,7 @@ import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Select } from '../../ui/forms/fields.tsx';
 import { useDraft } from '../../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { type RepeatableRequest, useRepeatableRequest } from '../../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { NameFields } from '../name-fields.tsx';
 
@@ -23,9 +23,6 @@ interface Among {
   category: Category | undefined;
   categories: readonly Category[];
 }
-
-const listCategories = async () =>
-  (await tillApi.catalogue()).categories.map(({ categoryId, nameFr }) => ({ id: categoryId, mark: nameFr }));
 
 export function CategoryForm({
   category,
@@ -42,7 +39,7 @@ export function CategoryForm({
 }) {
   const { values, change, text, typed } = useDraft(categoryDraft(category, station));
 
-  const request = useRequestWithoutId();
+  const request = useRepeatableRequest();
 
   async function save(): Promise<boolean> {
     const problem = problemOf(values);
@@ -50,7 +47,7 @@ export function CategoryForm({
       form.refuse(problem);
       return false;
     }
-    await storeCategory(request, values, { category, categories });
+    await storeCategory(request, values, category);
     try {
       if (category && station !== undefined && values.station !== station) {
         await cafeApi.setCategoryStation(category.categoryId, values.station || null);
@@ -120,29 +117,22 @@ function categoryDraft(category: Category | undefined, station: string | undefin
 }
 
 async function storeCategory(
-  request: ReturnType<typeof useRequestWithoutId>,
+  request: RepeatableRequest,
   values: CategoryDraft,
-  { category, categories }: Among,
+  category: Category | undefined,
 ): Promise<void> {
-  const nameFr = values.nameFr.trim();
-  const store = (categoryId?: string) =>
-    tillApi.saveCategory({
-      ...(categoryId && { categoryId }),
-      nameFr,
-      nameAr: values.nameAr.trim() || null,
-      ...(values.order !== '' && { sortOrder: Number(values.order) }),
-      active: values.active,
-      parentId: values.parentId || null,
-    });
-  await (category
-    ? store(category.categoryId)
-    : request.send({
-        list: listCategories,
-        shownIds: categories.map(({ categoryId }) => categoryId),
-        mark: nameFr,
-        post: store,
-        onFound: ({ id }) => store(id),
-      }));
+  const fields = {
+    nameFr: values.nameFr.trim(),
+    nameAr: values.nameAr.trim() || null,
+    ...(values.order !== '' && { sortOrder: Number(values.order) }),
+    active: values.active,
+    parentId: values.parentId || null,
+  };
+  await request.save(
+    category?.categoryId,
+    (categoryId, requestId) => tillApi.saveCategory({ ...fields, categoryId }, requestId),
+    (made) => made.categoryId,
+  );
 }
 
 function problemOf({ nameFr, order }: CategoryDraft): string | undefined {

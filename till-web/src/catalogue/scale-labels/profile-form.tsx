@@ -7,7 +7,7 @@ import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
 import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
-import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 
 type Position = 'itemStart' | 'itemLength' | 'valueStart' | 'valueLength' | 'valueDecimals';
@@ -31,9 +31,6 @@ const usualDecimals = (kind: BarcodeProfile['valueKind']) =>
   kind === 'price' ? currentLocale().scale : QUANTITY_SCALE;
 const digitsOf = (text: string) => text.replace(/[^0-9]/g, '');
 
-const listProfiles = async () =>
-  (await tillApi.barcodeProfiles()).map(({ profileId, name }) => ({ id: profileId, mark: name }));
-
 export function ProfileForm({
   profile,
   onSaved,
@@ -46,19 +43,14 @@ export function ProfileForm({
   const draft = useDraft<ProfileDraft>(
     profile ?? { ...NEW_BARCODE_PROFILE, valueDecimals: usualDecimals('price') },
   );
-  const request = useRequestWithoutId();
-  const save = (profileId?: string) =>
-    tillApi.saveBarcodeProfile({ ...draft.values, ...(profileId && { profileId }) });
+  const request = useRepeatableRequest();
   const { busy, refusal, submit } = useSubmit(
     () =>
-      profile
-        ? save(profile.profileId)
-        : request.send({
-            list: listProfiles,
-            mark: draft.values.name.trim(),
-            post: save,
-            onFound: ({ id }) => save(id),
-          }),
+      request.save(
+        profile?.profileId,
+        (profileId, requestId) => tillApi.saveBarcodeProfile({ ...draft.values, profileId }, requestId),
+        (made) => made.profileId,
+      ),
     {
       success: translate("Profil d'étiquette enregistré."),
       onDone() {

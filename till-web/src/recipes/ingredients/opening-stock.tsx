@@ -1,14 +1,15 @@
+import { tillApi } from '../../api/calls/till-api.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { UNIT_LABELS } from '../../format/units.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { PackSelect, packFieldLabels } from '../../stock/entries/pack-fields.tsx';
-import { stockAttempt } from '../../stock/entries/stock-attempt.ts';
+import { movementShown } from '../../stock/entries/use-stock-booking.ts';
 import { SectionForm } from '../../ui/dialogs/drawer-section.tsx';
 import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
 import { FormGrid } from '../../ui/forms/fields.tsx';
 import { useDraft } from '../../ui/forms/use-draft.ts';
 import { unlessProblem } from '../../ui/sending/input-problem.ts';
-import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { packPurchaseToUnits } from '../pack-quantities.ts';
 import { activeUnitPacks, ONE_STOCK_UNIT } from '../purchase-packs.ts';
@@ -35,11 +36,12 @@ export function OpeningStockSection({ ingredient, onDone }: IngredientSectionPro
   const packs = activeUnitPacks(ingredient.packs, unit);
   const draft = useDraft(() => ({ packId: packs[0]?.packId ?? '', count: '', price: '' }));
   const pack = packs.find(({ packId }) => packId === draft.values.packId);
-  const request = useRequestWithoutId(`stock ${productId}`);
+  const request = useRepeatableRequest(`receipt ${productId}`);
   const form = useSubmit(
     () => {
       const receipt = unlessProblem(openingReceipt(draft.values, pack?.factor ?? ONE_STOCK_UNIT));
-      return request.send(stockAttempt({ productId, ...receipt, note: OPENING_NOTE }));
+      const opening = { productId, ...receipt, note: OPENING_NOTE };
+      return request.book((id) => tillApi.receiveStock(opening, id), movementShown);
     },
     {
       typed: draft.values,

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { scriptedTill, testScreen } from '../../testing/screen.ts';
+import { LostAnswer, scriptedTill, testScreen } from '../../testing/screen.ts';
 import { ToastProvider } from '../../ui/toasts.tsx';
 import { AreaDialog } from './area-dialog.tsx';
 
@@ -9,12 +9,10 @@ it('adds a zone once whose answer got lost, under the name that was typed last',
   const areas = new Map<string, { areaId: string; nameFr: string }>();
   let answersLost = 1;
   scriptedTill({
-    'GET /api/restaurant/floor': () => ({ areas: [...areas.values()] }),
     'POST /api/restaurant/areas': (sent) => {
       const areaId = sent.areaId ?? `zone ${areas.size}`;
       areas.set(areaId, { areaId, nameFr: String(sent.nameFr) });
-      if (answersLost-- > 0) throw new TypeError('lost');
-      return { saved: areaId };
+      return answersLost-- > 0 ? new LostAnswer({ saved: areaId }) : { saved: areaId };
     },
   });
   const onSaved = vi.fn();

@@ -5,11 +5,8 @@ import { translate } from '../../language/translate.ts';
 import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
 import { Field, Input } from '../../ui/forms/fields.tsx';
 import { useDraft } from '../../ui/forms/use-draft.ts';
-import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
-
-const listAreas = async () =>
-  (await restaurantApi.floor()).areas.map(({ areaId, nameFr }) => ({ id: areaId, mark: nameFr }));
 
 /** Names a zone: a new one without `area`. */
 export function AreaDialog({
@@ -23,19 +20,19 @@ export function AreaDialog({
 }) {
   const draft = useDraft({ nameFr: area?.nameFr ?? '', nameAr: area?.nameAr ?? '' });
   const names = { nameFr: draft.values.nameFr.trim(), nameAr: draft.values.nameAr.trim() || null };
-  const request = useRequestWithoutId();
+  const request = useRepeatableRequest();
 
-  async function save(areaId?: string): Promise<void> {
-    const { saved, ...floor } = await restaurantApi.saveArea({ ...names, ...(areaId && { areaId }) });
-    onSaved(floor, saved);
-  }
-
-  const add = () =>
-    request.send({ list: listAreas, mark: names.nameFr, post: save, onFound: ({ id }) => save(id) });
-  const saving = useSubmit(() => (area ? save(area.areaId) : add()), {
-    onDone: onClose,
-    success: area ? translate('Zone renommée') : translate('Zone ajoutée'),
-  });
+  const saving = useSubmit(
+    async () => {
+      const { saved, ...floor } = await request.save(
+        area?.areaId,
+        (areaId, requestId) => restaurantApi.saveArea({ ...names, areaId }, requestId),
+        (made) => made.saved,
+      );
+      onSaved(floor, saved);
+    },
+    { onDone: onClose, success: area ? translate('Zone renommée') : translate('Zone ajoutée') },
+  );
   return (
     <FormDialog
       title={area ? translate('Renommer la zone') : translate('Nouvelle zone')}

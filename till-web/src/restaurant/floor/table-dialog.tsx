@@ -13,6 +13,7 @@ import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { type Choice, ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
 import { Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
 import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
+import { useRepeatableRequest } from '../../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { type PendingMoves, placeOnSave } from './placement.ts';
 
@@ -66,11 +67,12 @@ export function TableDialog({
     ...values,
     label: values.label.trim(),
     seats: Number(values.seats),
-    ...(table && { tableId: table.tableId }),
+    tableId: table?.tableId,
   };
   const ready =
     wanted.label !== '' && /^\d\d?$/.test(values.seats) && wanted.seats >= 1 && wanted.seats <= SEATS_MAX;
 
+  const request = useRepeatableRequest();
   const saving = useSubmit(
     async () => {
       const place = placeOnSave(floor.tables, moves, wanted);
@@ -78,7 +80,11 @@ export function TableDialog({
         saving.refuse(NO_PLACE[place]);
         return false;
       }
-      const { saved, ...answer } = await restaurantApi.saveTable({ ...wanted, ...place });
+      const { saved, ...answer } = await request.save(
+        table?.tableId,
+        (tableId, requestId) => restaurantApi.saveTable({ ...wanted, ...place, tableId }, requestId),
+        (made) => made.saved,
+      );
       onSaved(answer, { tableId: saved, areaId: wanted.areaId });
     },
     { onDone: onClose, success: table ? translate('Table enregistrée') : translate('Table ajoutée') },

@@ -4,14 +4,11 @@ import type { PermissionsAnswer } from '../../api/records/session.ts';
 import { translate } from '../../language/translate.ts';
 import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
 import { Field, Input } from '../../ui/forms/fields.tsx';
-import { useRequestWithoutId } from '../../ui/sending/request-without-id.ts';
+import { useRepeatableRequest } from '../../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { checkNewPin, NewPinFields, useNewPin } from '../pin-dialogs.tsx';
 import { parseRoleChoice, type RoleChoice } from './role-choice.ts';
 import { RoleField } from './role-field.tsx';
-
-export const listStaff = async () =>
-  (await tillApi.staff()).map(({ staffId, displayName }) => ({ id: staffId, mark: displayName }));
 
 export function AddStaffDrawer({
   catalogue,
@@ -26,16 +23,19 @@ export function AddStaffDrawer({
   const [choice, setChoice] = useState<RoleChoice>('cashier');
   const newPin = useNewPin();
   const name = typedName.trim();
-  const request = useRequestWithoutId();
+  const request = useRepeatableRequest();
   const sending = useSubmit(
     async (): Promise<unknown> => {
       const fault = name ? checkNewPin(newPin.pin, newPin.pin2) : translate('Le nom est obligatoire.');
       sending.refuse(fault);
       if (fault) return false;
       const { role, roleId } = parseRoleChoice(choice);
-      const add = () => tillApi.addStaff(name, role, newPin.pin, roleId ?? undefined);
+      const member = { displayName: name, role, pin: newPin.pin, ...(roleId && { roleId }) };
       return request
-        .send({ list: listStaff, mark: name, typed: [choice, newPin.pin], post: add })
+        .book(
+          (id) => tillApi.addStaff(member, id),
+          ({ displayName }) => displayName,
+        )
         .finally(onChanged);
     },
     { success: translate("{name} a été ajouté(e) à l'équipe.", { name }), onDone: onClose },

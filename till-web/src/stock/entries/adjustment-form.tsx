@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { Lot } from '../../api/records/stock.ts';
 import { ApiError } from '../../api/request.ts';
@@ -29,20 +30,19 @@ export function AdjustmentForm({ onChanged, ...fields }: AdjustmentProps & { onC
   const { product, draft } = fields;
   const { me } = useSession();
   const [needsCountSheet, setNeedsCountSheet] = useState(false);
-  const { form, dialog } = useStockBooking(
-    product.productId,
-    () => {
+  const { form, dialog } = useStockBooking({
+    subject: `adjustment ${product.productId}`,
+    build() {
       setNeedsCountSheet(false);
       return adjustmentOf(product, draft.values);
     },
-    {
-      success: translate('Ajustement enregistré.'),
-      onDone: () => draft.change(EMPTY_ADJUSTMENT),
-      onRefused: (error) =>
-        void setNeedsCountSheet(error instanceof ApiError && error.code === 'ingredient_count_required'),
-      onChanged,
-    },
-  );
+    post: tillApi.adjustStock,
+    success: translate('Ajustement enregistré.'),
+    onDone: () => draft.change(EMPTY_ADJUSTMENT),
+    onRefused: (error) =>
+      void setNeedsCountSheet(error instanceof ApiError && error.code === 'ingredient_count_required'),
+    onChanged,
+  });
   return (
     <>
       <ActionForm action={translate("Enregistrer l'ajustement")} {...form}>

@@ -1,3 +1,4 @@
+import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { unitAbbreviation } from '../../format/units.ts';
@@ -43,7 +44,10 @@ export function ReceiptForm({
         count: translate('Quantité reçue ({unit})', { unit: unitAbbreviation(product) }),
         price: translate('Coût unitaire ({currency})', { currency: currencyUnit() }),
       };
-  const { form, dialog } = useStockBooking(product.productId, () => receiptOf(product, values, pack), {
+  const { form, dialog } = useStockBooking({
+    subject: `receipt ${product.productId}`,
+    build: () => receiptOf(product, values, pack),
+    post: tillApi.receiveStock,
     success: translate('Réception enregistrée.'),
     onDone: () => change(EMPTY_RECEIPT),
     onChanged,

@@ -7,7 +7,7 @@ import { sessionStore } from '../../shell/storage.ts';
  * What books money or stock carries ids, and the engine books the same ids once. When an answer gets lost the form
  * sends them again, and the engine answers with what it booked the first time, whatever was changed meanwhile. A form
  * must then say what was recorded, and must not show success for what is on the screen.
- * (For requests that have no id, see `request-without-id.ts`.)
+ * (For requests whose body has no place for one, see `repeatable-request.ts`.)
  */
 export interface RequestWithId<Name extends string> {
   /**

@@ -1,0 +1,125 @@
+import { useMemo } from 'react';
+import { newUuid } from '../../api/new-uuid.ts';
+import { isRefusal, RecordedEarlier } from '../../api/request.ts';
+import { localStore } from '../../shell/storage.ts';
+import { InputProblem } from './input-problem.ts';
+import { closeToSee, sendOnlyWhatAdds } from './recorded-earlier.ts';
+
+/**
+ * Sends what names no id of its own, such as a delivery or a new customer, under a request id. The id stays until an
+ * answer has come, and the till books it once. (For requests whose body has ids, see `request-with-id.ts`.)
+ */
+export interface RepeatableRequest {
+  /**
+   * Books something, or makes it. When an earlier attempt was booked, which said something else, this fails with the
+   * `InputProblem` that names what was recorded.
+   */
+  book: <Answer>(post: Post<Answer>, shown: (recorded: Answer) => string) => Promise<Answer>;
+  /** Makes something new, or changes what has an `id`. What an earlier attempt has made is changed too. */
+  save: <Answer>(
+    id: string | undefined,
+    store: (id: string | undefined, requestId?: string) => Promise<Answer>,
+    idOf: (made: Answer) => string,
+  ) => Promise<Answer>;
+  /** For a form with words of its own for what was recorded earlier. */
+  send: <Answer, Outcome>(
+    post: Post<Answer>,
+    onEarlier: (recorded: Answer, attempt: EarlierAttempt) => Outcome | Promise<Outcome>,
+  ) => Promise<Answer | Outcome>;
+}
+
+type Post<Answer> = (requestId: string) => Promise<Answer>;
+
+interface EarlierAttempt {
+  /** It had said the same as the form says now. */
+  isSame: boolean;
+  /** It was sent from this very form, which has been open since. */
+  isOwn: boolean;
+}
+
+/**
+ * Without a `subject` the form makes one thing, such as a customer. With one, such as a product's deliveries, it books
+ * into a journal again and again: an id without an answer outlives the form and the window.
+ */
+export function useRepeatableRequest(subject?: string): RepeatableRequest {
+  return useMemo(() => repeatableRequest(subject), [subject]);
+}
+
+export function repeatableRequest(subject?: string): RepeatableRequest {
+  // A form that stays open with its typing remembers for however long that is.
+  let unanswered: string | null = null;
+
+  function remember(requestId: string | null): void {
+    unanswered = requestId;
+    if (subject !== undefined) keep(subject, requestId);
+  }
+
+  const send: RepeatableRequest['send'] = async (post, onEarlier) => {
+    const isOwn = unanswered !== null;
+    const earlier = unanswered ?? keptFor(subject);
+    const requestId = earlier ?? newUuid();
+    remember(requestId);
+    const outcome = await post(requestId).catch((error: unknown) => {
+      if (earlier === null && isRefusal(error)) remember(null);
+      if (!(error instanceof RecordedEarlier)) throw error;
+      // The same route gave it.
+      return onEarlier(error.answer as Awaited<ReturnType<typeof post>>, {
+        isSame: error.isSameContent,
+        isOwn,
+      });
+    });
+    remember(null);
+    return outcome;
+  };
+
+  return {
+    send,
+
+    async book(post, shown) {
+      const outcome = await send(post, (recorded, { isSame, isOwn }) => {
+        if (isSame && isOwn) return recorded;
+        // This form can make no second one, so it keeps its id.
+        if (subject === undefined) throw new InputProblem(closeToSee(shown(recorded)));
+        return new InputProblem(sendOnlyWhatAdds(shown(recorded)));
+      });
+      if (outcome instanceof InputProblem) throw outcome;
+      return outcome;
+    },
+
+    save: (id, store, idOf) =>
+      id === undefined
+        ? send(
+            (requestId) => store(undefined, requestId),
+            (made) => store(idOf(made)),
+          )
+        : store(id),
+  };
+}
+
+/** Long enough to start the till again. Later, the same amount is another payment, or another delivery. */
+export const UNANSWERED_KEPT_MS = 30 * 60_000;
+const KEPT_MAX = 10;
+
+interface Kept {
+  subject: string;
+  requestId: string;
+  sentAt: number;
+}
+
+function allKept(): Kept[] {
+  const stored = localStore.readJson('kavru.entries.unanswered');
+  if (!Array.isArray(stored)) return [];
+  return stored.filter(
+    (one: Kept | null) => typeof one?.requestId === 'string' && Date.now() - one.sentAt < UNANSWERED_KEPT_MS,
+  );
+}
+
+function keptFor(subject: string | undefined): string | null {
+  return allKept().find((one) => one.subject === subject)?.requestId ?? null;
+}
+
+function keep(subject: string, requestId: string | null): void {
+  const kept = allKept().filter((one) => one.subject !== subject);
+  if (requestId !== null) kept.push({ subject, requestId, sentAt: Date.now() });
+  localStore.write('kavru.entries.unanswered', JSON.stringify(kept.slice(-KEPT_MAX)));
+}
