@@ -7,6 +7,7 @@ import { menuFileRoutes } from './cafe-setup/menu-file-routes.ts';
 import { cafeSetupRoutes } from './cafe-setup/setup-routes.ts';
 import { cafeTillRoutes } from './cafe-tills/cafe-till-routes.ts';
 import { catalogueRoutes } from './catalogue/catalogue-routes.ts';
+import { codeRoutes } from './catalogue/code-routes.ts';
 import { familyRoutes } from './catalogue/family-routes.ts';
 import { productRoutes } from './catalogue/product-routes.ts';
 import { checkoutRoutes } from './checkout/checkout-routes.ts';
@@ -73,6 +74,7 @@ export const ROUTE_MODULES = [
   approvalRoutes,
   shiftRoutes,
   catalogueRoutes,
+  codeRoutes,
   productRoutes,
   stockRoutes,
   serialRoutes,

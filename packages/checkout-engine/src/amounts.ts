@@ -18,10 +18,14 @@ export function amountOf(value: Amount, scale: number): Fixed {
 /** A million million: only a code that was scanned into the field reads like it, and balances would lose centimes. */
 const TOO_MUCH = Fixed.fromUnits(10n ** 12n, 0);
 
+export function isTooMuch(amount: Fixed): boolean {
+  return reaches(amount, TOO_MUCH);
+}
+
 /** Money as a request brings it, read strictly. `what` names it in the refusal; its sign is the caller's to judge. */
 export function boundedAmount(text: string, scale: number, what: string): Fixed {
   const amount = Fixed.fromString(text, scale);
-  if (reaches(amount, TOO_MUCH)) throw new RangeError(`${what} amount is too large: ${text}`);
+  if (isTooMuch(amount)) throw new RangeError(`${what} amount is too large: ${text}`);
   return amount;
 }
 

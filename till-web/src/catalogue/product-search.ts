@@ -5,10 +5,13 @@ import type { Product } from '../api/records/catalogue.ts';
 type Searched = (product: Product) => readonly (string | null | undefined)[];
 
 export const byNameOrSku: Searched = ({ sku, nameFr, nameAr }) => [sku, nameFr, nameAr];
-export const byNameOrCode: Searched = (product) => [...byNameOrSku(product), product.barcode];
+export const byNameOrCode: Searched = (product) => [
+  ...byNameOrSku(product),
+  product.barcode,
+  ...product.extraBarcodes,
+];
 export const byAnything: Searched = (product) => [
   ...byNameOrCode(product),
-  ...product.extraBarcodes,
   product.categoryName,
   product.brand,
 ];

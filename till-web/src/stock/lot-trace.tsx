@@ -96,8 +96,9 @@ function Sales({ sales }: Pick<LotTrace, 'sales'>) {
           </tr>
         </thead>
         <tbody>
-          {shown.map((sale) => (
-            <TableRow key={sale.saleId}>
+          {shown.map((sale, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two lines of one sale may have taken from the lot.
+            <TableRow key={`${sale.saleId} ${place}`}>
               <TableCell>
                 <LeftToRight>{saleNumber(sale)}</LeftToRight>
               </TableCell>

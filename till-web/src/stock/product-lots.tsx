@@ -73,7 +73,6 @@ function Lots({
             <TableHeaderCell>{translate('Lot')}</TableHeaderCell>
             <TableHeaderCell secondary>{translate('Péremption')}</TableHeaderCell>
             <TableHeaderCell right>{translate('En stock')}</TableHeaderCell>
-            <TableHeaderCell secondary>{translate('État')}</TableHeaderCell>
             {mayRecall && <TableHeaderCell aria-label={translate('Actions')} />}
           </tr>
         </thead>
@@ -92,9 +91,10 @@ function Lots({
               </TableCell>
               <TableCell right>
                 <Quantity value={lot.onHand} /> {unit}
-              </TableCell>
-              <TableCell secondary>
-                <LotStatusBadge status={lot.status} />
+                {/* A column of its own would take the room that a lot number needs. */}
+                <div className="mt-1 max-sm:hidden">
+                  <LotStatusBadge status={lot.status} />
+                </div>
               </TableCell>
               {mayRecall && (
                 <TableCell right>

@@ -45,16 +45,22 @@ export function StockAlertsCard({
             <TableHeaderCell right secondary>
               {translate('Seuil')}
             </TableHeaderCell>
-            <TableHeaderCell>{translate('Alerte')}</TableHeaderCell>
+            <TableHeaderCell secondary>{translate('Alerte')}</TableHeaderCell>
           </tr>
         </thead>
         <tbody>
           {shown.map(({ productId, sku, onHand, reorderThreshold, isNegative }) => {
             const product = products.get(productId);
+            const alert = isNegative ? (
+              <Badge tone="bad">{translate('Stock négatif')}</Badge>
+            ) : (
+              <Badge tone="warn">{translate('À réapprovisionner')}</Badge>
+            );
             return (
               <TableRow key={productId} onClick={product && (() => onOpen(product))}>
                 <TableCell>
                   <NameAndSku name={localizedNameOr(product, sku)} sku={sku} />
+                  <div className="mt-1 sm:hidden">{alert}</div>
                 </TableCell>
                 <TableCell right className={`font-bold ${isNegative ? 'text-bad' : 'text-warn'}`}>
                   <Quantity value={onHand} />
@@ -62,13 +68,7 @@ export function StockAlertsCard({
                 <TableCell right secondary>
                   <Quantity value={reorderThreshold} />
                 </TableCell>
-                <TableCell>
-                  {isNegative ? (
-                    <Badge tone="bad">{translate('Stock négatif')}</Badge>
-                  ) : (
-                    <Badge tone="warn">{translate('À réapprovisionner')}</Badge>
-                  )}
-                </TableCell>
+                <TableCell secondary>{alert}</TableCell>
               </TableRow>
             );
           })}

@@ -3,10 +3,11 @@ import { useMemo, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
 import { useCafeMenu } from '../cafe/use-cafe-menu.ts';
-import { byNameOrSku, useProductSearch } from '../catalogue/product-search.ts';
+import { byNameOrCode, useProductSearch } from '../catalogue/product-search.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
+import { bringIntoView } from '../ui/bring-into-view.ts';
 import { SearchField } from '../ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
@@ -74,11 +75,13 @@ function ProductList({
   error,
   onOpen,
 }: ListProps & { products: readonly StockedProduct[] | undefined; error: unknown }) {
-  const { typed, setTyped, term, found } = useProductSearch(products, byNameOrSku);
+  const { typed, setTyped, term, found } = useProductSearch(products, byNameOrCode);
   const { shown, more } = useLongList(found, { subject: term });
   return (
     // A list that shrinks while its search is typed would pull the page down under the hand.
-    <Card className={`p-0 ${term ? 'min-h-[85dvh]' : ''}`}>
+    <Card className={`relative p-0 ${term ? 'min-h-[85dvh]' : ''}`}>
+      {/* Below long alerts the search may stand at the edge of a telephone, and what it finds beyond it. */}
+      {term && <div ref={bringIntoView} className="absolute h-96 w-px" />}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-1 p-3">
         <SearchField
           className="w-full sm:w-80"

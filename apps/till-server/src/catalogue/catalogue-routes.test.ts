@@ -4,6 +4,7 @@ import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, test, vi } from 'vitest';
 import { catalogueRoutes } from './catalogue-routes.ts';
+import { codeRoutes } from './code-routes.ts';
 import { productRoutes } from './product-routes.ts';
 
 const PNG = Buffer.from('89504e470d0a1a0a00', 'hex');
@@ -11,7 +12,7 @@ const JPEG = Buffer.from('ffd8ffe0', 'hex');
 
 const shop = openSellingShop({ pain: '2.00' });
 const { owner, cashier, db, tenantId, device } = shop;
-const till = await openTill(shop, [catalogueRoutes, productRoutes]);
+const till = await openTill(shop, [catalogueRoutes, codeRoutes, productRoutes]);
 const listed = async (query = '') => (await till.call(cashier, `GET /api/catalogue${query}`)).body.products;
 const refusal = async (route: string, body?: object) => {
   const { status, body: answer } = await till.call(owner, route, body);

@@ -6,8 +6,6 @@ import {
   badField,
   edited,
   judgedByEngine,
-  offUnlessTrue,
-  oneOf,
   onUnlessFalse,
   optional,
   optionalText,
@@ -17,28 +15,13 @@ import {
   textOrNull,
   wholeNumber,
 } from '../http/fields.ts';
-import { HttpError } from '../http/http-error.ts';
 import { longAnswer } from '../http/long-answer.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
 
 const NEVER_MOVED = '0.000';
 
-const BARCODE_PROFILE = {
-  valueKind: oneOf('price', 'weight'),
-  profileId: optionalText,
-  name: requiredText,
-  prefix: requiredText,
-  itemStart: wholeNumber,
-  itemLength: wholeNumber,
-  valueStart: wholeNumber,
-  valueLength: wholeNumber,
-  valueDecimals: wholeNumber,
-  priceCheckDigit: offUnlessTrue,
-  active: onUnlessFalse,
-};
-
-/** What the shop sells and under which codes. Adding and changing products stands in `product-routes.ts`. */
+/** What the shop sells. Adding and changing products stands in `product-routes.ts`. */
 export const catalogueRoutes = ({ engine, config, businessDate }: Till) => {
   const { tenantId, outletId } = config;
 
@@ -78,22 +61,6 @@ export const catalogueRoutes = ({ engine, config, businessDate }: Till) => {
       engine.setQuickKeys({ ...actor, ...body });
       return { quickKeys: engine.listQuickKeys(tenantId).map((product) => product.productId) };
     }),
-
-    // Codes
-
-    route('GET /api/scan', 'auth', { query: { code: requiredText } }, ({ query: { code } }) => {
-      const found = engine.resolveScan(tenantId, code);
-      if (found) return found;
-      const unit = engine.findSerialInStock({ tenantId, outletId, code });
-      if (unit) return { kind: 'serial' as const, product: unit.product, serial: unit.serial };
-      throw new HttpError(404, 'unknown_code', 'no product or label profile matches this code');
-    }),
-
-    route('GET /api/barcode-profiles', 'auth', () => engine.listBarcodeProfiles(tenantId)),
-
-    route('POST /api/barcode-profiles', 'auth', { body: BARCODE_PROFILE }, ({ actor, body }) =>
-      engine.setBarcodeProfile({ ...actor, profile: body }),
-    ),
 
     // Taxes
 

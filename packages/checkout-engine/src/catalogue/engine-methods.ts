@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { reads, writes, writesWithPauses } from '../contexts.ts';
 import { listBarcodeProfiles, setBarcodeProfile } from './barcode-profiles.ts';
 import { ensureCategory, listCategories, setCategory } from './categories.ts';
 import { applyCloudCatalogue, getCatalogueSyncState } from './cloud/cloud-catalogue.ts';
@@ -68,7 +68,7 @@ export const catalogueMethods = {
   getCatalogueSyncState: reads(getCatalogueSyncState),
   listCatalogueProposals: reads(listCatalogueProposals),
   acknowledgeCatalogueProposal: reads(acknowledgeCatalogueProposal),
-  previewProductImport: writes(previewProductImport),
+  previewProductImport: writesWithPauses(previewProductImport),
   postProductImport: writes(postProductImport),
 
   // Families

@@ -38,7 +38,7 @@ describe('the product editor', () => {
     save({
       nameAr: 'شاي',
       barcode: ' 611 ',
-      costBasis: '8.1234',
+      costBasis: ' 8.1234 ',
       cartonSize: 12,
       reorderThreshold: '2.5',
       active: false,
@@ -55,7 +55,13 @@ describe('the product editor', () => {
       brand: 'Sultan du Sud',
       unitLabel: 'Boîte',
     };
-    expect(read()).toMatchObject({ ...kept, barcode: '611', cartonSize: 12, active: false });
+    expect(read()).toMatchObject({
+      ...kept,
+      barcode: '611',
+      costBasis: '8.1234',
+      cartonSize: 12,
+      active: false,
+    });
     save();
     expect(read()).toMatchObject({
       ...kept,
@@ -83,6 +89,7 @@ describe('the product editor', () => {
     [{ unitPrice: '12,50' }, 'unitPrice is not a valid exact decimal: "12,50"'],
     [{ unitPrice: '12.505' }, 'unitPrice is not a valid exact decimal: "12.505"'],
     [{ unitPrice: '-1' }, 'unitPrice cannot be negative: -1'],
+    [{ unitPrice: '6111234500026' }, 'unitPrice is too large: 6111234500026'],
     [{ cartonSize: 0 }, 'cartonSize must be a positive integer: "0"'],
     [{ cartonSize: 2.5 }, 'cartonSize must be a positive integer: "2.5"'],
     [{ cartonSize: Number.NaN }, 'cartonSize must be a positive integer: "NaN"'],

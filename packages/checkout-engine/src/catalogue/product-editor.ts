@@ -140,10 +140,11 @@ type BaseValues = Omit<ProductValues, keyof ProductExtras | 'productId' | 'tenan
 
 /** An unreadable price or carton size would break every basket that holds the product. */
 function baseValues(db: Db, params: SetProduct): BaseValues {
-  const { unit, unitPrice } = params;
+  const { unit } = params;
+  const unitPrice = params.unitPrice.trim();
   const cartonSize = params.cartonSize ?? null;
-  const reorderThreshold = params.reorderThreshold || null;
-  const costBasis = params.costBasis || null;
+  const reorderThreshold = params.reorderThreshold?.trim() || null;
+  const costBasis = params.costBasis?.trim() || null;
   const fault =
     (!isProductUnit(unit) && `unit must be piece|kg|litre, got "${unit}"`) ||
     decimalFault('unitPrice', unitPrice, moneyScaleIn(db, params.tenantId)) ||

@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { asText } from '@kavru/domain/json-values';
+import { isTooMuch } from '../amounts.ts';
 import { BarcodeInUseError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { ensureCategory } from './categories.ts';
@@ -180,10 +181,12 @@ function shortName(value: unknown, limit: number, what: string): string | null {
   return name === '' ? null : name;
 }
 
-/** What keeps a text from being a price or quantity that is not negative; null when nothing does. */
+/** What keeps a text from being a price or quantity that can be sold; null when nothing does. */
 export function decimalFault(what: string, text: string, scale: number): string | null {
   if (!isDecimal(text, scale)) return `${what} is not a valid exact decimal: "${text}"`;
-  return Fixed.fromString(text, scale).isNegative() ? `${what} cannot be negative: ${text}` : null;
+  const value = Fixed.fromString(text, scale);
+  if (value.isNegative()) return `${what} cannot be negative: ${text}`;
+  return isTooMuch(value) ? `${what} is too large: ${text}` : null;
 }
 
 export function isDecimal(text: unknown, scale: number): text is string {

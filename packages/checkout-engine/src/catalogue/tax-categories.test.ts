@@ -26,7 +26,7 @@ describe('a VAT category', () => {
     expect(stored()[0]?.ratePercent).toBe(ratePercent);
   });
 
-  it.each(['20.', '.5', '-7', '1000', '15', ''])('never gets the rate "%s"', (ratePercent) => {
+  it.each(['20.', '.5', '-7', '1000', '15', '20.00000', ''])('never gets the rate "%s"', (ratePercent) => {
     expect(() => set({ ratePercent })).toThrow(new RangeError('a VAT rate of MA is one of 0, 7, 10, 14, 20'));
     expect(stored()).toEqual([]);
   });

@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { CAFE_ORDER_MODES, type OrderMode } from '@kavru/domain/cafe/order-modes';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
+import { RATE_SCALE } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import { getCountryPack } from '../locale/settings.ts';
@@ -86,6 +87,8 @@ export function findTaxCategoryIdByName(db: Db, tenantId: string, name: string):
 
 // Writing
 
+const RATE = /^[0-9]{1,3}(?:\.[0-9]{1,4})?$/;
+
 const UPSERT_CATEGORY = `INSERT INTO tax_category
   (tax_category_id, tenant_id, name, rate_percent, inclusive, effective_from)
   VALUES (@taxCategoryId, @tenantId, @name, @ratePercent, @inclusive, @effectiveFrom)
@@ -147,9 +150,9 @@ export function setTaxCategory(ctx: EngineContext, params: SetTaxCategory): Omit
   });
 }
 
-/** "020.50" as "20.5", the way country packs write their rates; null for what is no rate. */
+/** "020.50" as "20.5", the way country packs write their rates; null for what is no rate that a sale can read. */
 function canonicalRate(text: unknown): string | null {
-  if (typeof text !== 'string' || !/^[0-9]{1,3}(?:\.[0-9]+)?$/.test(text)) return null;
+  if (typeof text !== 'string' || !RATE.test(text)) return null;
   return withoutTrailingZeros(text).replace(/^0+(?=[0-9])/, '');
 }
 
@@ -159,9 +162,7 @@ function withoutTrailingZeros(decimal: string): string {
 
 // Rates by order mode
 
-const MODE_RATE_SCALE = 4;
-const MODE_RATE = /^[0-9]{1,3}(?:\.[0-9]{1,4})?$/;
-const HIGHEST_RATE = Fixed.fromString('100', MODE_RATE_SCALE);
+const HIGHEST_RATE = Fixed.fromString('100', RATE_SCALE);
 
 /** The rates in the order of the modes and in their shortest form; null for none. */
 function normalizeModeRates(rates: unknown, inclusive: boolean): ModeRates | null {
@@ -192,8 +193,7 @@ function normalizeModeRates(rates: unknown, inclusive: boolean): ModeRates | nul
 }
 
 function normalizedModeRate(mode: OrderMode, value: unknown): string {
-  const rate =
-    typeof value === 'string' && MODE_RATE.test(value) ? Fixed.fromString(value, MODE_RATE_SCALE) : null;
+  const rate = typeof value === 'string' && RATE.test(value) ? Fixed.fromString(value, RATE_SCALE) : null;
   if (rate === null || rate.cmp(HIGHEST_RATE) > 0) {
     throw new TaxModeRateInvalidError(
       'rate',

@@ -41,6 +41,7 @@ test('a receipt adds to stock and moves the average cost, weighed against the st
 
 test.each<[string, string, Partial<ReceiveStock>, string]>([
   ['a cost below zero', '1', { unitCost: '-0.5' }, 'unit cost cannot be negative'],
+  ['a scanned code for its cost', '1', { unitCost: '6111234500026' }, 'unit cost amount is too large'],
   ['a cost with five decimals', '1', { unitCost: '1.00001' }, 'more precision than scale 4'],
   ['no quantity', '0', {}, 'received quantity must be positive, got 0.000'],
   ['a quantity below zero', '-1', {}, 'received quantity must be positive, got -1.000'],

@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
+import { boundedAmount, COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
 import type { ImeiOverride } from '../approvals/imei-override.ts';
 import { checkImeiOverride } from '../approvals/imei-override.ts';
 import { getProduct } from '../catalogue/product-record.ts';
@@ -80,7 +80,7 @@ export function receiveStock(ctx: EngineContext, params: ReceiveStock): StaffMov
 
 /** A cost of zero is a gift; one below zero would falsify the value of the stock and every margin. */
 function costOf(text: string): string {
-  const cost = Fixed.fromString(text, COST_SCALE);
+  const cost = boundedAmount(text, COST_SCALE, 'unit cost');
   if (cost.isNegative()) throw new RangeError('unit cost cannot be negative');
   return cost.toString();
 }

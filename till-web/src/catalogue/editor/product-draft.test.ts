@@ -51,13 +51,14 @@ it('a stored cost of four decimals does not stand in the way of a save, until it
   expect(productProblem({ ...draft, costBasis: '3,3334' }, 2)).toContain("Coût d'achat");
 });
 
-it('what belongs to pieces is not sent for goods by weight', () => {
+it('what belongs to pieces is not sent for goods by weight, nor a code twice', () => {
   const draft = filled({
     unit: 'kg',
     unitLabel: 'sac',
     serialTracking: 'serial',
     warrantyMonths: '0',
-    extraBarcodes: '1, 2;\n3 4',
+    barcode: ' 5 ',
+    extraBarcodes: '1, 2;\n3 5 4',
     photo: null,
   });
   expect(productProblem(draft, 2)).toBeUndefined();

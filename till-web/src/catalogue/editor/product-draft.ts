@@ -75,6 +75,7 @@ export function productEdit(draft: ProductDraft): ProductEdit {
   const text = (typed: string) => typed.trim() || null;
   const decimal = (typed: string) => decimalToSend(typed) || null;
   const whole = (typed: string) => (typed.trim() === '' ? null : Number(typed));
+  const barcode = text(draft.barcode);
   return {
     sku: draft.sku.trim(),
     nameFr: draft.nameFr.trim(),
@@ -82,13 +83,14 @@ export function productEdit(draft: ProductDraft): ProductEdit {
     unit: draft.unit,
     unitPrice: decimalToSend(draft.unitPrice),
     taxCategoryName: draft.taxCategoryName,
-    barcode: text(draft.barcode),
+    barcode,
     costBasis: decimal(draft.costBasis),
     cartonSize: whole(draft.cartonSize),
     reorderThreshold: decimal(draft.reorderThreshold),
     active: !draft.archived,
     categoryName: text(draft.categoryName),
-    extraBarcodes: draft.extraBarcodes.split(/[\s,;]+/).filter(Boolean),
+    // An import may have made one of them the main code; the till refuses a code that stands twice.
+    extraBarcodes: draft.extraBarcodes.split(/[\s,;]+/).filter((code) => code !== '' && code !== barcode),
     scaleCode: text(draft.scaleCode),
     brand: text(draft.brand),
     unitLabel: draft.unit === 'piece' ? text(draft.unitLabel) : null,

@@ -23,7 +23,7 @@ const BASE = 'sku,nameFr,unit,unitPrice,taxCategory';
 const EXTRA = `${BASE},barcode,barcodes,scaleCode`;
 
 describe('checking an import file', () => {
-  it('names the first fault of each record', () => {
+  it('names the first fault of each record', async () => {
     edit('OLD', { barcode: '900', extraBarcodes: ['901'], scaleCode: '77' });
     edit('PHONE', { serialTracking: 'imei' });
     const header = `${EXTRA},cartonSize,reorderThreshold,active,brand,unitLabel`;
@@ -59,7 +59,7 @@ describe('checking an import file', () => {
       ],
       ['OLD,b,kg,1,vat20,901', null],
     ];
-    const { rows, validCount, errorCount } = preview(header, ...records.map(([line]) => line), '', '');
+    const { rows, validCount, errorCount } = await preview(header, ...records.map(([line]) => line), '', '');
     expect(rows.map((row) => [row.rowNumber, row.error])).toEqual(
       records.map(([, error], index) => [index + 2, error]),
     );
@@ -87,16 +87,16 @@ describe('checking an import file', () => {
     expect(shop.engine.listProducts(shop.tenantId)).toHaveLength(2);
   });
 
-  it('refuses decimals that the currency does not have', () => {
+  it('refuses decimals that the currency does not have', async () => {
     insertRow(shop.db, 'locale_setting', { tenant_id: shop.tenantId, currency: 'XOF' });
-    expect(preview(BASE, 'A,a,kg,45.50,vat20', 'B,b,kg,45,vat20').rows).toMatchObject([
+    expect((await preview(BASE, 'A,a,kg,45.50,vat20', 'B,b,kg,45,vat20')).rows).toMatchObject([
       { error: 'unitPrice is not a valid exact decimal: "45.50"' },
       { error: null, unitPrice: '45' },
     ]);
   });
 
-  it('is for those who may import', () => {
-    expect(() => shop.engine.previewProductImport({ ...shop.cashier, csvText: '' })).toThrow(
+  it('is for those who may import', async () => {
+    await expect(shop.engine.previewProductImport({ ...shop.cashier, csvText: '' })).rejects.toThrow(
       /import a product catalogue/,
     );
     expect(() => shop.engine.postProductImport({ ...shop.cashier, batchId: 'x' })).toThrow(
@@ -106,7 +106,7 @@ describe('checking an import file', () => {
 });
 
 describe('posting an import', () => {
-  it('writes the valid records once, as local changes', () => {
+  it('writes the valid records once, as local changes', async () => {
     const tea = edit('TEA', {
       nameAr: 'شاي',
       barcode: '1',
@@ -120,7 +120,7 @@ describe('posting an import', () => {
     });
     const header = `${BASE},category,barcodes,active`;
     const archived = 'tea,Autre,piece,3,vat20,Cafés,8|9,False';
-    const { batchId } = preview(header, 'TEA,Thé,kg,12,vat20', archived, ',,,,');
+    const { batchId } = await preview(header, 'TEA,Thé,kg,12,vat20', archived, ',,,,');
     expect(post(batchId)).toEqual({ posted: 2 });
     expect(bySku('TEA')).toMatchObject({
       productId: tea,
@@ -152,14 +152,14 @@ describe('posting an import', () => {
     });
     expect(() => post(batchId)).toThrow(/^import batch .* was already posted at 20/);
     expect(() => post('x')).toThrow('import batch x not found');
-    expect(post(preview('').batchId)).toEqual({ posted: 0 });
+    expect(post((await preview('')).batchId)).toEqual({ posted: 0 });
   });
 
-  it('never gives two products one code, though the file was checked before the other product had it', () => {
+  it('never gives two products one code, though the file was checked before the other product had it', async () => {
     for (const taken of [{ barcode: '611' }, { extraBarcodes: ['611'] }, { scaleCode: '611' }]) {
       const sku = Object.keys(taken)[0]!;
       const line = 'scaleCode' in taken ? 'NEW,b,piece,1,vat20,,,611' : 'NEW,b,piece,1,vat20,611';
-      const { batchId } = preview(EXTRA, 'FIRST,a,piece,1,vat20', line);
+      const { batchId } = await preview(EXTRA, 'FIRST,a,piece,1,vat20', line);
       const holder = edit(sku, taken);
       expect(() => post(batchId)).toThrow(BarcodeInUseError);
       expect(findProductIdBySku(shop.engine.db, shop.tenantId, 'FIRST')).toBeNull();
@@ -173,10 +173,10 @@ describe('posting an import', () => {
     }
   });
 
-  it('says which SKU another product got since the file was checked', () => {
+  it('says which SKU another product got since the file was checked', async () => {
     const [first, again] = [
-      preview(BASE, 'A,a,piece,1,vat20'),
-      preview(BASE, 'B,b,piece,1,vat20', 'A,a,piece,2,vat20'),
+      await preview(BASE, 'A,a,piece,1,vat20'),
+      await preview(BASE, 'B,b,piece,1,vat20', 'A,a,piece,2,vat20'),
     ];
     post(first.batchId);
     expect(() => post(again.batchId)).toThrow(
@@ -186,14 +186,14 @@ describe('posting an import', () => {
     expect(bySku('A').unitPrice).toBe('1.00');
   });
 
-  it('leaves a product by the piece whose units got serial numbers meanwhile', () => {
+  it('leaves a product by the piece whose units got serial numbers meanwhile', async () => {
     edit('PHONE');
-    const { batchId } = preview(BASE, 'NEW,a,piece,1,vat20', 'PHONE,b,kg,1,vat20');
+    const { batchId } = await preview(BASE, 'NEW,a,piece,1,vat20', 'PHONE,b,kg,1,vat20');
     edit('PHONE', { serialTracking: 'imei' });
     expect(() => post(batchId)).toThrow(
       'row 3: product PHONE is tracked by serial number: its unit stays piece',
     );
     expect(findProductIdBySku(shop.engine.db, shop.tenantId, 'NEW')).toBeNull();
-    expect(post(preview(BASE, 'PHONE,b,piece,1,vat20').batchId)).toEqual({ posted: 1 });
+    expect(post((await preview(BASE, 'PHONE,b,piece,1,vat20')).batchId)).toEqual({ posted: 1 });
   });
 });

@@ -5,6 +5,7 @@ import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { QUANTITY_SCALE } from '../../amounts.ts';
 import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import { mapSliced, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
 import { withTransaction } from '../../store/transaction.ts';
@@ -48,7 +49,10 @@ interface ImportPreviewRow {
   error: string | null;
 }
 
-export function previewProductImport(ctx: EngineContext, params: PreviewProductImport): ImportPreview {
+export function* previewProductImport(
+  ctx: EngineContext,
+  params: PreviewProductImport,
+): Sliced<ImportPreview> {
   const { db } = ctx;
   const { tenantId, deviceId } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
@@ -62,11 +66,12 @@ export function previewProductImport(ctx: EngineContext, params: PreviewProductI
     barcodes: new Map(),
     scaleCodes: new Map(),
   };
-  const rows = parseCsvWithHeader(params.csvText).map((record) => checkRecord(file, readRecord(record)));
+  const records = parseCsvWithHeader(params.csvText);
+  const rows = yield* mapSliced(records, (record) => checkRecord(file, readRecord(record)));
   const validCount = rows.filter((row) => row.error === null).length;
   const batch = { batchId: newId(), validCount, errorCount: rows.length - validCount };
   withTransaction(db, () => storeDraftInTx(db, { ...batch, tenantId, deviceId, staffId }, rows));
-  return { ...batch, rows: rows.map(toPreviewRow) };
+  return { ...batch, rows: yield* mapSliced(rows, toPreviewRow) };
 }
 
 // Reading
