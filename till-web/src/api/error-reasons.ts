@@ -14,6 +14,14 @@ export const ERROR_REASONS: ReadonlyMap<
   { field: 'reason' | 'why'; texts: ReadonlyMap<string, string> }
 > = new Map([
   reasons(
+    'invalid_value',
+    'reason',
+    markTranslatable({
+      discount_too_large: 'La remise dépasse le prix des articles : diminuez-la ou retirez-la.',
+      unit_cost_missing: "Le coût d'un des produits n'est pas connu : saisissez son coût unitaire.",
+    }),
+  ),
+  reasons(
     'approval_invalid',
     'why',
     markTranslatable({

@@ -130,7 +130,7 @@ function SellerBlock({ seller }: { seller: Seller }) {
 /** No number is parted from its name. */
 function IdLine({ ids, className = '' }: { ids: readonly (string | null)[]; className?: string }) {
   const line = present(
-    ids.map((id) => id && ownDirection(id.replace(' ', '\u00a0'))),
+    ids.map((id) => id && ownDirection(id.replaceAll(' ', '\u00a0'))),
     ' · ',
   );
   return line ? <p className={className}>{line}</p> : null;

@@ -178,7 +178,12 @@ function DocumentRow({ document, opened }: { document: SalesDocument; opened: Op
 function DocumentStatusBadge({ document: { kind, status, validUntil } }: { document: SalesDocument }) {
   const today = useSession().me.businessDate;
   if (status === 'void') return <Badge tone="bad">{translate('Annulé')}</Badge>;
-  if (status === 'converted') return <Badge tone="ok">{translate('Converti en vente')}</Badge>;
+  if (status === 'converted')
+    return (
+      <Badge tone="ok" className="max-sm:whitespace-normal!">
+        {translate('Converti en vente')}
+      </Badge>
+    );
   if (kind !== 'quote') return <Badge>{translate('Émis')}</Badge>;
   if (validUntil !== null && validUntil < today) return <Badge tone="warn">{translate('Expiré')}</Badge>;
   return <Badge tone="brand">{translate('En cours')}</Badge>;

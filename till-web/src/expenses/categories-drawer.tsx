@@ -1,6 +1,7 @@
 import { BOOK_NAME_MAX } from '@kavru/domain/input-limits';
 import { type FormEvent, useState } from 'react';
 import { type ExpenseCategory, expensesApi } from '../api/calls/expenses-api.ts';
+import { ApiError } from '../api/request.ts';
 import { translate } from '../language/translate.ts';
 import type { ApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
@@ -8,8 +9,15 @@ import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { Input } from '../ui/forms/fields.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { InputProblem } from '../ui/sending/input-problem.ts';
 import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useActions } from '../ui/sending/use-actions.ts';
+
+/** All that the till can have against a name of this form. */
+function nameTaken(error: unknown): never {
+  if (!(error instanceof ApiError) || error.code !== 'invalid_value') throw error;
+  throw new InputProblem(translate('Cette catégorie existe déjà.'));
+}
 
 export function ExpenseCategoriesDrawer({
   categories,
@@ -35,6 +43,7 @@ export function ExpenseCategoriesDrawer({
           (id) => expensesApi.setCategory({ nameFr: typed.trim() }, id),
           ({ category }) => category.nameFr,
         )
+        .catch(nameTaken)
         .finally(categories.reload);
       setTyped('');
     });

@@ -158,11 +158,13 @@ function SourceFields({
         />
       </div>
       {fromDrawer ? (
-        <p className="self-center text-ink-soft text-xs">
+        <p className="col-span-full grid min-h-17 items-center text-ink-soft text-xs">
           {translate("Sortie d'espèces de la session ouverte : le comptage de clôture en tient compte.")}
         </p>
       ) : (
+        // Beside another field the balance would be cut, and an Arabic screen cuts its first digits.
         <SelectField
+          className="col-span-full"
           label={translate('Compte')}
           options={accounts.map(
             ({ accountId, name, balance }) => [accountId, `${name} — ${amountText(balance)}`] as const,
@@ -189,16 +191,17 @@ function PaperFields({ draft }: { draft: Draft<TypedExpense> }) {
     <>
       <Field label={translate('Bénéficiaire')} hint={hint}>
         <Input
+          dir="auto"
           maxLength={PAYEE_MAX}
           placeholder={translate('Régie des eaux, propriétaire…')}
           {...draft.text('payee')}
         />
       </Field>
       <Field label={translate('N° de facture ou de pièce')} hint={hint}>
-        <Input maxLength={EXPENSE_REFERENCE_MAX} {...draft.text('reference')} />
+        <Input dir="auto" maxLength={EXPENSE_REFERENCE_MAX} {...draft.text('reference')} />
       </Field>
-      <Field label={translate('Note')} hint={hint} className="col-span-full">
-        <Input maxLength={BOOK_TEXT_MAX} {...draft.text('note')} />
+      <Field label={translate('Note')} hint={hint}>
+        <Input dir="auto" maxLength={BOOK_TEXT_MAX} {...draft.text('note')} />
       </Field>
     </>
   );

@@ -1,6 +1,6 @@
 import type { PurchaseOrder, PurchaseOrderLine, ReceiptRequest } from '../api/calls/purchasing-api.ts';
-import { parseScaled, trimDecimal } from '../format/exact-numbers.ts';
-import { isZeroDecimal } from '../format/money.ts';
+import { parseScaled } from '../format/exact-numbers.ts';
+import { decimalForField, isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
 import { InputProblem } from '../ui/sending/input-problem.ts';
@@ -21,8 +21,8 @@ export function expectedLines({ lines }: Pick<PurchaseOrder, 'lines'>): Delivere
     ...NO_PRODUCT,
     ordered,
     productId: ordered.productId,
-    quantity: trimDecimal(ordered.quantityRemaining),
-    cost: ordered.unitCostExpected ?? '',
+    quantity: decimalForField(ordered.quantityRemaining),
+    cost: decimalForField(ordered.unitCostExpected),
     reason: '',
     lot: '',
     expiry: '',

@@ -14,8 +14,8 @@ import { Alert } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { FigureRow } from '../ui/values/figures.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
-import { Money } from '../ui/values/money.tsx';
 import { PURCHASE_ORDER_STATUS_LABELS } from './order-status.ts';
+import { PurchaseMoney } from './purchase-money.tsx';
 import { ReceiptList } from './receipt-list.tsx';
 import { ReceiveOrderDialog } from './receive-order.tsx';
 
@@ -171,7 +171,7 @@ function OrderLines({ order }: { order: PurchaseOrder }) {
       </Table>
       <dl>
         <FigureRow label={translate('Montant prévu (HT)')}>
-          <Money value={order.orderedTotal} className="font-bold text-lg" />
+          <PurchaseMoney value={order.orderedTotal} className="font-bold text-lg" />
         </FigureRow>
       </dl>
     </>

@@ -12,8 +12,8 @@ import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.t
 import { TableCard } from '../ui/lists/table-card.tsx';
 import { Badge, EmptyState } from '../ui/notices.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
-import { Money } from '../ui/values/money.tsx';
 import { PURCHASE_ORDER_STATUS_LABELS, PURCHASE_ORDER_STATUS_TONES } from './order-status.ts';
+import { inCoins, PurchaseMoney } from './purchase-money.tsx';
 
 /** On a telephone the balances stand below the orders. */
 export const ORDERS_PAGE = 25;
@@ -95,7 +95,7 @@ function OrderRow({ order, onOpen }: { order: ListedPurchaseOrder; onOpen: () =>
         </Badge>
       </TableCell>
       <TableCell right>
-        <Money value={order.orderedTotal} currency={false} />
+        <PurchaseMoney value={order.orderedTotal} currency={false} />
       </TableCell>
       <TableCell secondary className="whitespace-nowrap">
         {formatShortDateTime(order.createdAt)}
@@ -138,7 +138,7 @@ export function BalancesCard({
                   <bdi>{displayName}</bdi>
                 </TableCell>
                 <TableCell right>
-                  <Money value={balance} currency={false} className={lookOf(balance)} />
+                  <PurchaseMoney value={balance} currency={false} className={lookOf(inCoins(balance))} />
                 </TableCell>
               </TableRow>
             ))}

@@ -3,7 +3,7 @@ import { formatShortDateTime } from '../format/dates.ts';
 import { SubsectionTitle } from '../ui/headers.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
-import { Money } from '../ui/values/money.tsx';
+import { PurchaseMoney } from './purchase-money.tsx';
 
 /** Deliveries under a heading; nothing when there is none. */
 export function ReceiptList({ title, receipts }: { title: string; receipts: readonly ReceiptSummary[] }) {
@@ -17,7 +17,7 @@ export function ReceiptList({ title, receipts }: { title: string; receipts: read
           <li key={receiptId} className="flex items-baseline gap-3 py-2">
             <LeftToRight className="whitespace-nowrap font-semibold">{number}</LeftToRight>
             <span className="grow text-ink-soft">{formatShortDateTime(receivedAt)}</span>
-            <Money value={total} />
+            <PurchaseMoney value={total} />
           </li>
         ))}
       </ul>

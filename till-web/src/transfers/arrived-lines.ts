@@ -1,6 +1,6 @@
 import type { ReceiptBody, TransferLine } from '../api/calls/transfers-api.ts';
-import { parseScaled, trimDecimal } from '../format/exact-numbers.ts';
-import { decimalToSend, isDecimalInput, toMinorUnits } from '../format/money.ts';
+import { parseScaled } from '../format/exact-numbers.ts';
+import { decimalForField, decimalToSend, isDecimalInput, toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
 import { InputProblem } from '../ui/sending/input-problem.ts';
@@ -31,7 +31,7 @@ export function proposedArrival(lines: readonly TransferLine[]): Arrival {
   return {
     lines: lines.map((sent) => ({
       sent,
-      received: trimDecimal(expectedOf(sent)),
+      received: decimalForField(expectedOf(sent)),
       damaged: '',
       lot: sent.lotNumber ?? '',
       expiry: sent.expiryDate ?? '',

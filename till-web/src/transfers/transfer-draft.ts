@@ -7,8 +7,7 @@ import {
 } from '../api/calls/transfers-api.ts';
 import { newUuid } from '../api/new-uuid.ts';
 import type { Product } from '../api/records/catalogue.ts';
-import { trimDecimal } from '../format/exact-numbers.ts';
-import { isZeroDecimal } from '../format/money.ts';
+import { decimalForField, isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { productToSend, quantityToSend } from '../purchasing/typed-goods.ts';
 import { InputProblem } from '../ui/sending/input-problem.ts';
@@ -83,7 +82,7 @@ function proposedLines({ draft, request }: DraftOrigin): DraftLine[] {
     return draft.lines.map(({ productId, quantity, lotId, lotNumber, serials = [] }) => ({
       key: newUuid(),
       productId,
-      quantity: trimDecimal(quantity),
+      quantity: decimalForField(quantity),
       lotId,
       lotNumber,
       serials,
@@ -94,7 +93,7 @@ function proposedLines({ draft, request }: DraftOrigin): DraftLine[] {
     .map((line) => ({
       ...emptyTransferLine(),
       productId: line.productId,
-      quantity: trimDecimal(line.quantityRemaining),
+      quantity: decimalForField(line.quantityRemaining),
     }));
 }
 

@@ -3,9 +3,9 @@ import { type ReactNode, useRef } from 'react';
 import type { Destinations, Transfer, TransferLine, TransferReceipt } from '../api/calls/transfers-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { currencyUnit } from '../format/locale.ts';
-import { isZeroDecimal } from '../format/money.ts';
+import { formatDecimal, isZeroDecimal } from '../format/money.ts';
 import { shortId } from '../format/short-id.ts';
-import { translate } from '../language/translate.ts';
+import { leftToRight, translate } from '../language/translate.ts';
 import { useSession } from '../shell/session.ts';
 import { Quantity } from '../stock/stock-cells.tsx';
 import { Button } from '../ui/buttons/button.tsx';
@@ -96,8 +96,12 @@ export function TransferReceiptNote({
 }
 
 /** What the damaged goods of a receipt were worth; `null` when there were none. */
-export function damageText({ damagedValue: v }: TransferReceipt): string | null {
-  return isZeroDecimal(v) ? null : translate('abîmé : {v} {currency}', { v, currency: currencyUnit() });
+export function damageText({ damagedValue }: TransferReceipt): string | null {
+  if (isZeroDecimal(damagedValue)) return null;
+  return translate('abîmé : {v} {currency}', {
+    v: leftToRight(formatDecimal(damagedValue)),
+    currency: currencyUnit(),
+  });
 }
 
 function NoteSheet({

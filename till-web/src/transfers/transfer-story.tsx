@@ -2,9 +2,9 @@ import { useState } from 'react';
 import type { Destinations, Transfer, TransferReceipt } from '../api/calls/transfers-api.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { inOneLine } from '../format/in-one-line.ts';
-import { currencyUnit } from '../format/locale.ts';
-import { formatQuantity, isZeroDecimal } from '../format/money.ts';
-import { translate } from '../language/translate.ts';
+import { amountWithUnit, currencyUnit } from '../format/locale.ts';
+import { formatDecimal, formatQuantity, isZeroDecimal } from '../format/money.ts';
+import { leftToRight, translate } from '../language/translate.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';
 import { Alert } from '../ui/notices.tsx';
@@ -46,9 +46,9 @@ export function TransferFacts({ transfer, destinations }: StoryProps) {
 
 export function TransferNotices({ transfer }: { transfer: Transfer }) {
   const { valueRemaining, damagedValue, discrepancyValue, cancelReason, closeNote } = transfer;
-  const currency = currencyUnit();
+  const amount = (value: string) => ({ v: leftToRight(formatDecimal(value)), currency: currencyUnit() });
   const isInbound = transfer.direction === 'in';
-  const damage = { v: damagedValue, currency };
+  const damage = amount(damagedValue);
   return (
     <>
       {isInbound && <ClaimNotices transfer={transfer} />}
@@ -58,7 +58,7 @@ export function TransferNotices({ transfer }: { transfer: Transfer }) {
             translate('Réception partielle : {q} encore en transit', {
               q: formatQuantity(transfer.quantityRemaining),
             }),
-            !isZeroDecimal(valueRemaining) && `${valueRemaining} ${currency}`,
+            !isZeroDecimal(valueRemaining) && amountWithUnit(valueRemaining),
           ])}
         </Alert>
       )}
@@ -81,7 +81,7 @@ export function TransferNotices({ transfer }: { transfer: Transfer }) {
           {inOneLine([
             translate('Écarts constatés à la réception : {r}', { r: transfer.receiveReason ?? '—' }),
             !isZeroDecimal(discrepancyValue) &&
-              translate('valeur manquante ou abîmée : {v} {currency}', { v: discrepancyValue, currency }),
+              translate('valeur manquante ou abîmée : {v} {currency}', amount(discrepancyValue)),
           ])}
         </Alert>
       )}

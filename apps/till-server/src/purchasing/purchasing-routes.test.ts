@@ -165,6 +165,20 @@ it('pays the named invoice, then by due date, and keeps the rest as an advance',
   expect(shop.engine.supplierBalances(shop.tenantId)).toMatchObject([{ balance: '1170.00' }]);
 });
 
+it('says when it is the cost that is missing, of goods that come in or go back', async () => {
+  const { poId, lines } = await sentOrder(oil('10'));
+  const delivery = { receiptId: newId(), poId, lines: [{ poLineId: lines[0].poLineId, quantity: '6' }] };
+  for (const [path, body] of [
+    [RECEIPTS, delivery],
+    [RETURNS, sendBack([{ productId: 'rice', quantity: '1' }])],
+  ] as const) {
+    expect(await shop.till.call(shop.owner, `POST ${path}`, body)).toMatchObject({
+      status: 422,
+      body: { error: 'invalid_value', reason: 'unit_cost_missing' },
+    });
+  }
+});
+
 it('takes only whole francs out of a drawer of francs', async () => {
   shop = await openTradingTill(cloud, 'XOF');
   expect(await shop.refused(PAYMENTS, payment('5000.50'))).toBe('422 invalid_value');
@@ -172,6 +186,17 @@ it('takes only whole francs out of a drawer of francs', async () => {
   expect(shop.db.all("SELECT amount FROM cash_movement WHERE kind = 'supplier_payment'")).toEqual([
     { amount: '5000' },
   ]);
+});
+
+it('an invoice in francs matches goods that are worth parts of a franc', async () => {
+  shop = await openTradingTill(cloud, 'XOF');
+  const billed = async (totalExclTax: string) => {
+    const { receiptId } = await shop.buy(oil('7', { unitCost: '2833.3333' }));
+    return shop.post(INVOICES, invoice(totalExclTax, { receiptIds: [receiptId] }));
+  };
+  expect(await billed('19834')).toMatchObject({ variance: '0.67', matchStatus: 'matched' });
+  expect(await billed('19833')).toMatchObject({ variance: '-0.33', matchStatus: 'matched' });
+  expect(await billed('19835')).toMatchObject({ variance: '1.67', matchStatus: 'variance' });
 });
 
 it('sends back the lots of the named delivery, then the recalled, then the expired', async () => {

@@ -11,3 +11,7 @@ export class SupplierReturnExceedsReceiptError extends Error {}
 export class PurchasingIdConflictError extends Error {}
 export class CashPaymentNeedsOpenShiftError extends Error {}
 export class PaymentReferenceRequiredError extends Error {}
+/** Neither the request nor any document says what the goods cost. */
+export class UnitCostMissingError extends RangeError {
+  readonly reason = 'unit_cost_missing';
+}

@@ -5,7 +5,7 @@ import type { FailingImeis } from '../serials/line-check.ts';
 import { assertCanStockIn } from '../serials/units.ts';
 import type { Db } from '../store/db.ts';
 import { checkedUnitCost, lineValue, positiveQuantity } from './amounts.ts';
-import { OverReceiptReasonRequiredError, PurchasingNotFoundError } from './errors.ts';
+import { OverReceiptReasonRequiredError, PurchasingNotFoundError, UnitCostMissingError } from './errors.ts';
 import { type PurchaseOrderHead, type PurchaseOrderLine, purchaseOrderLines } from './purchase-order-view.ts';
 import { nonBlank, type OptionalText, serialReader } from './request-rules.ts';
 
@@ -61,8 +61,11 @@ export function checkReceiptLines(
     if (!productId) throw new RangeError('each receipt line needs a product');
     getProduct(db, productId, tenantId);
     const cost = nonBlank(line.unitCost) ?? ordered?.unitCostExpected;
-    if (!cost)
-      throw new RangeError('each receipt line needs a unit cost (none on the purchase order either)');
+    if (!cost) {
+      throw new UnitCostMissingError(
+        'each receipt line needs a unit cost (none on the purchase order either)',
+      );
+    }
     const unitCost = checkedUnitCost(cost);
     const serials = readSerials(productId, quantity, line.serials);
     if (serials) assertCanStockIn(db, { tenantId, productId, serials });

@@ -3,6 +3,7 @@ import { boundedAmount } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getSupplierRow } from '../customers/supplier-records.ts';
 import type { Db } from '../store/db.ts';
+import { moneyScaleIn } from '../store/money-scale.ts';
 import { hundredthsExpr } from '../store/totals/supplier-totals.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { MONEY_SCALE, moneyOf, moneyOfHundredths, moneySum, positive } from './amounts.ts';
@@ -120,7 +121,8 @@ export function recordSupplierInvoice(ctx: EngineContext, params: RecordSupplier
     total: total.toString(),
     receivedTotal: receivedTotal.toString(),
     variance: variance.toString(),
-    matchStatus: receiptIds.length === 0 ? 'unmatched' : matchOf(variance, tolerance),
+    matchStatus:
+      receiptIds.length === 0 ? 'unmatched' : matchOf(variance, tolerance, moneyScaleIn(db, tenantId)),
   };
 
   return withTransaction(db, () => {
@@ -175,6 +177,8 @@ function uninvoicedTotal(db: Db, params: RecordSupplierInvoice, receiptId: strin
   return total;
 }
 
-function matchOf(variance: Fixed, tolerance: Fixed): SupplierInvoice['matchStatus'] {
-  return variance.cmp(tolerance) <= 0 && variance.neg().cmp(tolerance) <= 0 ? 'matched' : 'variance';
+/** Less than the smallest coin is no difference: goods may be worth 26134.83 francs, and no invoice can say so. */
+function matchOf(variance: Fixed, tolerance: Fixed, coinScale: number): SupplierInvoice['matchStatus'] {
+  const difference = variance.rescale(coinScale, 'DOWN').rescale(MONEY_SCALE);
+  return difference.cmp(tolerance) <= 0 && difference.neg().cmp(tolerance) <= 0 ? 'matched' : 'variance';
 }

@@ -15,7 +15,7 @@ import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { checkedUnitCost, documentTotal, lineValue, positiveQuantity, quantitySum } from './amounts.ts';
 import { nextNumber } from './document-numbers.ts';
-import { SupplierReturnExceedsReceiptError } from './errors.ts';
+import { SupplierReturnExceedsReceiptError, UnitCostMissingError } from './errors.ts';
 import { piecesFrom } from './lot-pieces.ts';
 import { getSupplierReceipt, type SupplierReceipt } from './receipt-view.ts';
 import { isRecorded, nonBlank, type OptionalText, permittedAuthor, serialReader } from './request-rules.ts';
@@ -126,7 +126,7 @@ function checkLines(db: Db, params: ReturnToSupplier, receipt: SupplierReceipt |
       nonBlank(line.unitCost) ??
       receipt?.lines.find((brought) => brought.productId === productId)?.unitCost ??
       averageCost(db, tenantId, productId);
-    if (cost === null) throw new RangeError('no unit cost known for this product: give one');
+    if (cost === null) throw new UnitCostMissingError('no unit cost known for this product: give one');
     const unitCost = checkedUnitCost(cost);
     return { productId, trackLots, quantity, unitCost, serials, lineTotal: lineValue(quantity, unitCost) };
   });

@@ -9,7 +9,7 @@ import { useLongList } from '../../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { Badge, EmptyState } from '../../ui/notices.tsx';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
-import { Money } from '../../ui/values/money.tsx';
+import { inCoins, PurchaseMoney } from '../purchase-money.tsx';
 
 const STATEMENT_ENTRY_LABELS = translatedTable(
   markTranslatable({
@@ -52,7 +52,7 @@ export function OpenInvoices({ invoices }: { invoices: SupplierStatement['openIn
                 <MatchBadge invoice={invoice} />
               </TableCell>
               <TableCell right>
-                <Money value={invoice.outstanding} currency={false} className="font-semibold" />
+                <PurchaseMoney value={invoice.outstanding} currency={false} className="font-semibold" />
               </TableCell>
             </TableRow>
           ))}
@@ -67,7 +67,9 @@ function MatchBadge({ invoice }: { invoice: Item<SupplierStatement['openInvoices
   if (invoice.matchStatus === 'matched') return <Badge tone="ok">{translate('Conforme')}</Badge>;
   if (invoice.matchStatus === 'unmatched') return <Badge>{translate('Sans réception')}</Badge>;
   return (
-    <Badge tone="warn">{translate('Écart {v}', { v: leftToRight(formatDecimal(invoice.variance)) })}</Badge>
+    <Badge tone="warn">
+      {translate('Écart {v}', { v: leftToRight(formatDecimal(inCoins(invoice.variance))) })}
+    </Badge>
   );
 }
 
@@ -109,10 +111,10 @@ export function StatementEntries({ entries }: { entries: SupplierStatement['entr
                   <div className="text-ink-soft text-xs sm:hidden">{formatShortDateTime(entry.at)}</div>
                 </TableCell>
                 <TableCell right>
-                  <Money value={entry.effect} currency={false} />
+                  <PurchaseMoney value={entry.effect} currency={false} />
                 </TableCell>
                 <TableCell right>
-                  <Money value={entry.runningBalance} currency={false} className="font-semibold" />
+                  <PurchaseMoney value={entry.runningBalance} currency={false} className="font-semibold" />
                 </TableCell>
               </TableRow>
             ))}

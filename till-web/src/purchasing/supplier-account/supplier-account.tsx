@@ -9,6 +9,7 @@ import { Drawer } from '../../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { FigureTile, FigureTiles } from '../../ui/values/figures.tsx';
 import { Money } from '../../ui/values/money.tsx';
+import { inCoins } from '../purchase-money.tsx';
 import { ReceiptList } from '../receipt-list.tsx';
 import { OpenInvoices, StatementEntries } from './statement-tables.tsx';
 import { SupplierInvoiceDialog } from './supplier-invoice.tsx';
@@ -81,7 +82,8 @@ export function SupplierAccountDrawer({
 }
 
 function Statement({ statement }: { statement: SupplierStatement }) {
-  const { balance, openInvoices, uninvoicedReceipts, entries } = statement;
+  const { openInvoices, uninvoicedReceipts, entries } = statement;
+  const balance = inCoins(statement.balance);
   const isOwedToShop = balance.startsWith('-');
   return (
     <div className="grid grid-cols-1 gap-5">

@@ -4,7 +4,7 @@ import {
   type SupplierStatement,
 } from '../../api/calls/purchasing-api.ts';
 import { amountWithUnit, currencyUnit, currentLocale } from '../../format/locale.ts';
-import { decimalToSend, formatDecimal, fromMinorUnits, isDecimalInput } from '../../format/money.ts';
+import { decimalToSend, formatDecimal, isDecimalInput } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
@@ -16,7 +16,7 @@ import { InputProblem } from '../../ui/sending/input-problem.ts';
 import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
-import { Money } from '../../ui/values/money.tsx';
+import { inCoins, PurchaseMoney } from '../purchase-money.tsx';
 
 function emptyInvoice({ uninvoicedReceipts }: SupplierStatement) {
   return {
@@ -25,7 +25,7 @@ function emptyInvoice({ uninvoicedReceipts }: SupplierStatement) {
     dueDate: '',
     amount: '',
     tax: '',
-    tolerance: fromMinorUnits(0n, currentLocale().scale),
+    tolerance: '0',
     receiptIds: uninvoicedReceipts.map(({ receiptId }) => receiptId),
   };
 }
@@ -72,7 +72,7 @@ export function SupplierInvoiceDialog({
     recordedAt: (invoice) => invoice.createdAt,
     shown: ({ total }) => amountWithUnit(total),
     onRecorded({ matchStatus, variance }) {
-      const values = { v: formatDecimal(variance), currency };
+      const values = { v: formatDecimal(inCoins(variance)), currency };
       if (matchStatus !== 'variance') toast(translate('Facture enregistrée.'));
       else
         toast(
@@ -141,7 +141,7 @@ function ReceiptChoice({
     value: receiptId,
     label: (
       <>
-        <LeftToRight>{number}</LeftToRight> · <Money value={total} />
+        <LeftToRight>{number}</LeftToRight> · <PurchaseMoney value={total} />
       </>
     ),
   }));

@@ -1,12 +1,6 @@
 import { purchasingApi, type SupplierStatement } from '../../api/calls/purchasing-api.ts';
 import { amountWithUnit, currencyUnit, currentLocale } from '../../format/locale.ts';
-import {
-  decimalToSend,
-  formatDecimal,
-  fromMinorUnits,
-  positiveMinorUnits,
-  toMinorUnits,
-} from '../../format/money.ts';
+import { decimalForField, decimalToSend, formatDecimal, positiveMinorUnits } from '../../format/money.ts';
 import { markTranslatable, translate, translatedTable } from '../../language/translate.ts';
 import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
@@ -17,6 +11,7 @@ import { Alert } from '../../ui/notices.tsx';
 import { InputProblem } from '../../ui/sending/input-problem.ts';
 import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../../ui/toasts.tsx';
+import { inCoins } from '../purchase-money.tsx';
 
 const DIRECTION_LABELS = translatedTable(
   markTranslatable({ payment: 'Paiement au fournisseur', refund: 'Remboursement reçu du fournisseur' }),
@@ -35,12 +30,10 @@ interface TypedPayment {
   invoiceId: string;
 }
 
-/** Invoices have two decimals in every currency; the field takes those of the shop's. */
 function proposedPayment({ openInvoices: [newest] }: SupplierStatement): TypedPayment {
-  const { scale } = currentLocale();
   return {
     direction: 'payment',
-    amount: newest ? fromMinorUnits(toMinorUnits(newest.outstanding, scale), scale) : '',
+    amount: newest ? decimalForField(inCoins(newest.outstanding)) : '',
     method: 'cash',
     reference: '',
     invoiceId: newest?.invoiceId ?? '',

@@ -12,6 +12,7 @@ import { useSubmitWithId } from '../../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { emptyPurchaseLine, goodsOfLines, NO_PRODUCT, type PurchaseLine } from '../purchase-lines.ts';
 import { PurchaseLinesEditor } from '../purchase-lines-editor.tsx';
+import { inCoins } from '../purchase-money.tsx';
 
 export function SupplierReturnDialog({
   account: { statement, receipts },
@@ -47,7 +48,7 @@ export function SupplierReturnDialog({
     recordedAt: (returned) => returned.returnedAt,
     shown: ({ number, total }) => `${number}, ${amountWithUnit(total)}`,
     onRecorded({ number, total }) {
-      const values = { n: number, total: formatDecimal(total), currency: currencyUnit() };
+      const values = { n: number, total: formatDecimal(inCoins(total)), currency: currencyUnit() };
       toast(translate('Retour {n} enregistré : avoir de {total} {currency}.', values));
       onClose();
     },
@@ -87,6 +88,7 @@ export function SupplierReturnDialog({
       />
       <Field label={translate('Motif')}>
         <Input
+          dir="auto"
           placeholder={translate('Produits abîmés, erreur de livraison…')}
           value={reason}
           onChange={({ target }) => setReason(target.value)}

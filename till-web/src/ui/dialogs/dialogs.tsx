@@ -84,7 +84,7 @@ function DialogLayer({
         </div>
         {footer && (
           // On a telephone the buttons share the width between them.
-          <div className="flex shrink-0 flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3 max-sm:*:grow">
+          <div className="flex shrink-0 flex-wrap justify-end gap-2 border-line border-t bg-paper-dim px-5 py-3 empty:hidden max-sm:*:grow">
             {footer}
           </div>
         )}
