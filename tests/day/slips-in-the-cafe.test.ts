@@ -151,10 +151,14 @@ it('an order is sent once, although its answer is lost and the page reloaded', a
   expect(await ordersOf('Omar', 'open')).toHaveLength(1);
 
   await press('Nouvelle commande');
+  await atOrder('Omar', 'Ouvertes', 'Reprendre');
+  await shows('Modification de la commande');
   await atOrder('Omar', 'Ouvertes', 'Annuler');
   await write('Motif', 'parti');
   await press('Annuler la commande');
   await kitchenReads('ANNUL');
+  // What the next guest orders must not go onto it.
+  await shows('Ticket vide');
 });
 
 it('the kitchen cancels nothing when a payment is closed and the order grows again', async () => {

@@ -49,6 +49,8 @@ export interface CafeOrderInputs {
   basketDiscount: Discount | null;
   draftId: string | null;
   resetTicket: () => void;
+  /** Sells the article with this code. */
+  scan: (code: string) => void;
   /** Asked before the ticket goes to the kitchen as a new order. */
   turnsOutPaid: () => Promise<boolean>;
   openPickupPayment: (payment: PickupPayment) => void;
@@ -112,6 +114,8 @@ export interface CafeController {
   table: { covers: number | null } | null;
   /** Whether the signed-in person may serve the open table; true without one. */
   mayServeTable: boolean;
+  /** The name of the order on the ticket; empty when it has none. */
+  label: string;
   /** The order that the ticket changes, or adds to. */
   editing: { orderId: string; status: 'open' | 'paid' } | null;
   adding: object | null;
@@ -137,6 +141,7 @@ const CAFE_OFF: CafeController = {
   quoteAgain() {},
   table: null,
   mayServeTable: true,
+  label: '',
   editing: null,
   adding: null,
   busy: null,

@@ -6,6 +6,7 @@ import { receiptOf } from '../testing/documents.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { requestWithId } from '../ui/sending/request-with-id.ts';
 import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
+import { watchScanner } from '../ui/taps-and-scans/scanner.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import CafeSellScreen from './cafe-sell-screen.tsx';
 
@@ -51,11 +52,11 @@ beforeEach(async () => {
   await screen.press('Paniers en attente (1)1');
 });
 
-async function drawOn(businessDate: string): Promise<void> {
+async function drawOn(businessDate: string, who: Partial<SessionSummary> = {}): Promise<void> {
   await screen.draw(
     <ToastProvider>
       <SessionContext
-        value={{ me: { ...me, businessDate }, refresh: async () => {}, logout: async () => {} }}
+        value={{ me: { ...me, businessDate, ...who }, refresh: async () => {}, logout: async () => {} }}
       >
         <CafeSellScreen />
       </SessionContext>
@@ -106,4 +107,71 @@ it('sells again the next day what was sold out, on a screen that stayed open', a
   expect(screen.text()).toContain('Épuisé');
   await drawOn('2026-01-16');
   expect(screen.text()).not.toContain('Épuisé');
+});
+
+it('tells a cashier before the payment that only a manager can take it', async () => {
+  const staff = { staffId: 's', role: 'cashier' } as SessionSummary['staff'];
+  const order = { orderId: 'o', orderNumber: 7, mode: 'sur_place', status: 'open', kitchenStatus: [] };
+  Object.assign(answers, {
+    'GET /api/cafe/menu': menu,
+    'GET /api/cafe/orders?status=open': { orders: [order] },
+    'GET /api/cafe/orders?status=paid&limit=200': { orders: [] },
+    'GET /api/cafe/orders/o/quote': { total: '35.00', revision: 2, needsDiscountRight: true },
+  });
+  await drawOn('2026-01-15', { staff });
+  await screen.press('Commandes ouvertes (0)');
+  await screen.press('Encaisser');
+  expect(screen.text()).toContain('Un article a été offert sur une autre caisse');
+  expect(screen.text()).not.toContain('Valider le paiement');
+});
+
+it('an order that was only looked at gives way to the next, and one that has grown keeps what is new', async () => {
+  const order = (orderId: string, orderNumber: number) => ({
+    order: { orderId, orderNumber, currentRevision: 1, mode: 'sur_place', status: 'open' } as const,
+    revisions: [
+      {
+        revision: 1,
+        mode: 'sur_place',
+        lines: [{ input: { ...lines[0], cafeLineId: orderId }, nameFr: 'Café', modifiers: [], priced: {} }],
+      },
+    ],
+  });
+  Object.assign(answers, {
+    'GET /api/cafe/menu': menu,
+    'GET /api/cafe/orders?status=paid&limit=200': { orders: [] },
+    'GET /api/cafe/orders/a': order('a', 1),
+    'GET /api/cafe/orders/b': order('b', 2),
+  });
+  async function resume(detail: ReturnType<typeof order>): Promise<void> {
+    answers['GET /api/cafe/orders?status=open'] = { orders: [{ ...detail.order, kitchenStatus: [] }] };
+    await screen.press('Commandes ouvertes (0)');
+    await screen.press('Reprendre');
+    await quiet();
+  }
+  await drawOn('2026-01-15');
+  await screen.press('Fermer');
+  await resume(order('a', 1));
+  await resume(order('b', 2));
+  expect(screen.text()).toContain('Modification de la commande N° 2');
+
+  await screen.press('1Café12,00/pcestock 9');
+  await resume(order('b', 2));
+  expect(sent('POST /api/quote').at(-1)).toMatchObject({ lines: [{ quantity: '2' }] });
+  await resume(order('a', 1));
+  expect(screen.text()).toContain('Videz ou mettez en attente');
+});
+
+it('sells what is scanned while the name of the order has the focus', async () => {
+  onTestFinished(watchScanner());
+  answers['GET /api/cafe/menu'] = menu;
+  answers['GET /api/scan?code=6111234500026'] = { kind: 'product', product: { ...coffee, unit: 'piece' } };
+  await drawOn('2026-01-15');
+  await screen.press('Fermer');
+  await screen.write('Nom / repère', 'Aya');
+  for (const digit of '6111234500026') await screen.key(digit);
+  await screen.write('Nom / repère', 'Aya6111234500026');
+  await screen.key('Enter');
+  await quiet();
+  expect(sent('POST /api/quote')).toMatchObject([{ lines: [{ productId: 'coffee' }] }]);
+  expect(JSON.parse(sessionStorage.getItem('kavru.cafe.order.v1')!)).toMatchObject({ label: 'Aya' });
 });

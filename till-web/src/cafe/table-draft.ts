@@ -1,4 +1,4 @@
-import { sessionStore } from '../shell/storage.ts';
+import { forgetStoredTicket, sessionStore } from '../shell/storage.ts';
 
 /** A table whose order was begun on this till and not sent to the kitchen yet. */
 export interface TableDraft {
@@ -21,6 +21,6 @@ export function tableDraftInfo(): TableDraft | null {
 
 export function discardTableDraft(): void {
   if (!tableDraftInfo()) return;
-  sessionStore.remove('kavru.cart.v1');
+  forgetStoredTicket();
   sessionStore.remove('kavru.cafe.order.v1');
 }

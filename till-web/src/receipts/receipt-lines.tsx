@@ -7,6 +7,7 @@ import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { formatDecimal, formatQuantity, formatSignedMoney } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { withQuantitySuffix } from '../kitchen-ticket/kitchen-labels.ts';
+import { localizedComboTitle } from '../language/localized-names.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { modifierPriceText } from '../selling/ticket/options.ts';
 import { serialWord } from '../selling/ticket/serials.ts';
@@ -145,13 +146,12 @@ function OptionPrice({ modifier }: { modifier: NonNullable<ReceiptLine['modifier
 
 /** A formule has one price; its articles stand below it without theirs. */
 function ComboEntry({ combo, members }: { combo: ReceiptCombo; members: readonly ReceiptLine[] }) {
-  const name = translate('Formule {name}', { name: localizedName(combo) });
   const total = members.reduce((sum, member) => sum + parseScaled(member.lineTotal, CENTS), 0n);
   return (
     <>
       <AmountRow amount={formatScaled(total, CENTS)}>
         {combo.quantity !== '1' && `${combo.quantity} × `}
-        {name}
+        {localizedComboTitle(combo)}
       </AmountRow>
       {members.map((member, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a posted formule never changes, and may hold one article twice.

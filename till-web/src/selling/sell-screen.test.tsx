@@ -200,6 +200,16 @@ it('sells what is scanned, whatever was touched last', async () => {
   expect(ticket()).toEqual(['milk 7,00', 'oil 60,00']);
 });
 
+it('sells what is scanned after a quantity was typed beside a mouse', async () => {
+  await tapTile('milk');
+  await act(async () => document.querySelector<HTMLElement>('section li > button')?.click());
+  await screen.write('Quantité', '3');
+  await screen.key('Enter');
+  await scan('6111000000002');
+  await quiet();
+  expect(ticket()).toEqual(['milk 21,00', 'oil 60,00']);
+});
+
 it('loses no article that is scanned before the engine has found the last one', async () => {
   await scan('SN-2026');
   await scan('6111000000001');

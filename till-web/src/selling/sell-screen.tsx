@@ -62,7 +62,7 @@ function CatalogueSide({ selling }: { selling: Selling }) {
           search={search}
           filters={filters}
           onFilters={setFilters}
-          disabled={me.shift === null}
+          disabled={me.shift === null || !cafe.mayServeTable}
           cafe={cafe}
           onTap={entry.tapProduct}
         />

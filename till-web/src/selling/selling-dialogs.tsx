@@ -43,6 +43,7 @@ export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dia
       )}
       {dialog === 'park' && (
         <ParkBasketDialog
+          name={cafe.label}
           onClose={onClose}
           onPark={async (label, newDraftId) => {
             await parked.parkCurrentBasket(label, newDraftId);

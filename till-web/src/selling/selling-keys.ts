@@ -32,7 +32,12 @@ export function useSellingKeys(
     if (event.key === 'F2' || (event.key === '/' && !isTextField(event.target))) {
       event.preventDefault();
       searchField.current?.focus();
-    } else if ((touchOnly || focusIsComing.current) && searchField.current && shouldCaptureKey(event)) {
+    } else if (
+      // A field that was left with Enter gives the focus to nothing.
+      (touchOnly || focusIsComing.current || event.target === document.body) &&
+      searchField.current &&
+      shouldCaptureKey(event)
+    ) {
       event.preventDefault();
       capture(event.key);
       searchField.current.focus();

@@ -9,7 +9,7 @@ import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { navigate } from '../shell/hash-route.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
-import { sessionStore } from '../shell/storage.ts';
+import { forgetStoredTicket, sessionStore } from '../shell/storage.ts';
 import { announce } from '../shell/window-events.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { indexCatalogue, NO_FILTERS } from './grid/catalogue-filters.ts';
@@ -50,6 +50,7 @@ export function useSelling(useCafe: UseCafe) {
     basketDiscount,
     draftId: ticket.draftId,
     resetTicket,
+    scan: (code) => void entry.lookupSearchCode(code),
     turnsOutPaid,
     openPickupPayment: (pickup) => setPayment({ of: 'order', ...pickup }),
     toast,
@@ -192,7 +193,7 @@ function useWayToFloor() {
   const [returning, setReturning] = useState(false);
 
   function leave(): void {
-    sessionStore.remove('kavru.cart.v1');
+    forgetStoredTicket();
     sessionStore.remove('kavru.cafe.order.v1');
     navigate('/salle');
     if (me.restaurant?.logoutAfterSend) void logout();

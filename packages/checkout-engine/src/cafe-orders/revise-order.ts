@@ -40,7 +40,7 @@ import {
   samePrices,
   sameSerials,
 } from './revision-lines.ts';
-import { tellKitchen } from './tell-kitchen.ts';
+import { callCourses, tellKitchen } from './tell-kitchen.ts';
 
 /** Gives an order its whole new content. The kitchen is told the difference. */
 export function reviseOrder(ctx: EngineContext, p: ReviseOrder): RevisedOrder {
@@ -123,6 +123,7 @@ function reviseOpenOrder(
   const restaurant = isCheck && { firedCourses: fireOnSend(db, sent) };
   const reason = voided.length > 0 ? voidReason : null;
   tellKitchen(db, order, written, reason);
+  if (restaurant) callCourses(db, order, written, restaurant.firedCourses, createdAt);
   writeKitchenCancelWaste(ctx, { order, device, written }, previous);
   if (reason) auditVoidedLines(ctx, { order, device, written }, { reason, lines: voided });
 

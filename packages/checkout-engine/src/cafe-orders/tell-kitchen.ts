@@ -1,6 +1,11 @@
-import type { VoidReason } from '@kavru/domain/cafe/table-service';
-import { createKitchenTickets, writeStationTickets } from '../kitchen/tickets/station-tickets.ts';
-import type { CafeOrder } from '../order-book/order-records.ts';
+import type { HeldCourse, VoidReason } from '@kavru/domain/cafe/table-service';
+import {
+  createKitchenTickets,
+  type RevisionForKitchen,
+  writeCourseTickets,
+  writeStationTickets,
+} from '../kitchen/tickets/station-tickets.ts';
+import type { CafeOrder, OrderRevision } from '../order-book/order-records.ts';
 import type { NewRevision } from '../order-book/order-writes.ts';
 import type { Db } from '../store/db.ts';
 import { checkTicketContext } from '../tables/course-fires.ts';
@@ -15,12 +20,36 @@ export function tellKitchen(
   written: NewRevision,
   voidReason?: VoidReason | null,
 ): void {
-  const { tenantId, orderId, revision, lines, mode, label, createdAt: now } = written;
-  const { tableId, covers = null, serverStaffId = null } = order;
+  const write = forKitchen(db, order, written, { now: written.createdAt, voidReason });
+  if (written.revision === 1) createKitchenTickets(db, write);
+  else writeStationTickets(db, { ...write, cancel: written.kind === 'cancelled' });
+}
+
+/** Puts the dishes of courses that start before the cooks, where the tickets of the check do not have them. */
+export function callCourses(
+  db: Db,
+  order: CafeOrder,
+  current: RevisionOnTickets,
+  courses: readonly HeldCourse[],
+  now: string,
+): void {
+  // Since its last revision the check may have moved to another table.
+  const { label } = order;
+  if (courses.length > 0)
+    writeCourseTickets(db, forKitchen(db, order, { ...current, label }, { now }), courses);
+}
+
+type RevisionOnTickets = Pick<OrderRevision, 'revision' | 'lines' | 'mode' | 'label'>;
+
+function forKitchen(
+  db: Db,
+  order: CafeOrder,
+  { revision, lines, mode, label }: RevisionOnTickets,
+  { now, voidReason }: { now: string; voidReason?: VoidReason | null | undefined },
+): RevisionForKitchen {
+  const { tenantId, orderId, tableId, covers = null, serverStaffId = null } = order;
   const restaurant = tableId
     ? checkTicketContext(db, { orderId, tableLabel: label, covers, serverStaffId, lines, voidReason })
     : null;
-  const write = { tenantId, orderId, revision, lines, mode, label, now, restaurant };
-  if (revision === 1) createKitchenTickets(db, write);
-  else writeStationTickets(db, { ...write, cancel: written.kind === 'cancelled' });
+  return { tenantId, orderId, revision, lines, mode, label, now, restaurant };
 }

@@ -13,7 +13,7 @@ import {
 import { assertPickupOpenInTx, finishPickupInTx, preparePickup } from '../cafe-orders/pay-at-pickup.ts';
 import { allocatePayNowInTx, finishPayNowInTx, preparePayNow } from '../cafe-orders/pay-now.ts';
 import type { EngineContext } from '../context-types.ts';
-import { type CafeOrder, frozenOf } from '../order-book/order-records.ts';
+import { type CafeOrder, frozenOf, linesToAnswerFor } from '../order-book/order-records.ts';
 import { assertTakenOverSnapshot } from '../pricing/cafe/taken-over-orders.ts';
 import { postSaleInTx } from '../sales/post-sale.ts';
 import type { PaidOrder } from '../sales/sale-plan.ts';
@@ -71,8 +71,7 @@ export function payOpenOrder(
     at: Date.now(),
   });
   return {
-    // What this till gave on the house was allowed when it was given; what another till gave is looked at here.
-    lines: order.takenOverAt ? plan.lines : revision.lines.map((line) => line.input),
+    lines: linesToAnswerFor(order, revision),
     postInTx(tip) {
       assertPickupOpenInTx(ctx.db, plan);
       const paidOrder = { ...orderOnTicket(order), frozen: frozenOf(order, revision) };

@@ -1,6 +1,8 @@
 import { of } from '@kavru/tests/support/catalogue';
+import { openRestaurant } from '@kavru/tests/support/restaurant-shop';
 import { everyRow, insertRow } from '@kavru/tests/support/rows';
 import { cash, openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
+import type { TestStaff } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { SaleRequest } from '../basket/requests.ts';
 import { CafePackDisabledError } from '../cafe/pack-switch.ts';
@@ -84,6 +86,22 @@ it.each<[string, Partial<SaleRequest>, new (...args: never[]) => Error]>([
     CustomerGroupPricingError,
   );
   expect(everyRow(shop.db)).toEqual(before);
+});
+
+it('says beforehand who can take the payment of what another till gave on the house', () => {
+  const restaurant = openRestaurant();
+  const { engine, db, tenantId, seat, on, item, current, cashier } = restaurant;
+  const cafeOrderId = seat([of('salad', '1'), of('coffee', '1')]);
+  engine.compCheckLine({ ...on(cafeOrderId), ...item(cafeOrderId, 'coffee'), reason: 'Attente' });
+  const quote = () => engine.quoteCafeOrder(tenantId, cafeOrderId);
+  expect(quote()).not.toHaveProperty('needsDiscountRight');
+
+  db.run("UPDATE cafe_order SET taken_over_at = '2026-01-15T11:00:00.000Z'");
+  expect(quote()).toMatchObject({ total: '35.00', needsDiscountRight: true });
+  const payment = { cafeOrderId, cafeOrderRevision: current(cafeOrderId).revision };
+  const payAs = (staff: TestStaff) => restaurant.sell([], [cash('35')], { ...payment, ...staff });
+  expect(() => payAs(cashier)).toThrow('requires permission sale.discount');
+  expect(payAs(restaurant.owner).total).toBe('35.00');
 });
 
 describe("the tax authority's answer", () => {

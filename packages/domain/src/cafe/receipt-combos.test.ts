@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { groupReceiptComboLines } from './receipt-combos.ts';
+import { comboTitle, groupReceiptComboLines } from './receipt-combos.ts';
 
 const line = (name: string, instanceId?: string) => ({
   name,
@@ -12,4 +12,11 @@ it('keeps two formules of the same kind apart, and joins only lines that follow 
     entry.kind === 'line' ? entry.line.name : entry.members.map((member) => member.name),
   );
   expect(shown).toEqual([['tajine', 'thé'], ['salade'], 'pain', ['eau']]);
+});
+
+it.each([
+  ['Midi', 'Formule Midi'],
+  ['Formule du midi', 'Formule du midi'],
+])('heads the formule "%s" with "%s"', (nameFr, title) => {
+  expect(comboTitle({ nameFr })).toBe(title);
 });

@@ -7,6 +7,11 @@ export interface ReceiptCombo {
   quantity: string;
 }
 
+/** "Formule Midi", but a shop's own "Formule du midi" as it stands. */
+export function comboTitle({ nameFr }: { nameFr: string }): string {
+  return /^formule\b/i.test(nameFr) ? nameFr : `Formule ${nameFr}`;
+}
+
 export type ReceiptEntry<Line> =
   { kind: 'line'; line: Line } | { kind: 'combo'; combo: ReceiptCombo; members: Line[] };
 

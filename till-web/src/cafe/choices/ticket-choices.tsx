@@ -3,6 +3,7 @@ import type { PricedLine } from '../../api/records/sales.ts';
 import { useLocale } from '../../format/locale.ts';
 import { formatDecimal, formatQuantity, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { withQuantitySuffix } from '../../kitchen-ticket/kitchen-labels.ts';
+import { localizedComboTitle } from '../../language/localized-names.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import type { BasketLine } from '../../selling/ticket/basket.ts';
 import { removeComboInstance, setComboQuantity, type TicketEntry } from '../../selling/ticket/combos.ts';
@@ -65,9 +66,7 @@ export function ComboRow({
   return (
     <div ref={bringIntoView} className="border-line border-b px-3 py-2.5">
       <p className="flex items-baseline justify-between gap-3 font-semibold">
-        <span className="min-w-0 break-words">
-          {translate('Formule {name}', { name: localizedName(combo) })}
-        </span>
+        <span className="min-w-0 break-words">{localizedComboTitle(combo)}</span>
         <LeftToRight className="shrink-0 text-lg">
           {totals.length === items.length ? formatDecimal(fromMinorUnits(total, scale)) : '…'}
         </LeftToRight>

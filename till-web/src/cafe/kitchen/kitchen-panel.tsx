@@ -17,6 +17,7 @@ import { useToast } from '../../ui/toasts.tsx';
 import { usePoll } from '../../ui/use-poll.ts';
 import { ActionButton, type Runner } from '../action-button.tsx';
 import { modifiersText } from '../choices/ticket-choices.tsx';
+import { orderName } from '../order-name.ts';
 import { isKitchenReady, type StationLabels } from './delivery-texts.ts';
 import { kitchenActions, kitchenOrders, PAID_ORDERS_LISTED } from './kitchen-orders.ts';
 import { NotifyPhoneDialog } from './notify-phone-dialog.tsx';
@@ -163,7 +164,7 @@ function KitchenOrderRow({ onNotify, ...row }: RowProps & { onNotify: (() => voi
       <div className="flex items-center gap-2">
         <p className="flex min-w-0 grow flex-wrap items-center gap-x-2">
           <strong className="whitespace-nowrap text-xl">{translate('N° {n}', { n })}</strong>
-          {order.label && <bdi className="min-w-0 break-words">{order.label}</bdi>}
+          {order.label && <bdi className="min-w-0 break-words">{orderName(order)}</bdi>}
           {isKitchenReady(order) && <ReadyChip />}
         </p>
         {onNotify && (

@@ -28,6 +28,7 @@ export interface CafeOrdersDialogProps extends TicketActions {
   /** A paid order of any day, whose refund opens at once. */
   focusOrderId?: string;
   onChanged?: () => void;
+  onCancelled?: (orderId: string) => void;
   onClose: () => void;
 }
 
@@ -43,7 +44,7 @@ async function loadOrders(businessDate: string, focusOrderId: string | undefined
 
 /** The orders that wait for their payment, those that were paid today, and the kitchen. */
 export function CafeOrdersDialog(props: CafeOrdersDialogProps) {
-  const { initialTab = 'open', focusOrderId, onChanged, onClose } = props;
+  const { initialTab = 'open', focusOrderId, onChanged, onCancelled, onClose } = props;
   const { businessDate } = useSession().me;
   const [tab, setTab] = useState(initialTab);
   const lists = useApiData(() => loadOrders(businessDate, focusOrderId), [businessDate, focusOrderId]);
@@ -92,7 +93,13 @@ export function CafeOrdersDialog(props: CafeOrdersDialogProps) {
           )}
         </Tabs>
       </Modal>
-      {cancelling && <CancelOrderDialog order={cancelling} onClose={closeUndoing} />}
+      {cancelling && (
+        <CancelOrderDialog
+          order={cancelling}
+          onCancelled={() => onCancelled?.(cancelling.orderId)}
+          onClose={closeUndoing}
+        />
+      )}
       {refunding && <RefundOrderDialog orderId={refunding} onClose={closeUndoing} />}
     </>
   );

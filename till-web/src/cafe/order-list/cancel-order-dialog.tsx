@@ -12,7 +12,15 @@ import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { ReasonField } from './reason-field.tsx';
 
 /** Gives up an order that nobody paid. */
-export function CancelOrderDialog({ order, onClose }: { order: ListedOrder; onClose: () => void }) {
+export function CancelOrderDialog({
+  order,
+  onCancelled,
+  onClose,
+}: {
+  order: ListedOrder;
+  onCancelled: (() => void) | undefined;
+  onClose: () => void;
+}) {
   const n = orderNumberText(order);
   const [reason, setReason] = useState('');
   const repeated = useRequestWithId(['requestId']);
@@ -22,7 +30,13 @@ export function CancelOrderDialog({ order, onClose }: { order: ListedOrder; onCl
       await cafeApi.cancel(order.orderId, request);
       announce('kavru:print-jobs');
     },
-    { success: translate('Commande N° {n} annulée', { n }), onDone: onClose },
+    {
+      success: translate('Commande N° {n} annulée', { n }),
+      onDone() {
+        onCancelled?.();
+        onClose();
+      },
+    },
   );
   return (
     <Modal

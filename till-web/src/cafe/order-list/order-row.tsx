@@ -17,6 +17,7 @@ import { ActionButton, type Runner } from '../action-button.tsx';
 import { isKitchenReady } from '../kitchen/delivery-texts.ts';
 import { ReadyChip, StationChip } from '../kitchen/status-chips.tsx';
 import { amountToPay } from '../order/order-payment.ts';
+import { orderName } from '../order-name.ts';
 
 /** True once the order is on the ticket. */
 type TakeOrder = (order: ListedOrder) => boolean | Promise<boolean>;
@@ -60,7 +61,7 @@ export function OrderRow(props: RowProps) {
           {order.businessDate !== businessDate && (
             <Badge tone="warn">{translate('Hier — {date}', { date: leftToRight(order.businessDate) })}</Badge>
           )}
-          {order.label && <bdi className="min-w-0 break-words font-semibold">{order.label}</bdi>}
+          {order.label && <bdi className="min-w-0 break-words font-semibold">{orderName(order)}</bdi>}
           {order.replicaOf && (
             <Badge tone="brand">
               {order.holderPrefix

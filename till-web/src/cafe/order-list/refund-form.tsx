@@ -3,6 +3,7 @@ import { inOneLine } from '../../format/in-one-line.ts';
 import { currencyUnitMark } from '../../format/locale.ts';
 import { formatDecimal, formatQuantity } from '../../format/money.ts';
 import { shortId } from '../../format/short-id.ts';
+import { localizedComboTitle } from '../../language/localized-names.ts';
 import { leftToRight, localizedName, translate } from '../../language/translate.ts';
 import { InStockSerialPicker } from '../../serials/units-picker.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
@@ -61,7 +62,7 @@ export function RefundForm(form: FormProps) {
           <li key={key} className="grid gap-2 rounded-key border border-line px-3 py-2">
             {lines[0]?.combo && (
               <div className="flex flex-wrap items-center justify-between gap-2">
-                <strong>{translate('Formule {name}', { name: localizedName(lines[0].combo) })}</strong>
+                <strong>{localizedComboTitle(lines[0].combo)}</strong>
                 <Button onClick={() => countFully(lines)}>{translate('Retourner la formule')}</Button>
               </div>
             )}

@@ -3,6 +3,7 @@ import type { OrderRevision } from '../../api/records/cafe.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
+import { sessionHas } from '../../shell/session.ts';
 import type { CafeOrderInputs, CafePayment, PickupPayment } from '../cafe-controller.ts';
 import type { OrderRequests } from './use-order-requests.ts';
 import type { OrderTicket } from './use-order-ticket.ts';
@@ -11,14 +12,18 @@ type OrderToPay = Pick<PickupPayment['payment'], 'orderId' | 'orderNumber'>;
 
 /** The three ways to be paid: now, when a sent order is collected, and for what is added to a paid one. */
 export function orderPayment(
-  { basketDiscount, openPickupPayment, toast }: CafeOrderInputs,
+  { me, basketDiscount, openPickupPayment, toast }: CafeOrderInputs,
   ticket: OrderTicket,
   requests: OrderRequests,
 ) {
   const { editing, table, changed } = ticket;
 
   async function openPayment({ orderId, orderNumber }: OrderToPay): Promise<void> {
-    const { total, revision } = await cafeApi.quote(orderId, basketDiscount);
+    const { total, revision, needsDiscountRight } = await cafeApi.quote(orderId, basketDiscount);
+    if (needsDiscountRight && !sessionHas(me, 'sale.discount')) {
+      toast(translate('Un article a été offert sur une autre caisse : un gérant doit encaisser.'), 'bad');
+      return;
+    }
     openPickupPayment({ total, payment: { kind: 'pickup', orderId, revision, orderNumber } });
   }
 

@@ -39,11 +39,13 @@ it.each<[string, object, BasketLine[], string | false]>([
 ])('another table is opened over %s only if nothing is lost', (_case, session, basket, opened) => {
   sessionStorage.setItem('kavru.cafe.order.v1', JSON.stringify(session));
   sessionStorage.setItem('kavru.cart.v1', JSON.stringify(basket));
+  sessionStorage.setItem('kavru.cart.draft.v1', 'parked');
   expect(startTableOrder(table('T2'), 'o2')).toBe(opened !== false);
   expect(readOrderSession()).toMatchObject(
     opened ? { editing: null, openOrderId: 'o2', label: opened } : session,
   );
   expect(sessionStorage.getItem('kavru.cart.v1')).toBe(opened ? null : JSON.stringify(basket));
+  expect(sessionStorage.getItem('kavru.cart.draft.v1')).toBe(opened ? null : 'parked');
 });
 
 it.each([

@@ -5,7 +5,7 @@ import type { Body } from '../../api/routes.ts';
 import { trimDecimal } from '../../format/exact-numbers.ts';
 import { type BasketLine, basketToRequestLines } from '../../selling/ticket/basket.ts';
 import { loadStoredCart } from '../../selling/ticket/use-ticket.ts';
-import { sessionStore } from '../../shell/storage.ts';
+import { forgetStoredTicket, sessionStore } from '../../shell/storage.ts';
 
 /** What the ticket is to the café: a new order, the change of a sent one, an addition to a paid one, a table's check. */
 export interface OrderSession {
@@ -113,7 +113,7 @@ export function startTableOrder(table: SessionTable, orderId?: string | null): b
   }
   if (!storeOrderSession({ ...FRESH_ORDER, label: table.label, table, openOrderId: orderId ?? null }))
     return false;
-  sessionStore.remove('kavru.cart.v1');
+  forgetStoredTicket();
   return true;
 }
 

@@ -21,7 +21,7 @@ export type OrderController = ReturnType<typeof useCafeOrder>;
 
 /** The café's half of the selling screen. The components of the café and of table service only draw it. */
 export function useCafeOrder(inputs: CafeOrderInputs) {
-  const { me, cart, setCart, resetTicket, paying } = inputs;
+  const { me, cart, setCart, resetTicket, scan, paying } = inputs;
   const open = useApiData(() => cafeApi.orders('open'));
   usePoll(open.reload, OPEN_ORDERS_POLL_MS);
   const [ordersDialog, setOrdersDialog] = useState(false);
@@ -41,6 +41,7 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
     cart,
     setCart,
     resetTicket,
+    scan,
     ...menu,
     ...choices,
     ...order,

@@ -17,20 +17,26 @@ export type OrderTicket = ReturnType<typeof useOrderTicket>;
 
 /** Which order the ticket stands for, and the ways in which one comes onto it. */
 export function useOrderTicket(inputs: CafeOrderInputs, { productById }: OrderMenu) {
-  const { me, cart, setCart, toast } = inputs;
+  const { me, cart, setCart, basketDiscount, resetTicket, toast } = inputs;
   const state = useOrderSession();
   const { session } = state;
   const { editing, adding } = session;
+  const changed = isChanged(session, cart);
   const table = me.restaurant?.enabled ? (session.table ?? null) : null;
   const [courses, setCourses] = useState<CheckCourses | null>(null);
 
-  function refuse(): false {
-    toast(translate("Videz ou mettez en attente le ticket en cours avant d'en reprendre un autre."), 'bad');
-    return false;
+  /** An order that was only looked at gives way to the next: the engine has all of it. */
+  function freeTicket(): boolean {
+    if (cart.length > 0 && (!editing || changed || basketDiscount)) {
+      toast(translate("Videz ou mettez en attente le ticket en cours avant d'en reprendre un autre."), 'bad');
+      return false;
+    }
+    if (editing || adding) resetTicket();
+    return true;
   }
 
   function canTakeOrder(orderId: string): boolean {
-    return (!adding && (cart.length === 0 || editing?.orderId === orderId)) || refuse();
+    return editing?.orderId === orderId || freeTicket();
   }
 
   function putOnTicket(sent: Parameters<typeof ticketOfOrder>[0], serverName?: string | null): void {
@@ -41,6 +47,8 @@ export function useOrderTicket(inputs: CafeOrderInputs, { productById }: OrderMe
 
   async function loadOrder(orderId: string, force = false): Promise<boolean> {
     if (!force && !canTakeOrder(orderId)) return false;
+    // It is on the ticket already, with something that is not sent yet.
+    if (!force && editing?.orderId === orderId && changed && cart.length > 0) return true;
     const detail = await cafeApi.order(orderId);
     const { order, restaurant = null } = detail;
     if (order.status === 'cancelled')
@@ -51,7 +59,7 @@ export function useOrderTicket(inputs: CafeOrderInputs, { productById }: OrderMe
   }
 
   function startAddition(order: CafeOrder): boolean {
-    if (cart.length > 0 || editing || (adding && adding.orderId !== order.orderId)) return refuse();
+    if (!freeTicket()) return false;
     state.replace({ ...FRESH_ORDER, mode: order.mode, label: order.label ?? '', adding: knownOrder(order) });
     return true;
   }
@@ -67,7 +75,7 @@ export function useOrderTicket(inputs: CafeOrderInputs, { productById }: OrderMe
     adding,
     table,
     unansweredSend: session.unansweredSend ?? null,
-    changed: isChanged(session, cart),
+    changed,
     courses: table && editing ? courses : null,
     setCourses,
     canTakeOrder,

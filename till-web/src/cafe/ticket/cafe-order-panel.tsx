@@ -1,6 +1,6 @@
 import { ORDER_LABEL_MAX } from '@kavru/domain/input-limits';
 import { IconClipboardList } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import type { OrderMode } from '../../api/records/sales.ts';
 import { ORDER_MODE_LABELS } from '../../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../../language/translate.ts';
@@ -9,8 +9,10 @@ import { ConfirmDialog } from '../../ui/dialogs/confirm-dialog.tsx';
 import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
 import { Input } from '../../ui/forms/fields.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
+import { scannedCode } from '../../ui/taps-and-scans/scanner.ts';
 import type { EditedOrder } from '../order/order-session.ts';
 import type { OrderController } from '../order/use-cafe-order.ts';
+import { CancelOrderDialog } from '../order-list/cancel-order-dialog.tsx';
 import { OrderDialogs } from './order-dialogs.tsx';
 
 const MODES = Object.keys(ORDER_MODE_LABELS) as OrderMode[];
@@ -48,12 +50,21 @@ function OrderHead({ cafe }: { cafe: OrderController }) {
         </Badge>
       </Button>
       {editing && <EditingBanner editing={editing} onCancel={cafe.resetTicket} />}
+      {editing && cafe.cart.length === 0 && <EmptiedOrder cafe={cafe} orderId={editing.orderId} />}
       {adding ? <AdditionBanner cafe={cafe} n={adding.orderNumber} /> : <OrderModePicker cafe={cafe} />}
     </div>
   );
 }
 
 function OrderModePicker({ cafe }: { cafe: OrderController }) {
+  /** What is scanned after the name is no part of it. */
+  function sellScanned({ nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>): void {
+    const code = scannedCode(nativeEvent);
+    if (code === undefined) return;
+    if (cafe.label.endsWith(code)) cafe.setLabel(cafe.label.slice(0, -code.length));
+    currentTarget.blur();
+    cafe.scan(code);
+  }
   return (
     <>
       <ChoiceButtons
@@ -72,6 +83,7 @@ function OrderModePicker({ cafe }: { cafe: OrderController }) {
         maxLength={ORDER_LABEL_MAX}
         value={cafe.label}
         onChange={({ target }) => cafe.setLabel(target.value)}
+        onKeyDown={sellScanned}
       />
     </>
   );
@@ -85,6 +97,38 @@ function EditingBanner({ editing, onCancel }: { editing: EditedOrder; onCancel: 
         ? translate('Modification cuisine de la commande payée N° {n} (rév. {r})', order)
         : translate('Modification de la commande N° {n} (rév. {r})', order)}
     </Banner>
+  );
+}
+
+/** Whoever takes the last article off an order means to cancel it. The kitchen still has all of it. */
+export function EmptiedOrder({
+  cafe,
+  orderId,
+  onCancelled = cafe.resetTicket,
+}: {
+  cafe: OrderController;
+  orderId: string;
+  onCancelled?: () => void;
+}) {
+  const [cancelling, setCancelling] = useState(false);
+  const order = cafe.openOrders.find((open) => open.orderId === orderId);
+  if (!order) return null;
+  return (
+    <>
+      <Button variant="danger" size="touch" className="col-span-full" onClick={() => setCancelling(true)}>
+        {translate('Annuler la commande')}
+      </Button>
+      {cancelling && (
+        <CancelOrderDialog
+          order={order}
+          onCancelled={onCancelled}
+          onClose={() => {
+            setCancelling(false);
+            cafe.reloadOrders();
+          }}
+        />
+      )}
+    </>
   );
 }
 

@@ -30,6 +30,8 @@ export function OrderDialogs({ cafe }: { cafe: OrderController }) {
         <CafeOrdersDialog
           onClose={() => cafe.setOrdersDialog(false)}
           onChanged={cafe.reloadOrders}
+          // Left on the ticket, it would take what the next guest orders.
+          onCancelled={(orderId) => cafe.editing?.orderId === orderId && cafe.resetTicket()}
           onPay={(order) => {
             if (!cafe.canTakeOrder(order.orderId)) return;
             cafe.setOrdersDialog(false);

@@ -12,6 +12,8 @@ import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { modifiersText } from '../choices/ticket-choices.tsx';
 import { OrderKitchenStatus } from '../kitchen/order-kitchen-status.tsx';
 import { amountToPay, priceChangedText } from '../order/order-payment.ts';
+import { orderName } from '../order-name.ts';
+import { HeldCourses } from './held-courses.tsx';
 
 /** The stations report one after the other, while the finger is on its way to the next order. */
 const HEIGHT = { withSlip: 760, plain: 460 };
@@ -74,12 +76,13 @@ export function CafeOrderDone({ order }: { order: CafeOrder }) {
   return (
     <>
       <OrderNumberBig order={order} />
-      {order.payment === 'now' && (
-        // Below the buttons: the stations report while the finger is on its way to them.
-        <div className="order-last">
+      {/* Below the buttons: the kitchen's news arrives while the finger is on its way to them. */}
+      <div className="order-last empty:hidden">
+        {order.payment === 'now' && (
           <OrderKitchenStatus orderId={order.orderId} orderNumber={orderNumberText(order)} />
-        </div>
-      )}
+        )}
+        {order.tableId && <HeldCourses orderId={order.orderId} />}
+      </div>
     </>
   );
 }
@@ -93,7 +96,7 @@ function OrderNumberBig({ order, revision = 1 }: { order: CafeOrder; revision?: 
         {order.label && (
           <>
             {' · '}
-            <bdi>{order.label}</bdi>
+            <bdi>{orderName(order)}</bdi>
           </>
         )}
         {revision > 1 && ` · ${translate('rév. {n}', { n: revision })}`}

@@ -12,11 +12,6 @@ export function SendToKitchenBar({ cafe, disabled }: { cafe: OrderController; di
   return (
     <div className="mb-1.5 grid gap-1.5">
       <SendNotices cafe={cafe} />
-      {editing?.status === 'paid' && (
-        <p className="text-ink-soft text-xs">
-          {translate('Commande déjà payée : seuls les choix et les notes peuvent changer pour la cuisine.')}
-        </p>
-      )}
       <Button
         variant="navy"
         size="touch"
@@ -32,7 +27,7 @@ export function SendToKitchenBar({ cafe, disabled }: { cafe: OrderController; di
 }
 
 /** Why the ticket did not go to the kitchen, or cannot. */
-export function SendNotices({ cafe }: { cafe: Pick<OrderController, 'error' | 'moneyFields'> }) {
+export function SendNotices({ cafe }: { cafe: Pick<OrderController, 'editing' | 'error' | 'moneyFields'> }) {
   return (
     <>
       {cafe.error && <Alert>{cafe.error}</Alert>}
@@ -42,6 +37,11 @@ export function SendNotices({ cafe }: { cafe: Pick<OrderController, 'error' | 'm
             'Une commande envoyée en cuisine ne peut pas porter de remise sur un article ni de prix modifié : retirez-les, ou encaissez tout de suite.',
           )}
         </Alert>
+      )}
+      {cafe.editing?.status === 'paid' && (
+        <p className="text-ink-soft text-xs">
+          {translate('Commande déjà payée : seuls les choix et les notes peuvent changer pour la cuisine.')}
+        </p>
       )}
     </>
   );

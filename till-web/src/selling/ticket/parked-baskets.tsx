@@ -17,13 +17,16 @@ import { Money } from '../../ui/values/money.tsx';
 
 /** Sets the ticket aside, under a name if the cashier gives one. */
 export function ParkBasketDialog({
+  name,
   onClose,
   onPark,
 }: {
+  /** What the ticket is called already. */
+  name: string;
   onClose: () => void;
   onPark: (label: string, newDraftId: string) => Promise<void>;
 }) {
-  const [label, setLabel] = useState('');
+  const [label, setLabel] = useState(name);
   const [newDraftId] = useState(newUuid);
   const parking = useSubmit(() => onPark(label, newDraftId));
   return (

@@ -37,8 +37,13 @@ export function watchScanner(): () => void {
   return () => window.removeEventListener('keydown', onKeyDown, true);
 }
 
+/** The code that a scanner ended with this Enter. */
+export function scannedCode(enter: KeyboardEvent): string | undefined {
+  return codes.get(enter);
+}
+
 /** What this Enter asks a search for: a scanned code alone, without the text that was left standing before it. */
 export function searchedText(enter: KeyboardEvent, inField: string): string {
-  const code = codes.get(enter);
+  const code = scannedCode(enter);
   return code !== undefined && inField.includes(code) ? code : inField;
 }

@@ -1,4 +1,5 @@
 import type { CheckHeader, TicketLine } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
+import { comboTitle } from '@kavru/domain/cafe/receipt-combos';
 import { COURSE_HEADER, lineCourse } from '@kavru/domain/cafe/table-service';
 import { formatLocalDateTime } from '@kavru/domain/time/local-time';
 import { hasArabic } from '../../printing/bytes/arabic/character-classes.ts';
@@ -174,7 +175,7 @@ export function dishText(line: TicketLine, quantity = line.quantity): string {
 }
 
 export function comboTag(combo: { nameFr: string } | null): string {
-  return combo ? `[Formule ${combo.nameFr}]` : '';
+  return combo ? `[${comboTitle(combo)}]` : '';
 }
 
 export function optionName({ nameFr, quantity = 1 }: { nameFr: string; quantity?: number }): string {

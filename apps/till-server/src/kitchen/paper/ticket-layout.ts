@@ -26,8 +26,11 @@ export function kitchenTicketToEscPos(
     );
     page.rule();
   } else {
-    printChanges(page, data);
-    page.rule();
+    // Without any, the head has the news: the dishes are to be packed, or no longer.
+    if (data.diff.length > 0) {
+      printChanges(page, data);
+      page.rule();
+    }
     if (data.kind === 'modified') printWholeOrder(page, data);
     else printCancellation(page);
   }

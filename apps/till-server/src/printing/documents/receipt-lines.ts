@@ -1,6 +1,6 @@
 import type { ProductUnit, SerialTracking } from '@kavru/checkout-engine/catalogue/product-record';
 import { Fixed } from '@kavru/decimal/fixed';
-import { groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/cafe/receipt-combos';
+import { comboTitle, groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/cafe/receipt-combos';
 import { imeiUnverified } from '@kavru/domain/check-digits';
 import { isZeroAmount, storedAmount } from '@kavru/domain/money';
 import { frDate, frQty, optionAmount, UNIT, wrap } from '../bytes/text-layout.ts';
@@ -37,7 +37,7 @@ function printCombo(
     (sum, member) => sum.add(storedAmount(member.lineTotal, page.scale)),
     Fixed.zero(page.scale),
   );
-  page.amountRow(`${count === '1' ? '' : `${count} x `}Formule ${combo.nameFr}`, total.toString());
+  page.amountRow(`${count === '1' ? '' : `${count} x `}${comboTitle(combo)}`, total.toString());
   for (const member of members) {
     page.wrapped(markedName(member), '  ');
     optionRows(page, member, '    ');
