@@ -90,10 +90,24 @@ it('never takes a lost answer for a success', async () => {
   });
 });
 
+it('gives a till up that hangs, later for what takes long', async () => {
+  const limits: number[] = [];
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    limits.push(ms);
+    return AbortSignal.abort();
+  });
+  vi.stubGlobal('fetch', async (_path: string, { signal }: RequestInit) => signal?.throwIfAborted());
+  const unreachable = { status: 0, code: 'server_unreachable' };
+  await expect(call('POST /api/logout')).rejects.toMatchObject(unreachable);
+  await expect(call('POST /api/backup')).rejects.toMatchObject(unreachable);
+  expect(limits[1]).toBeGreaterThan(limits[0]!);
+  vi.restoreAllMocks();
+});
+
 it('asks for what the page means', async () => {
   const sent = answers(...Array.from({ length: 6 }, () => json(200, {})));
   await tillApi.createCustomer('Salma', '', true);
-  await tillApi.repay('c/1', '20', 'cheque', null, '123');
+  await tillApi.repay('c/1', { amount: '20', method: 'cheque', reference: '123' });
   await tillApi.reportsMobileMoney({ from: '2025-01-01', to: '2025-01-31', provider: null });
   await tillApi.printSale('s');
   await tillApi.printSale('s');

@@ -26,7 +26,8 @@ export function SplitPayment({ payment }: { payment: Payment }) {
     <>
       <LeftToPay payment={payment} />
       <AddButtons payment={payment} />
-      <ul className="space-y-3">
+      {/* A field that gets the focus stops below the amount that stays on top. */}
+      <ul className="space-y-3 **:scroll-mt-20">
         {entry.parts?.map((part, place) => (
           <PartFields key={part.key} payment={payment} part={part} place={place} />
         ))}
@@ -216,9 +217,10 @@ function LeftToPay({ payment: { state, terms } }: { payment: Payment }) {
   const { left } = state;
   const tooMuch = left < 0n;
   return (
+    // It stays in sight over a long list of payments: it tells why the payment cannot be confirmed yet.
     <p
       role="status"
-      className={`flex min-h-14 items-center justify-between gap-3 rounded-key px-3 py-2 ${tooMuch ? 'bg-bad-wash text-bad' : 'bg-counter'}`}
+      className={`sticky -top-1 z-1 flex min-h-14 items-center justify-between gap-3 rounded-key px-3 py-2 ${tooMuch ? 'bg-bad-wash text-bad' : 'bg-counter'}`}
     >
       <span className="min-w-0 text-sm leading-tight">
         {tooMuch

@@ -1,7 +1,14 @@
 import { describe, expect, it } from 'vitest';
 import type { PostedReturn } from '../api/records/returns.ts';
-import type { Tender } from '../api/records/sales.ts';
-import { EMPTY_RETURN, type ReturnDraft, returnRequest, returnToast } from './return-request.ts';
+import type { SaleDetail, Tender } from '../api/records/sales.ts';
+import {
+  EMPTY_RETURN,
+  isMoreThanLeft,
+  type ReturnDraft,
+  returnedSoFar,
+  returnRequest,
+  returnToast,
+} from './return-request.ts';
 
 const sale = {
   saleId: 's1',
@@ -86,4 +93,25 @@ describe('the cashier hands out what is due in cash, and not more', () => {
   ])('%s', (_case, amounts, words) => {
     expect(refund(amounts)).toBe(`Retour enregistré — ${words}`);
   });
+});
+
+it('knows what is left to bring back before a manager is called', () => {
+  const detail = {
+    sale: {
+      lines: [
+        { lineId: 'tea', quantity: '1.500' },
+        { lineId: 'cake', quantity: '9.000' },
+        { lineId: 'jam', quantity: '1.000' },
+      ],
+    },
+    returnedByLine: [
+      { line_id: 'tea', quantity: '0.250' },
+      { line_id: 'cake', quantity: '9.000' },
+      { line_id: 'tea', quantity: '0.250' },
+    ],
+  } as unknown as SaleDetail;
+  const tea = (quantity: string) => isMoreThanLeft(detail, [{ originalLineId: 'tea', quantity }]);
+  expect([tea('1'), tea('1.001')]).toEqual([false, true]);
+  const shown = ['jam', 'tea', 'cake'].map((lineId) => returnedSoFar(detail, lineId));
+  expect(shown).toEqual(['nothing', 'part', 'all']);
 });

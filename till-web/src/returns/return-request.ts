@@ -5,11 +5,13 @@ import {
   type ReturnReasonCode,
 } from '@kavru/domain/payment-methods';
 import type { PostedReturn, ReturnLineRequest, ReturnRequest } from '../api/records/returns.ts';
-import type { Tender } from '../api/records/sales.ts';
+import type { SaleDetail, Tender } from '../api/records/sales.ts';
 import { isMobileMoneyEntryComplete, normalizeMobileMoneyEntry } from '../checkout/tenders/mobile-money.ts';
+import { parseScaled } from '../format/exact-numbers.ts';
 import { amountWithUnit, currencyUnit } from '../format/locale.ts';
 import { decimalToSend, formatDecimal, isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
+import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
 import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
 import { isReturnQuantity } from './exchange/exchange-request.ts';
 import { unpreparedLineIds } from './return-reasons.tsx';
@@ -19,6 +21,33 @@ export interface ReturnableSale {
   saleId: string;
   lines: readonly { lineId: string; hasRecipe?: boolean }[];
   tenders?: readonly Tender[];
+}
+
+/** The part of a sale's detail that tells what the customer still has. */
+type ReturnedSoFar = Pick<SaleDetail, 'sale' | 'returnedByLine'>;
+
+/** Whether more of an article is to come back than the customer still has. */
+export function isMoreThanLeft(detail: ReturnedSoFar, lines: readonly ReturnLineRequest[]): boolean {
+  return lines.some((line) => quantityUnits(line) > unitsLeft(detail, line.originalLineId));
+}
+
+/** How much of a line came back earlier. */
+export function returnedSoFar(detail: ReturnedSoFar, lineId: string): 'nothing' | 'part' | 'all' {
+  if (!detail.returnedByLine.some((line) => line.line_id === lineId)) return 'nothing';
+  return unitsLeft(detail, lineId) > 0n ? 'part' : 'all';
+}
+
+/** In thousandths, as quantities are written. */
+function unitsLeft({ sale, returnedByLine }: ReturnedSoFar, lineId: string): bigint {
+  const sold = sale.lines.filter((line) => line.lineId === lineId);
+  const earlier = returnedByLine.filter((line) => line.line_id === lineId);
+  const units = (lines: readonly { quantity: string }[]) =>
+    lines.reduce((sum, line) => sum + quantityUnits(line), 0n);
+  return units(sold) - units(earlier);
+}
+
+function quantityUnits({ quantity }: { quantity: string }): bigint {
+  return parseScaled(quantity, QUANTITY_SCALE);
 }
 
 /** What was typed and ticked about a return, by the id of the sold line. */

@@ -9,7 +9,10 @@ import { type SubmitOptions, useSubmit } from '../ui/sending/use-submit.ts';
  */
 export function useRefund<Request extends { approvalId?: string | null }>(
   post: (request: Request) => Promise<unknown>,
-  options: SubmitOptions = {},
+  options: SubmitOptions & {
+    /** Why a manager would be called for nothing, or null. */
+    objectionTo?: (request: Request) => string | null;
+  } = {},
 ) {
   const { me } = useSession();
   const mayRefund = sessionHas(me, 'return.refund');
@@ -48,8 +51,9 @@ export function useRefund<Request extends { approvalId?: string | null }>(
       if (busy) return;
       if (mayRefund) return send(request);
       if (isApproved(request)) return submit();
-      refuse(null);
-      setAsked(request);
+      const objection = options.objectionTo?.(request) ?? null;
+      refuse(objection);
+      if (objection === null) setAsked(request);
     },
     asked,
     approve(approvalId: string) {

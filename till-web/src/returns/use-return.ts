@@ -1,8 +1,9 @@
 import { type FormEvent, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CreditNote } from '../api/records/documents.ts';
-import type { ReturnRequest } from '../api/records/returns.ts';
+import type { ReturnLineRequest, ReturnRequest } from '../api/records/returns.ts';
 import { ApiError } from '../api/request.ts';
+import { translate } from '../language/translate.ts';
 import { useRequestWithId } from '../ui/sending/request-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
 import {
@@ -29,10 +30,13 @@ export type Return = ReturnType<typeof useReturn>;
 /** One return from the first typed quantity until it is posted; a cashier needs a manager's word on the way. */
 export function useReturn({
   sale,
+  isImpossible,
   boundBy,
   onPosted,
 }: {
   sale: ReturnableSale;
+  /** Whether a manager would be called for nothing. */
+  isImpossible?: (lines: readonly ReturnLineRequest[]) => boolean;
   /** What the engine ties to the return's id when it first hears of it. */
   boundBy: (request: Omit<ReturnRequest, 'returnId'>) => unknown;
   onPosted: (creditNote: PostedCreditNote) => void;
@@ -57,7 +61,11 @@ export function useReturn({
           onPosted({ returnId: posted.returnId, note: posted.creditNote, notice, warning });
         },
       }),
-    { onRefused: (error) => void setCafeOrderId(cafeOrderNamedBy(error)) },
+    {
+      onRefused: (error) => void setCafeOrderId(cafeOrderNamedBy(error)),
+      objectionTo: ({ lines }) =>
+        isImpossible?.(lines) ? translate('Quantité supérieure à ce qui reste retournable.') : null,
+    },
   );
 
   return {

@@ -11,6 +11,7 @@ import { ReprintButton, SaleReceiptPreview } from '../receipts/receipt-preview.t
 import { WhatsAppReceiptButton } from '../receipts/whatsapp-dialog.tsx';
 import { ExchangeDialog } from '../returns/exchange/exchange-dialog.tsx';
 import { PostReturnButton, ReturnForm } from '../returns/return-form.tsx';
+import { isMoreThanLeft } from '../returns/return-request.ts';
 import { type PostedCreditNote, useReturn } from '../returns/use-return.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
@@ -69,6 +70,7 @@ function LoadedSale({
   // Kept while the drawer is open: whoever leaves the return and comes back finds what was typed.
   const form = useReturn({
     sale,
+    isImpossible: (lines) => isMoreThanLeft(detail, lines),
     boundBy: ({ lines, notPreparedLineIds }) => [lines.map((line) => line.serials), notPreparedLineIds],
     onPosted(posted) {
       setCreditNote(posted);

@@ -3,6 +3,7 @@ import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
 import { formatDecimal } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { translate } from '../language/translate.ts';
+import { returnedSoFar } from '../returns/return-request.ts';
 import { serialWord } from '../selling/ticket/serials.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { Money } from '../ui/values/money.tsx';
@@ -20,14 +21,13 @@ export function SaleLines({
   end?: (line: SaleDetailLine) => ReactNode;
   below?: (line: SaleDetailLine) => ReactNode;
 }) {
-  const returned = new Set(detail.returnedByLine.map((line) => line.line_id));
   return (
     <ul>
       {detail.sale.lines.map((line) => (
         <LineRow
           key={line.lineId}
           name={nameOf(line)}
-          details={<LineDetails line={line} returned={returned.has(line.lineId)} />}
+          details={<LineDetails line={line} returned={returnedSoFar(detail, line.lineId)} />}
           end={end(line)}
         >
           {below?.(line)}
@@ -37,7 +37,13 @@ export function SaleLines({
   );
 }
 
-function LineDetails({ line, returned }: { line: SaleDetailLine; returned: boolean }) {
+function LineDetails({
+  line,
+  returned,
+}: {
+  line: SaleDetailLine;
+  returned: ReturnType<typeof returnedSoFar>;
+}) {
   const { quantity, unitPrice, discountAmount, serials, serialKind } = line;
   return (
     <>
@@ -52,7 +58,8 @@ function LineDetails({ line, returned }: { line: SaleDetailLine; returned: boole
           {translate('remise')} <LeftToRight>{formatDecimal(`-${discountAmount}`)}</LeftToRight>
         </>
       )}
-      {returned && ` · ${translate('déjà retourné en partie')}`}
+      {returned === 'part' && ` · ${translate('déjà retourné en partie')}`}
+      {returned === 'all' && ` · ${translate('déjà retourné')}`}
       {serials && serials.length > 0 && (
         <span className="block break-words">
           {serialWord(serialKind)} <LeftToRight>{serials.map(({ serial }) => serial).join(', ')}</LeftToRight>

@@ -60,6 +60,10 @@ test('a quote sells nothing, and does not guess whose prices are asked for', asy
     promotionBasket: null,
   });
   expect(await quote({ priceCustomerId: 'nobody' })).toMatchObject({ status: 404 });
+  expect(await quote({ basketDiscount: { kind: 'amount', value: '50.01' } })).toMatchObject({
+    status: 422,
+    body: { error: 'invalid_value', reason: 'discount_too_large' },
+  });
   expect(salesOf(shop)).toBe(0);
 });
 

@@ -290,3 +290,14 @@ export function pricingInputs(lines: readonly Pick<RevisionLine, 'input' | 'comp
     return { ...input, discount };
   });
 }
+
+/**
+ * The lines for which whoever takes the payment answers. What this till gave on the house was allowed when it was given;
+ * what another till gave is looked at here.
+ */
+export function linesToAnswerFor(
+  { takenOverAt }: Pick<CafeOrder, 'takenOverAt'>,
+  { lines }: Pick<OrderRevision, 'lines'>,
+): OrderLineInput[] {
+  return takenOverAt ? pricingInputs(lines) : lines.map(({ input }) => input);
+}

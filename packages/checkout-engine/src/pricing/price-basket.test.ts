@@ -13,6 +13,7 @@ import {
 } from '../errors.ts';
 import { livePromotions } from '../promotions/promotion-record.ts';
 import { ProductSoldOutError } from './cafe/pricing-plan.ts';
+import { DiscountTooLargeError } from './price-basket.ts';
 import type { PricedLine } from './priced-line.ts';
 
 const group = (prices: Record<string, string>, percentOff: string | null = null) => ({
@@ -49,7 +50,9 @@ describe('a discount on the whole basket', () => {
 
     expect(column(shop.price(basket, amount('72.00')).lines, 'lineTotal')).toEqual(['0.00', '0.00']);
     expect(() => shop.price(basket, amount('72.01'))).toThrow(
-      new RangeError("basket discount 72.01 exceeds the basket's gross 72.00 after item discounts"),
+      new DiscountTooLargeError(
+        "basket discount 72.01 exceeds the basket's gross 72.00 after item discounts",
+      ),
     );
   });
 

@@ -73,6 +73,11 @@ export interface PricedBasket {
   groupPriced: boolean;
 }
 
+/** Somebody takes more off by hand than the goods cost, perhaps since an article has left the ticket. */
+export class DiscountTooLargeError extends RangeError {
+  readonly reason = 'discount_too_large';
+}
+
 /** A promotion on the whole basket, with one share for each line. */
 export interface SpreadPromotion {
   promotion: AppliedPromotion;
@@ -217,7 +222,7 @@ function grossOf(
   const gross = comboShare ? discounted.gross.sub(comboShare) : discounted.gross;
   if (discounted.discountAmount && gross.isNegative()) {
     const before = gross.add(discounted.discountAmount);
-    throw new RangeError(
+    throw new DiscountTooLargeError(
       `discount ${discounted.discountAmount} exceeds line gross ${before} for product ${line.product.productId}`,
     );
   }
@@ -247,7 +252,7 @@ function bestBasketPromotion(
 function spreadByHand(discount: Discount, payable: readonly Fixed[], scale: number): Fixed[] {
   const basket = sumOf(payable, scale);
   if (discount.kind === 'amount' && Fixed.fromString(discount.value, scale).cmp(basket) > 0) {
-    throw new RangeError(
+    throw new DiscountTooLargeError(
       `basket discount ${discount.value} exceeds the basket's gross ${basket} after item discounts`,
     );
   }

@@ -3,6 +3,7 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { NOON, openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
 import { describe, expect, it } from 'vitest';
 import { CustomerInactiveError, PermissionDeniedError, ProductInactiveError } from '../errors.ts';
+import { DiscountTooLargeError } from './price-basket.ts';
 import { cafeOrderOutletId } from './quotes.ts';
 
 describe('a quote', () => {
@@ -29,7 +30,9 @@ describe('a quote', () => {
     [
       'amount',
       '100.01',
-      new RangeError("basket discount 100.01 exceeds the basket's gross 5.00 after item discounts"),
+      new DiscountTooLargeError(
+        "basket discount 100.01 exceeds the basket's gross 5.00 after item discounts",
+      ),
     ],
     ['amount', '0.50', '4.50'],
   ] as const)('takes a discount of %s %s', (kind, value, expected) => {

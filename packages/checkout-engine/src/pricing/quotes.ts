@@ -7,7 +7,13 @@ import { ticketPriceGroup } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
 import { localOutletId } from '../lookups.ts';
 import { CafeOrderNotOpenError } from '../order-book/order-errors.ts';
-import { frozenOf, loadOrder, loadRevision, pricingInputs } from '../order-book/order-records.ts';
+import {
+  frozenOf,
+  linesToAnswerFor,
+  loadOrder,
+  loadRevision,
+  pricingInputs,
+} from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withoutBrokenCombos } from './cafe/combo-instances.ts';
@@ -115,6 +121,8 @@ export interface CafeOrderQuote extends Quote {
   revision: number;
   /** Before promotions and discounts on the whole basket. */
   revisionTotal: string;
+  /** Another till gave something on the house: only who may give discounts can take this payment. */
+  needsDiscountRight?: true;
 }
 
 export interface CafeOrderQuoteOptions {
@@ -142,7 +150,14 @@ export function quoteCafeOrder(
     frozen: frozenOf(order, revision),
     cafeSale: true,
   });
-  return { ...result, orderId, revision: revision.revision, revisionTotal: revision.total };
+  const needsDiscountRight = linesToAnswerFor(order, revision).some(({ discount }) => discount);
+  return {
+    ...result,
+    orderId,
+    revision: revision.revision,
+    revisionTotal: revision.total,
+    ...(needsDiscountRight && { needsDiscountRight }),
+  };
 }
 
 const DEVICE_ON_THIS_TILL = 'SELECT 1 FROM device_identity WHERE device_id = ? AND tenant_id = ?';

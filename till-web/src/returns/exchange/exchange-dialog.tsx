@@ -33,6 +33,9 @@ import { NewArticles } from './new-articles.tsx';
 import { ReturnedArticles } from './returned-articles.tsx';
 import { useExchangeQuote } from './use-exchange-quote.ts';
 
+/** The dialog stands still while articles are added. */
+const HEIGHT = 768;
+
 type SoldTicket = Pick<SaleDetail['sale'], 'saleId' | 'lines'>;
 
 /** Takes articles of an earlier sale back and gives others, in one step: only the difference is paid. */
@@ -106,7 +109,8 @@ function ExchangeForm({
   return (
     <Modal
       title={translate('Échange')}
-      width={720}
+      width={960}
+      height={HEIGHT}
       onClose={busy ? undefined : onClose}
       footer={
         <>
@@ -132,24 +136,33 @@ function ExchangeForm({
         </>
       }
     >
-      <section>
-        <h3 className="mb-2 font-bold text-lg">{translate('1. Articles rendus')}</h3>
-        <ReturnedArticles lines={sale.lines} arabicNames={arabicNames} draft={draft} change={change} />
-      </section>
-      <section className="mt-6">
-        <h3 className="mb-2 font-bold text-lg">{translate('2. Nouveaux articles')}</h3>
-        <NewArticles articles={draft.articles} quote={quote} onChange={(articles) => change({ articles })} />
-      </section>
-      <form id={formId} onSubmit={confirm} className="mt-6">
-        <h3 className="mb-2 font-bold text-lg">{translate('3. Règlement')}</h3>
-        {error && <Alert>{error}</Alert>}
-        {!quote && !error && (
-          <p className="text-ink-soft">
-            {translate('Indiquez les articles rendus et les nouveaux articles pour voir le montant.')}
-          </p>
-        )}
-        {quote && <SettlementFields quote={quote} draft={draft} settlement={settlement} change={change} />}
-      </form>
+      {/* Side by side where there is room: what is left to pay stays in sight over long lists of articles. */}
+      <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
+        <div className="space-y-6">
+          <section>
+            <h3 className="mb-2 font-bold text-lg">{translate('1. Articles rendus')}</h3>
+            <ReturnedArticles lines={sale.lines} arabicNames={arabicNames} draft={draft} change={change} />
+          </section>
+          <section>
+            <h3 className="mb-2 font-bold text-lg">{translate('2. Nouveaux articles')}</h3>
+            <NewArticles
+              articles={draft.articles}
+              quote={quote}
+              onChange={(articles) => change({ articles })}
+            />
+          </section>
+        </div>
+        <form id={formId} onSubmit={confirm} className="lg:sticky lg:top-0">
+          <h3 className="mb-2 font-bold text-lg">{translate('3. Règlement')}</h3>
+          {error && <Alert>{error}</Alert>}
+          {!quote && !error && (
+            <p className="text-ink-soft">
+              {translate('Indiquez les articles rendus et les nouveaux articles pour voir le montant.')}
+            </p>
+          )}
+          {quote && <SettlementFields quote={quote} draft={draft} settlement={settlement} change={change} />}
+        </form>
+      </div>
       {refund.asked && (
         <ApprovalDialog
           kind="exchange"
@@ -206,7 +219,7 @@ function SettlementFields({
         result={owes ? quote.netDue : quote.netRefund}
       />
       {owes && (
-        <div className="mt-3 grid items-start gap-3 sm:grid-cols-2">
+        <div className="mt-3 grid items-start gap-3 sm:grid-cols-2 lg:grid-cols-1">
           <ChoiceButtons
             label={translate('Moyen de paiement')}
             choices={[
@@ -215,7 +228,7 @@ function SettlementFields({
             ]}
             value={draft.paidBy}
             onChange={(paidBy) => change({ paidBy })}
-            className="sm:col-span-2"
+            className="sm:col-span-2 lg:col-span-1"
           />
           {draft.paidBy === 'cash' && (
             <>
