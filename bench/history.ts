@@ -1,8 +1,8 @@
 import { dismissOnboarding } from '@kavru/till-server/first-day/onboarding';
 import { type BenchCafe, openCafe, orderOf, times } from './cafe.ts';
-import { DAY_MS, dateOf, recordDay, repeatDay } from './repeat-day.ts';
+import { DAY_MS, dateOf, recordDay, repeatDay, type TradedDay } from './repeat-day.ts';
 import { ownerOf, reopen, twinOf } from './shop.ts';
-import { doTheRest, SALES_PER_ROUND, seat, serveRound, type Wait } from './trade.ts';
+import { bankTakings, buyAndSpend, SALES_PER_ROUND, seat, serveRound, takeBack, type Wait } from './trade.ts';
 
 const DAYS = 364;
 /** No page begins with a longer period. */
@@ -10,10 +10,16 @@ const RECENT_DAYS = 32;
 const ROUNDS_PER_DAY = 55;
 export const PAST_SALES = Math.round((DAYS * ROUNDS_PER_DAY * SALES_PER_ROUND) / 1000) * 1000;
 
-/** One café three times, on the same morning: after a year of trade, after its last month alone, and on its first day. */
+/** One café three times, on the same morning. */
 export interface Cafes {
+  /** After a year of trade. */
   old: BenchCafe;
+  /** After the last month of it alone. */
   monthOld: BenchCafe;
+  /**
+   * Before its first sale. It has bought and spent all the year as the old one has: purchase orders and expenses are no
+   * sales, and a page that lists them would else be compared with an empty one.
+   */
   young: BenchCafe;
   firstDay: string;
 }
@@ -21,18 +27,25 @@ export interface Cafes {
 export function openCafes(): Cafes {
   const firstDay = dateOf(Date.now() - DAYS * DAY_MS);
   const startMs = Date.parse(`${firstDay}T09:00:00Z`);
-  const { cafe, young, day } = inThePast(startMs, (wait) => {
+  const { cafe, young, office, counter } = inThePast(startMs, (wait) => {
     const cafe = openCafe();
     sendAll(cafe);
+    const office = recordDay(cafe.db, startMs, () => buyAndSpend(cafe));
+    sendAll(cafe);
     const young = twinOf(cafe);
-    return { cafe, young, day: recordDay(cafe.db, startMs, () => tradeDay(cafe, wait)) };
+    return { cafe, young, office, counter: recordDay(cafe.db, startMs, () => tradeDay(cafe, wait)) };
   });
-  const withDays = (traded: BenchCafe, days: number) => {
-    repeatDay(traded.db, day, DAYS - days, DAYS - 1);
-    return beginToday(reopen(traded));
+  const withDays = (cafe: BenchCafe, days: number, ...recorded: TradedDay[]) => {
+    repeatDay(cafe.db, recorded, DAYS - days, DAYS - 1);
+    return beginToday(reopen(cafe));
   };
-  const monthOld = withDays(twinOf(cafe), RECENT_DAYS);
-  return { old: withDays(cafe, DAYS - 1), monthOld, young: beginToday(young), firstDay };
+  const monthOld = withDays(twinOf(cafe), RECENT_DAYS, office, counter);
+  return {
+    old: withDays(cafe, DAYS - 1, office, counter),
+    monthOld,
+    young: withDays(young, DAYS - 1, office),
+    firstDay,
+  };
 }
 
 export function openYoungCafe(): BenchCafe {
@@ -42,7 +55,8 @@ export function openYoungCafe(): BenchCafe {
 function tradeDay(cafe: BenchCafe, wait: Wait): void {
   cafe.engine.openShift({ ...ownerOf(cafe), openingFloat: '500' });
   times(ROUNDS_PER_DAY, () => serveRound(cafe, wait));
-  doTheRest(cafe);
+  takeBack(cafe);
+  bankTakings(cafe);
   cafe.engine.closeShift({ ...ownerOf(cafe), countedCash: '500' });
   sendAll(cafe);
   // The tablets' own log is not kept for long.

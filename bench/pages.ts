@@ -20,8 +20,6 @@ const WARM_UP = 2000;
 const SHOWS_MORE: Record<string, string> = {
   '/api/margin-reports/margin': 'every line sold in the last 30 days',
   '/api/reports/cafe': 'the whole of the same weekday last week beside today',
-  '/api/expenses': "this month's expenses",
-  '/api/purchasing/overview': 'the latest 25 orders',
 };
 
 export async function measurePages(cafes: Cafes): Promise<void> {

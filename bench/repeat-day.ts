@@ -76,15 +76,15 @@ function newIdIn(column: string, startMs: number): string {
   return `iif(${inJournal}, @time, substr(${column}, 1, 6)) || substr(${column}, 7, 26) || @mark || substr(${column}, 37)`;
 }
 
-/** Writes the days from `first` to `last`, counted from the traded one. The connection is of no further use then. */
-export function repeatDay(
-  db: Connection,
-  { startMs, inserts }: TradedDay,
-  first: number,
-  last: number,
-): void {
+/**
+ * Writes the days from `first` to `last`, counted from the recorded one, of which there may be several parts. The
+ * connection is of no further use then.
+ */
+export function repeatDay(db: Connection, parts: TradedDay[], first: number, last: number): void {
   db.exec(FAST);
   db.exec('BEGIN');
+  const { startMs } = parts[0]!;
+  const inserts = parts.flatMap((part) => part.inserts);
   for (let day = first; day <= last; day += 1) {
     const at = startMs + day * DAY_MS;
     const [time, mark] = [journalPrefix(at).slice(0, 6), String(day).padStart(4, 'x')];

@@ -63,19 +63,25 @@ function cook(cafe: BenchCafe, since: number): void {
   }
 }
 
-/** What a day has besides its sales. The drawer must hold some money by then. */
-export function doTheRest(cafe: BenchCafe): void {
+/** What a day has besides its sales. */
+export function buyAndSpend(cafe: BenchCafe): void {
   const { engine, tenantId } = cafe;
   const owner = ownerOf(cafe);
   for (const supplierId of cafe.supplierIds.slice(0, 3)) buyFrom(cafe, supplierId);
-  takeBack(cafe);
 
   const { accountId } = engine.listMoneyAccounts(tenantId)[0]!;
-  engine.recordCashMovement({ ...owner, kind: 'cash_drop', amount: '2000', note: 'Recette', accountId });
+  engine.recordAccountMovement({ ...owner, accountId, kind: 'deposit', amount: '600', note: 'Apport' });
   for (const { categoryId } of engine.listExpenseCategories(tenantId).slice(0, 5)) {
     const expense = { expenseId: newId(), categoryId, amount: '120' };
     engine.recordExpense({ ...owner, ...expense, source: 'account', accountId });
   }
+}
+
+/** The drawer must hold some money by then. */
+export function bankTakings(cafe: BenchCafe): void {
+  const { accountId } = cafe.engine.listMoneyAccounts(cafe.tenantId)[0]!;
+  const takings = { kind: 'cash_drop', amount: '2000', note: 'Recette', accountId } as const;
+  cafe.engine.recordCashMovement({ ...ownerOf(cafe), ...takings });
 }
 
 /** Ordered, received, invoiced and paid. */
@@ -104,7 +110,7 @@ function buyFrom(cafe: BenchCafe, supplierId: string): void {
 }
 
 /** A return, a refund and an order that nobody wanted after all. */
-function takeBack(cafe: BenchCafe): void {
+export function takeBack(cafe: BenchCafe): void {
   const { engine } = cafe;
   const owner = { ...ownerOf(cafe), reason: 'Erreur' };
   const about = (orderId: string) => ({ ...owner, requestId: newId(), orderId, baseRevision: 1 });

@@ -195,7 +195,7 @@ export class Ledger {
     const gross = shared - basketDiscountShare;
 
     const rate = (taxIncluded && tax === 'meals' && MEAL_RATES[sale.orderMode ?? '']) || this.rates[tax];
-    const included = taxIncluded !== (tax === 'books');
+    const included = this.hasTaxInPrice(asked.productId);
     const lineSubtotal = included ? divided(gross * 1_000_000n, 1_000_000n + fine(rate), coin) : gross;
     const taxAmount = included ? gross - lineSubtotal : percentOf(gross, rate);
     const lineTotal = lineSubtotal + taxAmount;
@@ -210,6 +210,17 @@ export class Ledger {
     });
     this.agree(`${what}, rate`, fine(line.taxRatePercent), fine(rate));
     if (gross < 0n) this.disagreements.push(`${what} costs less than nothing`);
+  }
+
+  private hasTaxInPrice(productId: string): boolean {
+    return this.house.taxIncluded !== (ARTICLES[productId]!.tax === 'books');
+  }
+
+  /** What the guests would have paid for a line that was on the house. */
+  worthOf({ productId, discountAmount, taxRatePercent }: SaleLine): bigint {
+    const price = cents(discountAmount);
+    if (this.hasTaxInPrice(productId)) return price;
+    return price + divided(price * fine(taxRatePercent), 1_000_000n, this.house.coin);
   }
 
   saleOf({ originalSaleId }: Return): Sale {

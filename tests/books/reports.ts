@@ -153,7 +153,7 @@ export async function holdRestaurantReport({
       tips: tips(atTable),
       checks: new Set(sales.filter(atTable).map((sale) => sale.cafeOrderId)).size,
     },
-    ...{ comps: offered.length, compTotal: total(offered, 'discountAmount') },
+    ...{ comps: offered.length, compTotal: sum(offered, (line) => ledger.worthOf(line)) },
   });
   for (const part of ['waiters', 'days'])
     ledger.agree(`restaurant ${part}`, total(report[part], 'net'), takings(atTable).net);

@@ -21,7 +21,6 @@ export function FileStep({
   draft: ImportDraft;
   onChangeKind: () => void;
 }) {
-  const { businessDate } = useSession().me;
   return (
     <Card>
       <SectionHeader
@@ -54,35 +53,7 @@ export function FileStep({
             {translate('Exemple : {ex}', { ex: leftToRight(KIND_EXAMPLES[kind]) })}
           </p>
         </div>
-        {kind === 'sales' ? (
-          <Alert tone="brand">
-            {translateWithBrand(
-              'Pour les rapports seulement : ces ventes apparaissent marquées « importé » dans Marges et stock › Historique des ventes. Elles ne touchent ni le stock, ni le carnet des clients, ni la caisse, ni la TVA à déclarer, et ne sont jamais envoyées comme des ventes. Seuls les jours avant votre première vente {brand} sont acceptés.',
-            )}
-          </Alert>
-        ) : (
-          <Field
-            label={translate("Date d'arrêté")}
-            hint={translate("Les soldes et le stock sont repris tels qu'ils étaient à cette date.")}
-          >
-            <DateField
-              className="w-48"
-              max={businessDate}
-              value={draft.cutoffDate}
-              onChange={(date) => draft.setTerms({ cutoffDate: date || businessDate })}
-            />
-          </Field>
-        )}
-        {kind === 'customers' && (
-          <CheckField
-            checked={draft.phonesConsented}
-            onChange={({ target }) => draft.setTerms({ phonesConsented: target.checked })}
-          >
-            {translate(
-              'Les clients ont accepté que leur numéro de téléphone soit conservé (sinon les numéros ne sont pas importés).',
-            )}
-          </CheckField>
-        )}
+        <Terms kind={kind} draft={draft} />
         <Button
           variant="primary"
           size="touch"
@@ -97,6 +68,44 @@ export function FileStep({
         </Button>
       </div>
     </Card>
+  );
+}
+
+/** On what day the file's figures stood, and what may be kept of them. */
+function Terms({ kind, draft }: { kind: ImportKind; draft: ImportDraft }) {
+  const { businessDate } = useSession().me;
+  return (
+    <>
+      {kind === 'sales' ? (
+        <Alert tone="brand">
+          {translateWithBrand(
+            'Pour les rapports seulement : ces ventes apparaissent marquées « importé » dans Marges et stock › Historique des ventes. Elles ne touchent ni le stock, ni le carnet des clients, ni la caisse, ni la TVA à déclarer, et ne sont jamais envoyées comme des ventes. Seuls les jours avant votre première vente {brand} sont acceptés.',
+          )}
+        </Alert>
+      ) : (
+        <Field
+          label={translate("Date d'arrêté")}
+          hint={translate("Les soldes et le stock sont repris tels qu'ils étaient à cette date.")}
+        >
+          <DateField
+            className="w-48"
+            max={businessDate}
+            value={draft.cutoffDate}
+            onChange={(date) => draft.setTerms({ cutoffDate: date || businessDate })}
+          />
+        </Field>
+      )}
+      {kind === 'customers' && (
+        <CheckField
+          checked={draft.phonesConsented}
+          onChange={({ target }) => draft.setTerms({ phonesConsented: target.checked })}
+        >
+          {translate(
+            'Les clients ont accepté que leur numéro de téléphone soit conservé (sinon les numéros ne sont pas importés).',
+          )}
+        </CheckField>
+      )}
+    </>
   );
 }
 
@@ -125,7 +134,7 @@ export function MappingStep({
             key={field}
             label={`${importFieldLabel(field)}${required ? ' *' : ''}`}
             options={[['', translate('— non importé —')], ...columns]}
-            disabled={draft.report?.status !== 'draft'}
+            disabled={draft.report !== undefined && draft.report.status !== 'draft'}
             value={draft.mapping?.[field] ?? ''}
             onChange={(title) => draft.analyse(kind, { ...draft.mapping, [field]: title })}
           />

@@ -70,8 +70,8 @@ export default function MigrationPage() {
             }}
           />
         )}
-        {kind && report?.headers && (
-          <MappingStep kind={kind} fields={fields.data?.[kind] ?? []} titles={report.headers} draft={draft} />
+        {kind && draft.titles && (
+          <MappingStep kind={kind} fields={fields.data?.[kind] ?? []} titles={draft.titles} draft={draft} />
         )}
         {kind && draft.refusal && <Alert>{draft.refusal}</Alert>}
         {kind && report && (

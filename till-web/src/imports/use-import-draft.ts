@@ -1,3 +1,4 @@
+import { csvHeader, detectCsvDelimiter } from '@kavru/domain/csv';
 import { useRef } from 'react';
 import { importsApiOf, migrationsApi, salesImportsApi } from '../api/calls/migration-api.ts';
 import { errorMessage } from '../api/error-text.ts';
@@ -19,9 +20,12 @@ interface ImportForm {
   outdated: boolean;
   busy: boolean;
   refusal: string | null;
+  /** The till did not find every column that it needs: somebody has to show them. */
+  lacksColumns: boolean;
 }
 
-const NOTHING_ANALYSED = { report: undefined, outdated: false, busy: false, refusal: null };
+const NOT_REFUSED = { refusal: null, lacksColumns: false };
+const NOTHING_ANALYSED = { ...NOT_REFUSED, report: undefined, outdated: false, busy: false };
 const NO_FILE = { ...NOTHING_ANALYSED, fileName: '', csvText: '', mapping: undefined };
 
 export type ImportDraft = ReturnType<typeof useImportDraft>;
@@ -62,7 +66,7 @@ export function useImportDraft(businessDate: string) {
     requests.current += 1;
     const asked = requests.current;
     change({ busy: true, refusal: null });
-    const outcome = await request().catch((error) => ({ refusal: refusalText(error) }));
+    const outcome = await request().then((answer) => ({ ...NOT_REFUSED, ...answer }), refusalOf);
     if (asked === requests.current) change({ ...outcome, busy: false });
   }
 
@@ -80,6 +84,8 @@ export function useImportDraft(businessDate: string) {
 
   return {
     ...form,
+    /** The file's columns, once the till has looked for its own among them. */
+    titles: form.report?.headers ?? (form.lacksColumns ? titlesOf(form.csvText) : undefined),
     reset,
     chooseFile,
     analyse,
@@ -94,10 +100,14 @@ export function useImportDraft(businessDate: string) {
   };
 }
 
-function refusalText(error: unknown): string {
+function titlesOf(csvText: string): string[] {
+  return csvHeader(csvText, detectCsvDelimiter(csvText));
+}
+
+function refusalOf(error: unknown): Partial<ImportForm> {
   const missing =
     error instanceof ApiError && error.code === 'migration_mapping_incomplete' && error.data?.missing;
-  return Array.isArray(missing)
-    ? `${errorMessage(error)} — ${missing.map(importFieldLabel).join(', ')}`
-    : errorMessage(error);
+  if (!Array.isArray(missing)) return { refusal: errorMessage(error) };
+  const refusal = `${errorMessage(error)} — ${missing.map(importFieldLabel).join(', ')}`;
+  return { refusal, lacksColumns: true };
 }

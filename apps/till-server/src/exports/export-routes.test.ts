@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { atOnce } from '@kavru/checkout-engine/slices';
 import { parseCsv, parseCsvWithHeader } from '@kavru/domain/csv';
+import { addTax } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { addCustomer, cash, credit, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { openTestShop } from '@kavru/tests/support/shop';
@@ -100,6 +101,25 @@ it('names the options of a café line', async () => {
     second.saleId,
   );
   expect(await cells('sale-lines', 'produit options', 'to=2026-01-14')).toEqual(['Thé/Miel x2; Menthe']);
+});
+
+it('gives prices with the tax that comes on top of them', async () => {
+  const shop = openSellingShop({ lamp: '10.00' });
+  addTax(shop, 'on top', '20', false);
+  shop.db.run("UPDATE product SET tax_category_id = 'on top'");
+  shop.takeBack(shop.sell([{ productId: 'lamp', quantity: '1' }], [cash('12')]), [[0, '1']]);
+  const pricesIn = (kind: 'sale-lines' | 'return-lines' | 'products') => {
+    const { data } = atOnce(exportCsv(kind, beginExport(shop, ALWAYS), ';'));
+    const [row] = parseCsvWithHeader(Buffer.concat(data).toString(), ';');
+    return [...row!.fields].filter(([title]) => /_(ttc|ht)$/.test(title)).map((cell) => cell.join(' '));
+  };
+  const line = ['prix_unitaire_ttc 12.00', 'base_ht 10.00', 'total_ttc 12.00'];
+  expect(pricesIn('products')).toEqual(['prix_ttc 12.00']);
+  for (const inclusiveToday of [0, 1]) {
+    shop.db.run('UPDATE tax_category SET inclusive = ?', inclusiveToday);
+    expect(pricesIn('sale-lines')).toEqual([...line, 'prix_base_ttc ']);
+    expect(pricesIn('return-lines')).toEqual(line);
+  }
 });
 
 it("cuts a journal at the shop's midnight, and loses none of many rows of one instant", async () => {

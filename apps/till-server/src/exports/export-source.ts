@@ -87,7 +87,7 @@ export function withProduct(id: string): string {
 
 const DOCUMENTS_PER_SLICE = 100;
 
-interface DocumentFile {
+export interface DocumentFile {
   /** Is `d` in the columns and joins. */
   table: 'sale' | 'return';
   columns: SqlColumns;

@@ -1,15 +1,19 @@
 import type { TipExportRow } from '@kavru/checkout-engine/sales/tip-summaries';
 import { partsOf, type Sliced, sortSliced } from '@kavru/checkout-engine/slices';
+import { moneyScaleIn } from '@kavru/checkout-engine/store/money-scale';
 import { compareCodes } from '@kavru/domain/text-order';
 import {
+  type DocumentFile,
   daysWithRows,
   documentTable,
+  type ExportRow,
   type ExportSource,
   type ExportTable,
   listedTable,
   nameOf,
   withProduct,
 } from './export-source.ts';
+import { withTaxOnTop } from './tax-on-top.ts';
 
 const SALE = {
   date_commerciale: 'd.business_date',
@@ -75,7 +79,53 @@ const SALE_LINE = {
 
 export function saleLinesTable(source: ExportSource): Sliced<ExportTable> {
   const joins = `CROSS JOIN sale_line l ON l.sale_id = d.sale_id ${withProduct('l.product_id')}`;
-  return documentTable(source, { table: 'sale', columns: SALE_LINE, joins, thenBy: 'l.rowid' });
+  return linesTable(source, { table: 'sale', columns: SALE_LINE, joins }, rateOnTop('l'));
+}
+
+/**
+ * The SQL of the rate that the prices of a sold line do not hold, or null. The line's own amounts tell, because the owner
+ * may since have changed the tax category; only a line without tax has to go by what the category says today.
+ */
+function rateOnTop(line: string): string {
+  const reductions = [
+    'promotion_discount',
+    'discount_amount',
+    'combo_share',
+    'promotion_basket_share',
+    'basket_discount_share',
+  ].map((column) => ` - coalesce(${line}.${column}, 0)`);
+  const priced = `coalesce(${line}.label_price, ${line}.unit_price * ${line}.quantity)${reductions.join('')}`;
+  const categoryToday = `(SELECT inclusive = 0 FROM tax_category WHERE tax_category_id = ${line}.tax_category_id)`;
+  return `iif(iif(${line}.tax_amount + 0, 2 * (${priced}) < ${line}.line_subtotal + ${line}.line_total, ${categoryToday}),
+    ${line}.tax_rate_percent, NULL)`;
+}
+
+const PRICES_WITH_TAX = ['prix_unitaire_ttc', 'prix_base_ttc'];
+
+/** The lines of documents. `taxOnTop` is the SQL of the rate that a line's prices do not hold. */
+function* linesTable(
+  source: ExportSource,
+  { columns, ...file }: Omit<DocumentFile, 'thenBy'>,
+  taxOnTop: string,
+): Sliced<ExportTable> {
+  const withRate = { ...file, columns: { ...columns, taxOnTop }, thenBy: 'l.rowid' };
+  const { parts } = yield* documentTable(source, withRate);
+  const scale = moneyScaleIn(source.engine.db, source.tenantId);
+
+  function withTax(row: ExportRow): ExportRow {
+    const { taxOnTop: rate } = row;
+    if (typeof rate !== 'string') return row;
+    const prices = PRICES_WITH_TAX.map((title) => [title, row[title]] as const);
+    const changed = prices.map(([title, price]) => [
+      title,
+      typeof price === 'string' ? withTaxOnTop(price, rate, scale) : price,
+    ]);
+    return { ...row, ...Object.fromEntries(changed) };
+  }
+  function* finished(): Generator<ExportRow[]> {
+    for (const part of parts) yield part.map(withTax);
+  }
+  return { titles: Object.keys(columns), parts: finished() };
 }
 
 // What a return refunds is found by its id alone: the copy of another till's sale is kept under another tenant.
@@ -116,7 +166,8 @@ const RETURN_LINE = {
 
 export function returnLinesTable(source: ExportSource): Sliced<ExportTable> {
   const joins = `CROSS JOIN return_line l ON l.return_id = d.return_id ${withProduct('l.product_id')}`;
-  return documentTable(source, { table: 'return', columns: RETURN_LINE, joins, thenBy: 'l.rowid' });
+  const taxOnTop = `(SELECT ${rateOnTop('sold')} FROM sale_line sold WHERE sold.line_id = l.original_line_id)`;
+  return linesTable(source, { table: 'return', columns: RETURN_LINE, joins }, taxOnTop);
 }
 
 export function* tipsTable(source: ExportSource): Sliced<ExportTable> {

@@ -1,14 +1,18 @@
 import { HttpError } from './http-error.ts';
 import type { Route } from './route.ts';
 
-/** For the few routes that answer a `RangeError` with 400, where all others say 422. */
+/**
+ * For the few routes that answer a `RangeError` with 400, where all others say 422. What answers at once still does: the
+ * gate stores such an answer in one transaction with the change.
+ */
 export function badInputAs400<Entry extends Route>(routes: readonly Entry[]): Entry[] {
   return routes.map((entry) => {
-    const answer: Route['answer'] = async (request, sent) => {
+    const answer: Route['answer'] = (request, sent) => {
       try {
-        return await entry.answer(request, sent);
+        const given = entry.answer(request, sent);
+        return given instanceof Promise ? given.catch(throwBadInputAs400) : given;
       } catch (error) {
-        throwBadInputAs400(error);
+        return throwBadInputAs400(error);
       }
     };
     return { ...entry, answer };

@@ -1,6 +1,12 @@
 import type { Writable } from 'node:stream';
 import { setImmediate as letOthersAct } from 'node:timers/promises';
+import { partsOf } from '@kavru/checkout-engine/slices';
 import { JsonResponse } from './raw-response.ts';
+
+const COMMA = Buffer.from(',');
+
+/** A text of more than some hundred kB takes four times as long to write, for each of its letters. */
+const ENTRIES_PER_TEXT = 100;
 
 /**
  * The JSON of `head` with one more field, a list that takes long to read and to write. This is done part by part, and
@@ -16,13 +22,16 @@ export async function longAnswer<Head extends object, Name extends string, Entry
   await letOthersAct();
   for (const part of parts) {
     if (part.length === 0) continue;
-    const comma = written.length === 0 ? '' : ',';
-    written.push(Buffer.from(comma + JSON.stringify(part).slice(1, -1)));
+    for (const entries of partsOf(part, ENTRIES_PER_TEXT)) {
+      if (written.length > 0) written.push(COMMA);
+      // Cut from the text, the brackets would have all of it copied twice more.
+      written.push(Buffer.from(JSON.stringify(entries)).subarray(1, -1));
+    }
     await letOthersAct();
   }
   // The parts belong before the last two brackets: that of the list and that of the whole.
-  const empty = JSON.stringify({ ...head, [listName]: [] });
-  return new JsonResponse([Buffer.from(empty.slice(0, -2)), ...written, Buffer.from(empty.slice(-2))]);
+  const empty = Buffer.from(JSON.stringify({ ...head, [listName]: [] }));
+  return new JsonResponse([empty.subarray(0, -2), ...written, empty.subarray(-2)]);
 }
 
 const BYTES_BETWEEN_PAUSES = 512 * 1024;

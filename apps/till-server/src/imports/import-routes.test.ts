@@ -127,6 +127,18 @@ it('takes suppliers and opening stock over', async () => {
   );
 });
 
+it('takes the file of rejected rows back as it gave it out', async () => {
+  const { get, preview } = await openOffice();
+  const lines = ['Nom;Tél;Solde', ';+212 612 345 678;-50'];
+  const draft = await preview('customers', lines, { phonesConsented: true });
+  const { body } = await get(`migrations/${draft.batchId}/errors.csv`);
+  const corrected = body.replace('nom manquant;', 'nom manquant;Zoé');
+  const again = await preview('customers', [corrected], { phonesConsented: true });
+  expect(again.rows).toMatchObject([
+    { error: null, data: { displayName: 'Zoé', phone: '+212612345678', openingBalance: '-50.00' } },
+  ]);
+});
+
 const FILES = {
   customers: ['nom;solde', 'Zoé;5', 'Ali;7'],
   suppliers: ['nom;solde', 'Atlas;5', 'Rif;7'],

@@ -16,8 +16,8 @@ const CUSTOMERS = { ...RANGE_FIELDS, inactiveDays: daysAsSent };
 
 export const marginRoutes = (till: Till) => [
   route('GET /api/margin-reports/margin', 'manager', { query: RANGE_FIELDS }, async ({ query }) => {
-    const { unsold, ...head } = await reportsFor(till, query).margin();
-    return longAnswer(head, 'unsold', partsOf(unsold));
+    const { byProduct, ...head } = await reportsFor(till, query).margin();
+    return longAnswer(head, 'byProduct', partsOf(byProduct));
   }),
 
   route('GET /api/margin-reports/history', 'manager', { query: RANGE_FIELDS }, async ({ query }) => {

@@ -1,4 +1,4 @@
-import { csvHeader, detectCsvDelimiter, parseCsvWithHeader } from '@kavru/domain/csv';
+import { csvHeader, detectCsvDelimiter, parseCsvWithHeader, withoutFormulaGuard } from '@kavru/domain/csv';
 import { foldHeader } from '@kavru/domain/text-folds';
 import { mapSliced, type Sliced } from '../slices.ts';
 import { MigrationMappingError } from './errors.ts';
@@ -55,7 +55,11 @@ export function* readMappedFile<Name extends string>(
   const records = yield* mapSliced(
     parseCsvWithHeader(csvText, delimiter),
     ({ rowNumber, fields: byHeader }) => {
-      const cells = fields.map(({ field }) => [field, mapping[field] ? byHeader.get(mapping[field]) : '']);
+      // A file of rejected rows comes back with the apostrophes that guard "+212 6…" and "-50" in a spreadsheet.
+      const cells = fields.map(({ field }) => {
+        const header = mapping[field];
+        return [field, header ? withoutFormulaGuard(byHeader.get(header) ?? '') : ''];
+      });
       return { rowNumber, cells: Object.fromEntries(cells) as Record<Name, string> };
     },
   );

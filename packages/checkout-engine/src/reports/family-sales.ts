@@ -27,9 +27,8 @@ interface Moved {
 
 const MOVED_ON_DAY = `SELECT product_id AS productId, sum(quantity) AS quantityMilli, sum(total) AS totalMilli
   FROM (
-    SELECT l.product_id, ${milliExpr('l.quantity')} AS quantity, ${milliExpr('l.line_total')} AS total
-      FROM sale s JOIN sale_line l ON l.sale_id = s.sale_id
-      WHERE s.tenant_id = @tenantId AND s.business_date = @date
+    SELECT product_id, lines * ${milliExpr('quantity')} AS quantity, lines * ${milliExpr('total')} AS total
+      FROM sold_by_day WHERE tenant_id = @tenantId AND business_date = @date
     UNION ALL
     SELECT l.product_id, -${milliExpr('l.quantity')}, -${milliExpr('l.line_total')}
       FROM "return" r JOIN return_line l ON l.return_id = r.return_id

@@ -60,11 +60,18 @@ class MarginTally {
     this.revenue = this.cost = this.uncosted = Fixed.zero(scale);
   }
 
-  book({ revenue, cost, sign, times }: CostedLine): void {
+  book({ revenue, cost, times }: CostedLine): void {
     this.revenue = this.revenue.add(revenue);
     if (cost === null) this.uncosted = this.uncosted.add(revenue);
     else this.cost = this.cost.add(cost);
-    if (sign === 1) this.saleLines += times;
+    if (times > 0) this.saleLines += times;
+  }
+
+  add(other: MarginTally): void {
+    this.revenue = this.revenue.add(other.revenue);
+    this.cost = this.cost.add(other.cost);
+    this.uncosted = this.uncosted.add(other.uncosted);
+    this.saleLines += other.saleLines;
   }
 
   figures(): MarginFigures {
@@ -84,8 +91,7 @@ interface ProductTally {
   label: ProductLabel;
   unitCost: CurrentCost | null;
   quantity: Fixed;
-  own: MarginTally;
-  category: MarginTally;
+  earned: MarginTally;
 }
 
 const SALE_COUNT = 'SELECT count(*) AS count FROM sale WHERE tenant_id = @tenantId AND business_date = @date';
@@ -96,14 +102,11 @@ export function* marginReport(db: Db, period: Period): Sliced<MarginReport> {
   const scale = moneyScaleIn(db, tenantId);
   const catalogue = yield* wholeCatalogue(db, tenantId);
   const newTally = () => new MarginTally(scale);
-  const total = newTally();
-  const categories = new Map<string | null, MarginTally>();
-  const products = new Map<string, ProductTally>();
   const newProduct = ({ productId, unitCost }: CostedLine): ProductTally => {
-    const label = labelOf(catalogue, productId);
-    const category = tallyIn(categories, label.categoryName, newTally);
-    return { label, unitCost, quantity: Fixed.zero(QUANTITY_SCALE), own: newTally(), category };
+    const quantity = Fixed.zero(QUANTITY_SCALE);
+    return { label: labelOf(catalogue, productId), unitCost, quantity, earned: newTally() };
   };
+  const products = new Map<string, ProductTally>();
   const byDay: MarginReport['byDay'] = [];
   let saleCount = 0;
 
@@ -112,13 +115,20 @@ export function* marginReport(db: Db, period: Period): Sliced<MarginReport> {
     for (const line of lines) {
       const product = tallyIn(products, line.productId, () => newProduct(line));
       product.quantity = product.quantity.add(line.quantity);
-      for (const tally of [product.own, product.category, ofDay, total]) tally.book(line);
+      product.earned.book(line);
+      ofDay.book(line);
     }
     if (lines.length > 0) byDay.push({ businessDate: day.date, ...ofDay.figures() });
     saleCount += db.get<{ count: number }>(SALE_COUNT, day)!.count;
     yield;
   }
 
+  const total = newTally();
+  const categories = new Map<string | null, MarginTally>();
+  for (const { label, earned } of products.values()) {
+    total.add(earned);
+    tallyIn(categories, label.categoryName, newTally).add(earned);
+  }
   return {
     from,
     to,
@@ -133,15 +143,15 @@ export function* marginReport(db: Db, period: Period): Sliced<MarginReport> {
 function* productRows(products: readonly ProductTally[], catalogue: Catalogue): Sliced<ProductMargin[]> {
   const ranked = yield* sortSliced(
     products,
-    (a, b) => b.own.revenue.cmp(a.own.revenue) || compareFrench(a.label.nameFr, b.label.nameFr),
+    (a, b) => b.earned.revenue.cmp(a.earned.revenue) || compareFrench(a.label.nameFr, b.label.nameFr),
   );
-  return yield* mapSliced(ranked, ({ label, quantity, unitCost, own }) => ({
+  return yield* mapSliced(ranked, ({ label, quantity, unitCost, earned }) => ({
     ...label,
     quantity: quantity.toString(),
     unit: catalogue.get(label.productId)?.unit ?? 'piece',
     unitCost: unitCost?.cost.toString() ?? null,
     costSource: unitCost?.source ?? null,
-    ...own.figures(),
+    ...earned.figures(),
   }));
 }
 

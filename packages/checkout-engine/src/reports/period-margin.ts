@@ -27,7 +27,7 @@ export function* periodMarginSlices(
   for (const { lines } of costedDays(db, period, recipeCosts)) {
     for (const { revenue, cost, times } of lines) {
       sales = sales.add(revenue);
-      if (cost === null) costUnknownLines += times;
+      if (cost === null) costUnknownLines += Math.abs(times);
       else cogs = cogs.add(cost);
     }
     yield;

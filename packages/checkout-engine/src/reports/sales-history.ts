@@ -161,9 +161,9 @@ function addLiveDay(history: History, day: ShopDay, month: Takings): void {
     });
   }
   if (!history.products) return;
-  for (const { productId, quantity, total, sign, times } of soldLinesOf(db, day)) {
+  for (const [productId, quantity, , total, times] of soldLinesOf(db, day)) {
     const line = { productId, sku: null, name: productId, quantity, ttc: total };
-    addProductLine(history, 'live', line, sign * times);
+    addProductLine(history, 'live', line, times);
   }
 }
 

@@ -1,5 +1,5 @@
 import { addDays } from '@kavru/domain/time/local-time';
-import { addProduct, of } from '@kavru/tests/support/catalogue';
+import { addProduct, addTax, of } from '@kavru/tests/support/catalogue';
 import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { insertRow } from '@kavru/tests/support/rows';
 import { addCustomer, cash, openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
@@ -112,6 +112,22 @@ it('ages stock from its last delivery, and calls it dead after so many days with
     deadCostValue: '33.00',
   });
   expect(report.aging[2]).toEqual({ bucket: '61-90', products: 2, costValue: '27.00' });
+});
+
+it('values stock at what customers pay for it, also where the tax comes on top of the price', async () => {
+  const shop = openSellingShop();
+  const { tenantId, outletId } = shop.device;
+  addTax(shop, 'on top', '20', false);
+  addProduct(shop, 'lamp', { unitPrice: '10', cost_basis: '4', tax_category_id: 'on top' });
+  shop.engine.receiveStock({
+    ...shop.owner,
+    scope: shop.device,
+    productId: 'lamp',
+    quantity: '2',
+    unitCost: '4',
+  });
+  const { totals } = await shop.engine.inventoryValuationReport({ tenantId, outletId, today, deadDays: 60 });
+  expect(totals).toMatchObject({ costValue: '8.00', retailValue: '24.00', potentialMargin: '12.00' });
 });
 
 it("finds the best customers and those who stay away, also through a return of another till's sale", async () => {

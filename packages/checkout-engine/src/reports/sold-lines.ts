@@ -4,37 +4,37 @@ import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { type Period, type ShopDay, tradingDays } from './active-days.ts';
 import { type CurrentCost, currentUnitCosts, type RecipeCosts } from './current-costs.ts';
-import { figureOf, type Sign } from './stored-figures.ts';
+import { figureOf } from './stored-figures.ts';
 
-/** Lines of sales or of returns that are alike, with the stored figures of one of them. */
-export interface SoldLine {
-  productId: string;
-  quantity: string;
-  subtotal: string;
-  total: string;
-  sign: Sign;
-  times: number;
+/** Lines that are alike, with the stored figures of one of them. Of those that came back, `times` is negative. */
+type SoldLine = [productId: string, quantity: string, subtotal: string, total: string, times: number];
+
+// Handing a row over costs more than reading it, so a day comes in one piece.
+const LINES = `SELECT json_group_array(json_array(product_id, quantity, subtotal, total, times) || '') AS lines FROM (
+  SELECT product_id, quantity, subtotal, total, lines AS times FROM sold_by_day
+    WHERE tenant_id = @tenantId AND business_date = @date AND (@outletId IS NULL OR outlet_id = @outletId)
+  UNION ALL
+  SELECT l.product_id, l.quantity, l.line_subtotal, l.line_total, -1
+    FROM "return" r JOIN return_line l ON l.return_id = r.return_id
+    WHERE r.tenant_id = @tenantId AND r.business_date = @date AND (@outletId IS NULL OR r.outlet_id = @outletId))`;
+
+/** Each as a text, which is the same on every day with as many lines like it, and need be read only once. */
+function soldTextsOf(db: Db, day: ShopDay, outletId: string | null): string[] {
+  return JSON.parse(db.get<{ lines: string }>(LINES, { ...day, outletId })!.lines);
 }
 
-// Handing a row over costs more than reading it, and most lines of a day have their like.
-const LINES = `SELECT l.product_id AS productId, l.quantity, l.line_subtotal AS subtotal, l.line_total AS total,
-    1 AS sign, count(*) AS times
-  FROM sale s JOIN sale_line l ON l.sale_id = s.sale_id
-  WHERE s.tenant_id = @tenantId AND s.business_date = @date AND (@outletId IS NULL OR s.outlet_id = @outletId)
-  GROUP BY l.product_id, l.quantity, l.line_subtotal, l.line_total
-  UNION ALL
-  SELECT l.product_id, l.quantity, l.line_subtotal, l.line_total, -1, 1
-  FROM "return" r JOIN return_line l ON l.return_id = r.return_id
-  WHERE r.tenant_id = @tenantId AND r.business_date = @date AND (@outletId IS NULL OR r.outlet_id = @outletId)`;
+function readSoldLine(text: string): SoldLine {
+  return JSON.parse(text);
+}
 
-export function soldLinesOf(db: Db, day: ShopDay, outletId: string | null = null): SoldLine[] {
-  return db.all<SoldLine>(LINES, { ...day, outletId });
+export function soldLinesOf(db: Db, day: ShopDay): SoldLine[] {
+  return soldTextsOf(db, day, null).map(readSoldLine);
 }
 
 /** The figures of lines that are alike, together. Those of a return are negative. */
 export interface CostedLine {
   productId: string;
-  sign: Sign;
+  /** How many there are; less than none came back. */
   times: number;
   quantity: Fixed;
   /** Without tax. */
@@ -48,6 +48,9 @@ export interface MarginPeriod extends Period {
   outletId?: string | null | undefined;
 }
 
+/** Weighed goods are seldom alike, and a year of them must not fill the memory. */
+const MOST_REMEMBERED = 20_000;
+
 /** What was sold and taken back, day by day, at what the goods cost today. Each day is read when it is asked for. */
 export function* costedDays(
   db: Db,
@@ -57,23 +60,28 @@ export function* costedDays(
   const scale = moneyScaleIn(db, period.tenantId);
   // Asked once for each product: a delivery that comes in meanwhile must not give it two costs in one report.
   const unitCosts = new Map<string, CurrentCost | null>();
+  const costed = ([productId, quantity, subtotal, , times]: SoldLine): CostedLine => {
+    const each = figureOf(quantity, QUANTITY_SCALE);
+    const unitCost = unitCosts.get(productId) ?? null;
+    return {
+      productId,
+      times,
+      quantity: each.times(times),
+      revenue: figureOf(subtotal, scale).times(times),
+      unitCost,
+      cost: unitCost?.cost.mul(each, scale).times(times) ?? null,
+    };
+  };
+  const known = new Map<string, CostedLine>();
   for (const day of tradingDays(db, period)) {
-    const sold = soldLinesOf(db, day, period.outletId);
-    const newIds = new Set(sold.map((line) => line.productId).filter((id) => !unitCosts.has(id)));
+    if (known.size > MOST_REMEMBERED) known.clear();
+    const texts = soldTextsOf(db, day, period.outletId ?? null);
+    const unread = texts
+      .filter((text) => !known.has(text))
+      .map((text) => ({ text, line: readSoldLine(text) }));
+    const newIds = new Set(unread.map(({ line }) => line[0]).filter((id) => !unitCosts.has(id)));
     for (const [id, cost] of currentUnitCosts(db, day.tenantId, newIds, recipeCosts)) unitCosts.set(id, cost);
-    const lines = sold.map(({ productId, sign, times, quantity, subtotal }) => {
-      const each = figureOf(quantity, QUANTITY_SCALE, sign);
-      const unitCost = unitCosts.get(productId) ?? null;
-      return {
-        productId,
-        sign,
-        times,
-        quantity: each.times(times),
-        revenue: figureOf(subtotal, scale, sign).times(times),
-        unitCost,
-        cost: unitCost?.cost.mul(each, scale).times(times) ?? null,
-      };
-    });
-    yield { day, lines };
+    for (const { text, line } of unread) known.set(text, costed(line));
+    yield { day, lines: texts.map((text) => known.get(text)!) };
   }
 }

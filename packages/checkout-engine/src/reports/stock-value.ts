@@ -46,6 +46,7 @@ interface StockValueRow extends ProductLabel, StockAge {
   costSource: CostSource | null;
   costValue: string | null;
   unitPrice: string;
+  /** With tax, also where that comes on top of the price. */
   retailValue: string;
 }
 
@@ -133,8 +134,7 @@ export function* inventoryValuationReport(
   return { asOf: today, deadDays, ...summaryOf(valued, scale), rows: ranked.map(({ row }) => row) };
 }
 
-const TAX_IN_PRICE =
-  'SELECT rate_percent AS ratePercent FROM tax_category WHERE tax_category_id = ? AND inclusive = 1';
+const TAX = 'SELECT rate_percent AS ratePercent, inclusive FROM tax_category WHERE tax_category_id = ?';
 
 function value(shelves: Shelves, { productId, milli }: InStock, unitCost: CurrentCost | null): Valued {
   const { db, catalogue, scale } = shelves;
@@ -142,7 +142,9 @@ function value(shelves: Shelves, { productId, milli }: InStock, unitCost: Curren
   const onHand = quantityOfMilli(milli);
   const unitPrice = figureOf(product?.unitPrice ?? null, scale);
   const cost = unitCost?.cost.mul(onHand, scale);
-  const retail = unitPrice.mul(onHand, scale);
+  const asked = unitPrice.mul(onHand, scale);
+  const tax = product && db.get<{ ratePercent: string; inclusive: number }>(TAX, product.taxCategoryId);
+  const retail = taxOf(asked, { ratePercent: tax?.ratePercent ?? '0', inclusive: tax?.inclusive === 1 });
   const row: StockValueRow = {
     ...labelOf(catalogue, productId),
     unit: product?.unit ?? 'piece',
@@ -151,12 +153,15 @@ function value(shelves: Shelves, { productId, milli }: InStock, unitCost: Curren
     costSource: unitCost?.source ?? null,
     costValue: cost?.toString() ?? null,
     unitPrice: unitPrice.toString(),
-    retailValue: retail.toString(),
+    retailValue: retail.total.toString(),
     ...ageOf(shelves, productId),
   };
-  const tax = product && db.get<{ ratePercent: string }>(TAX_IN_PRICE, product.taxCategoryId);
-  const retailBeforeTax = tax ? taxOf(retail, { ...tax, inclusive: true }).subtotal : retail;
-  return { row, cost: cost ?? Fixed.zero(scale), retail, retailBeforeTax };
+  return {
+    row,
+    cost: cost ?? Fixed.zero(scale),
+    retail: retail.total,
+    retailBeforeTax: retail.subtotal,
+  };
 }
 
 const MOVEMENTS = 'stock_movement WHERE tenant_id = ? AND outlet_id = ? AND product_id = ?';

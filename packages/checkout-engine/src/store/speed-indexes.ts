@@ -61,6 +61,7 @@ const SPEED_INDEXES = [
   "idx_cafe_handover_waiting ON cafe_handover (tenant_id, expires_at) WHERE status = 'pending'",
   'idx_cafe_handover_asked ON cafe_handover (tenant_id, requested_at)',
   "idx_audit_order_released ON audit_event (subject_id) WHERE action = 'cafe_order.released'",
+  "idx_audit_screen_revoked ON audit_event (subject_id) WHERE action = 'kds.screen_revoked'",
   // The stock that a new ingredient once came with, and the request that created one.
   "idx_stock_movement_opening ON stock_movement (tenant_id, product_id, occurred_at) WHERE reason = 'opening'",
   "idx_audit_ingredient_created ON audit_event (subject_id) WHERE action = 'cafe.ingredient_created'",

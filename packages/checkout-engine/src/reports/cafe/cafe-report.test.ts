@@ -1,6 +1,6 @@
 import { openBreakfastCafe } from '@kavru/tests/support/breakfast-menu';
 import { openCafeShop } from '@kavru/tests/support/cafe-shop';
-import { of } from '@kavru/tests/support/catalogue';
+import { addTax, of } from '@kavru/tests/support/catalogue';
 import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { openRecipeCafe } from '@kavru/tests/support/recipe-cafe';
 import { openRestaurant } from '@kavru/tests/support/restaurant-shop';
@@ -119,6 +119,18 @@ describe('losses', () => {
     act(order);
     expect((await reportOf(order)).losses!.afterSend).toMatchObject([
       { kind, estimatedValue, station: 'bar' },
+    ]);
+  });
+
+  test('is valued with its tax, also where that comes on top of the price', async () => {
+    const shop = openCafeShop();
+    addTax(shop, 'on top', '20', false);
+    shop.db.run("UPDATE product SET tax_category_id = 'on top'");
+    const { orderId } = shop.send([of('coffee', '1')]).order;
+    shop.printTickets(orderId);
+    shop.cancel(orderId);
+    expect((await reportOf(shop)).losses!.afterSend).toMatchObject([
+      { kind: 'annule', estimatedValue: '14.40' },
     ]);
   });
 

@@ -1,7 +1,10 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import type { JsonRecord } from '@kavru/domain/json-values';
 import { MAD_SCALE } from '@kavru/domain/money';
-import { QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
+import { QUANTITY_SCALE, RATE_SCALE, wholeQuantity } from '../../amounts.ts';
+import { taxOf } from '../../pricing/line-calculation.ts';
 import { figureOf, type Sign } from '../stored-figures.ts';
+import { decimalOrNull } from '../stored-json.ts';
 
 // The reports of café and restaurant hold money at two decimals, whatever the currency.
 
@@ -9,6 +12,17 @@ export const NO_MONEY = Fixed.zero(MAD_SCALE);
 
 export function moneyOf(text: string | null, sign: Sign = 1): Fixed {
   return figureOf(text, MAD_SCALE, sign);
+}
+
+/**
+ * What a guest pays for an amount of a line, which an order's revision priced: where the price holds no tax, it comes on
+ * top. The tax is rounded as a sale rounds it, to the decimals of the shop's currency.
+ */
+export function withTax(amount: Fixed, { taxRate, taxInclusive }: JsonRecord, currencyScale: number): Fixed {
+  const rate = taxInclusive === false ? decimalOrNull(taxRate, RATE_SCALE) : null;
+  if (rate === null) return amount;
+  const category = { ratePercent: rate.toString(), inclusive: false };
+  return taxOf(amount.rescale(currencyScale), category).total.rescale(amount.scale);
 }
 
 export function unitsOf(text: string | null, sign: Sign = 1): Fixed {

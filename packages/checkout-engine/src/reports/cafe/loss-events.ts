@@ -4,6 +4,7 @@ import { MAD_SCALE } from '@kavru/domain/money';
 import { compareCodes } from '@kavru/domain/text-order';
 import type { Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
+import { moneyScaleIn } from '../../store/money-scale.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { NO_MONEY } from './figures.ts';
 import type { CardTicket, KitchenCard } from './kitchen-cards.ts';
@@ -61,12 +62,12 @@ function isLiveAt({ delivery, superseded_by_revision }: CardTicket, revision: nu
 }
 
 function lossEventsOfOrder(
-  { db, skipped }: Reading,
+  { db, tenantId, skipped }: Reading,
   businessDate: string,
   cards: KitchenCard[],
 ): LossEvent[] {
   const { order_id: orderId, order_number: orderNumber } = cards[0]![0]!;
-  const history = new OrderHistory(db, orderId, cards);
+  const history = new OrderHistory(db, orderId, cards, moneyScaleIn(db, tenantId));
   return cards.flatMap((card) =>
     card.filter(takesAway).flatMap((ticket) => {
       const changes = history.changesOf(ticket);
@@ -104,13 +105,15 @@ class OrderHistory {
   private readonly db: Db;
   private readonly orderId: string;
   private readonly tickets: readonly CardTicket[];
+  private readonly currencyScale: number;
   private readonly changes = new Map<CardTicket, { list: Change[] | null }>();
   private readonly revisions = new Map<number, Revision>();
 
-  constructor(db: Db, orderId: string, cards: readonly KitchenCard[]) {
+  constructor(db: Db, orderId: string, cards: readonly KitchenCard[], currencyScale: number) {
     this.db = db;
     this.orderId = orderId;
     this.tickets = cards.flat();
+    this.currencyScale = currencyScale;
   }
 
   changesOf(ticket: CardTicket): Change[] | null {
@@ -122,7 +125,8 @@ class OrderHistory {
   revisionOf(revision: number): Revision {
     return tallyIn(this.revisions, revision, () => {
       const row = this.db.get<{ json: string; reason: string | null }>(REVISION, this.orderId, revision);
-      return { prices: row ? readPrices(row.json) : new Map(), reason: row?.reason ?? null };
+      const prices = row ? readPrices(row.json, this.currencyScale) : new Map<string, LinePrice>();
+      return { prices, reason: row?.reason ?? null };
     });
   }
 
@@ -149,6 +153,6 @@ class OrderHistory {
     const base = card.findLast((ticket) => ticket.revision < revision && isLiveAt(ticket, revision));
     let price = base && priceAt(base.revision);
     for (let earlier = revision - 1; !price && earlier > 0; earlier -= 1) price = priceAt(earlier);
-    return price ? price.gross.mulExact(quantity).div(price.quantity, MAD_SCALE) : null;
+    return price ? price.total.mulExact(quantity).div(price.quantity, MAD_SCALE) : null;
   }
 }

@@ -10,6 +10,7 @@ import {
 import { MAD_SCALE } from '@kavru/domain/money';
 import { QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
 import { decimalOrNull, storedList } from '../stored-json.ts';
+import { withTax } from './figures.ts';
 import type { Name } from './product-names.ts';
 
 // What sale lines, revisions and tickets keep as JSON. Each reader gives null for a text that it cannot read.
@@ -68,18 +69,21 @@ export function readStations(json: string): [cafeLineId: string, station: string
 
 export interface LinePrice {
   quantity: Fixed;
-  gross: Fixed;
+  /** With tax. */
+  total: Fixed;
 }
 
 /** The lines of a revision that have a price, by their id. */
-export function readPrices(json: string): Map<string, LinePrice> {
+export function readPrices(json: string, currencyScale: number): Map<string, LinePrice> {
   const prices = new Map<string, LinePrice>();
   for (const line of storedList(json, 'lines') ?? []) {
     const input = membersOf(line.input);
     const quantity = decimalOrNull(input.quantity, QUANTITY_SCALE);
-    const gross = decimalOrNull(membersOf(line.priced).lineGross, MAD_SCALE);
+    const priced = membersOf(line.priced);
+    const gross = decimalOrNull(priced.lineGross, MAD_SCALE);
     if (typeof input.cafeLineId !== 'string' || !quantity || !gross) continue;
-    if (!quantity.isZero() && !gross.isNegative()) prices.set(input.cafeLineId, { quantity, gross });
+    if (quantity.isZero() || gross.isNegative()) continue;
+    prices.set(input.cafeLineId, { quantity, total: withTax(gross, priced, currencyScale) });
   }
   return prices;
 }

@@ -1,4 +1,4 @@
-import { of } from '@kavru/tests/support/catalogue';
+import { addTax, of } from '@kavru/tests/support/catalogue';
 import { openRestaurant, type RestaurantShop } from '@kavru/tests/support/restaurant-shop';
 import { insertRow } from '@kavru/tests/support/rows';
 import { expect, test } from 'vitest';
@@ -80,3 +80,23 @@ test.each([
   insertRow(shop.db, 'audit_event', { ...event, detail: JSON.stringify(detail) });
   expect(await reportOf(shop)).toMatchObject({ voids, skipped: { malformedAudits } });
 });
+
+test.each([
+  [undefined, '20', '36.00'],
+  // Francs have no decimals, and the tax of a sale is rounded to them.
+  ['XOF', '0.05', '3002.00'],
+])(
+  'what was on the house is worth what guests pay for it, tax on top (%s)',
+  async (currency, rate, value) => {
+    const shop = openRestaurant(currency);
+    addTax(shop, 'on top', rate, false);
+    shop.db.run("UPDATE product SET tax_category_id = 'on top' WHERE product_id = 'cake'");
+    const orderId = shop.seat([of('coffee', '1'), of('cake', '1')]);
+    shop.engine.compCheckLine({ ...shop.on(orderId), ...shop.item(orderId, 'cake'), reason: 'Fête' });
+    shop.pay(orderId);
+    expect(await reportOf(shop)).toMatchObject({
+      summary: { compTotal: value },
+      comps: [{ originalAmount: value }],
+    });
+  },
+);

@@ -6,8 +6,9 @@ import { NO_QUANTITY, QUANTITY_SCALE } from '../../amounts.ts';
 import { qtyText } from '../../kitchen/tickets/ticket-lines.ts';
 import { mapSliced, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
+import { moneyScaleIn } from '../../store/money-scale.ts';
 import type { ShopDay } from '../active-days.ts';
-import { moneyOf, unitsOf } from '../cafe/figures.ts';
+import { moneyOf, unitsOf, withTax } from '../cafe/figures.ts';
 import { paidLinesOf } from '../cafe/line-station.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { decimalOrNull } from '../stored-json.ts';
@@ -40,6 +41,7 @@ export interface VoidRow extends CheckItem {
 
 /** Served, and on the house. */
 export interface CompRow extends CheckItem {
+  /** With tax. */
   originalAmount: string;
   managerStaffId: string | null;
   managerName: string | null;
@@ -134,6 +136,7 @@ interface DiscountedLine extends Omit<CheckItem, 'businessDate' | 'reason' | 'at
 /** Of the checks that were paid on this day. A sale knows an offered line only as a discount of its whole price. */
 export function* compsOfDay({ db, nameOf }: Reading, day: ShopDay): Sliced<CompRow[]> {
   const checks = new Map<string, Map<string, Comp>>();
+  const currencyScale = moneyScaleIn(db, day.tenantId);
   const lines = db.all<DiscountedLine>(DISCOUNTED_LINES, day);
   const comps = yield* mapSliced(
     lines,
@@ -144,7 +147,7 @@ export function* compsOfDay({ db, nameOf }: Reading, day: ShopDay): Sliced<CompR
         businessDate: day.date,
         ...line,
         quantity: qtyText(unitsOf(quantity)),
-        originalAmount: moneyOf(discount).toString(),
+        originalAmount: withTax(moneyOf(discount), comp.priced, currencyScale).toString(),
         reason: comp.reason,
         managerStaffId: comp.staffId,
         managerName: nameOf(comp.staffId),
@@ -160,6 +163,8 @@ interface Comp {
   reason: string;
   staffId: string | null;
   at: string | null;
+  /** How the line was priced. */
+  priced: JsonRecord;
 }
 
 /** What was on the house when the order was paid, by the id of the line. */
@@ -171,7 +176,8 @@ function compsOfOrder(db: Db, orderId: string): Map<string, Comp> {
       const { cafeLineId } = membersOf(line.input);
       const { reason, staffId, at } = membersOf(line.comp);
       if (typeof cafeLineId !== 'string' || typeof reason !== 'string') continue;
-      comps.set(cafeLineId, { reason, staffId: stringOrNull(staffId), at: stringOrNull(at) });
+      const priced = membersOf(line.priced);
+      comps.set(cafeLineId, { reason, staffId: stringOrNull(staffId), at: stringOrNull(at), priced });
     }
   }
   return comps;

@@ -6,7 +6,10 @@ import { ALL_KEPT_TOTALS } from './all-kept-totals.ts';
 import { ensureTotals, outdateTotals } from './kept-totals.ts';
 
 it('keeps the same totals that a recount finds', () => {
-  const { engine, db, tenantId, owner } = openSellingShop({});
+  const { engine, db, tenantId, owner, sell } = openSellingShop({ tea: '10', cake: '12.50' });
+  const tea = { productId: 'tea', quantity: '2' };
+  sell([tea, tea, { productId: 'cake', quantity: '0.333' }], [{ method: 'cash', amount: '50' }]);
+  sell([tea], [{ method: 'cash', amount: '20' }]);
   const { accountId } = engine.listMoneyAccounts(tenantId)[0]!;
   for (const [place, amount] of ['12.50', '12.50', '-0.50', '7', '-1.49'].entries()) {
     insertRow(db, 'account_movement', {
@@ -27,11 +30,18 @@ it('keeps the same totals that a recount finds', () => {
     account: [2, 0].map((scale) => balanceOf(db, accountId, scale).toString()),
     supplier: engine.supplierBalances(tenantId)[0]!.balance,
     outbox: db.all('SELECT status, events FROM outbox_outcome ORDER BY status'),
+    sold: db.all('SELECT product_id, quantity, subtotal, total, lines FROM sold_by_day ORDER BY product_id'),
+    lastSales: db.all('SELECT product_id, business_date FROM product_last_sale ORDER BY product_id'),
   });
   const expected = {
     account: ['30.01', '31'],
     supplier: '-70.05',
     outbox: db.all('SELECT status, count(*) AS events FROM outbox GROUP BY status ORDER BY status'),
+    sold: [
+      { product_id: 'cake', quantity: '0.333', subtotal: '3.47', total: '4.16', lines: 1 },
+      { product_id: 'tea', quantity: '2.000', subtotal: '16.67', total: '20.00', lines: 3 },
+    ],
+    lastSales: ['cake', 'tea'].map((product_id) => ({ product_id, business_date: '2026-01-15' })),
   };
   expect(expected.outbox).toHaveLength(2);
   expect(totals()).toEqual(expected);

@@ -1,8 +1,8 @@
 import type { KeptTotals } from './kept-totals.ts';
 
 /**
- * The latest business date on which each product was sold. Only a product's first sale of a day writes here, whereas an
- * index of the lines by product would cost every sale a page for each of its lines.
+ * The latest business date on which each product was sold. It follows the totals of the days, so only the first of a
+ * day's like sales writes here, whereas an index by product would cost every sale a page for each of its lines.
  */
 export const LAST_SALE_DATES: KeptTotals = {
   table: 'product_last_sale',
@@ -13,12 +13,11 @@ export const LAST_SALE_DATES: KeptTotals = {
       PRIMARY KEY (tenant_id, product_id)) WITHOUT ROWID;
     DELETE FROM product_last_sale;
     INSERT INTO product_last_sale (tenant_id, product_id, business_date)
-      SELECT s.tenant_id, l.product_id, max(s.business_date)
-      FROM sale_line l CROSS JOIN sale s ON s.sale_id = l.sale_id GROUP BY s.tenant_id, l.product_id;
-    CREATE ${kind} TRIGGER trg_sale_line_last_sale AFTER INSERT ON sale_line
+      SELECT tenant_id, product_id, max(business_date) FROM sold_by_day GROUP BY tenant_id, product_id;
+    CREATE ${kind} TRIGGER trg_sale_line_last_sale AFTER INSERT ON sold_by_day
       BEGIN
         INSERT INTO product_last_sale (tenant_id, product_id, business_date)
-          SELECT tenant_id, NEW.product_id, business_date FROM sale WHERE sale_id = NEW.sale_id
+          VALUES (NEW.tenant_id, NEW.product_id, NEW.business_date)
           ON CONFLICT (tenant_id, product_id) DO UPDATE SET business_date = excluded.business_date
             WHERE excluded.business_date > business_date;
       END`,
