@@ -271,7 +271,7 @@ it("the owner offers a dish on the waiter's check, and shows the bill", async ()
 });
 
 it('the guests go out to pay: Karim takes their check over, but may not give away what another till offered', async () => {
-  const { shows, press, confirm } = terrace;
+  const { shows, press } = terrace;
   // A check is only handed over as it was last seen, and this one came to the same total two changes ago.
   const revisionsAt = async (till: TillScreen) =>
     (await checksAt('2', till)).map((one) => one.currentRevision);
@@ -282,9 +282,7 @@ it('the guests go out to pay: Karim takes their check over, but may not give awa
   await takeOver(terrace, 'T1-002');
   await shows('Offert · Anniversaire');
   await press('Encaisser', '155,50');
-  await press('Valider le paiement');
-  await shows('demandez à un gérant');
-  await confirm('Fermer');
+  await shows('Un article a été offert sur une autre caisse : un gérant doit encaisser.');
   await press('Retour à la salle');
 });
 
@@ -422,6 +420,7 @@ it('late guests pay with their order, and their main course is called from the p
   await table('T4').click();
   await press('Encaisser', '120,50');
   await press('Valider le paiement');
+  await shows('Payé, mais pas encore réclamé en cuisine : Plat');
   await touch('Nouvelle vente');
 
   await openPage('Caisse');

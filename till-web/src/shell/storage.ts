@@ -2,6 +2,7 @@
 export type LocalKey =
   | 'kavru.lang'
   | 'kavru.brand'
+  | 'kavru.session.changed'
   | 'kavru.kds.lang'
   | 'kavru.kds.langs'
   | 'kavru.kds.chime'
@@ -75,6 +76,12 @@ function browserStore<Key extends string>(area: () => Storage): BrowserStore<Key
 
 export const localStore = browserStore<LocalKey>(() => window.localStorage);
 export const sessionStore = browserStore<SessionKey>(() => window.sessionStorage);
+
+/** Leaves the selling screen nothing to go on with: neither lines, nor the parked basket that they came from. */
+export function forgetStoredTicket(): void {
+  for (const key of ['kavru.cart.v1', 'kavru.cart.draft.v1', 'kavru.cart.id.v1'] as const)
+    sessionStore.remove(key);
+}
 
 /**
  * False the first time a key is asked for in this browser session, true afterwards. Where nothing can be

@@ -35,7 +35,7 @@ export const checkRoutes = (till: Till) => {
       async (request) => {
         const { course, reprint } = request.body;
         if (reprint && course === undefined) throw badField('a reprint names its course');
-        const fire = engine.fireCourse({ ...check(request), course });
+        const fire = engine.fireCourse({ ...check(request), course, again: reprint });
         const print = reprint && !fire.created ? reprintCourseFire : afterCourseFire;
         return { fire, prints: await print(till, fire, request.session.staffId) };
       },

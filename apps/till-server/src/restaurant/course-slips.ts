@@ -1,5 +1,6 @@
 import { cafeTillRole } from '@kavru/checkout-engine/cafe/till-role';
 import type { KitchenRoute } from '@kavru/checkout-engine/kitchen/routing/station-routes';
+import { ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import type { CourseFire, FireStation } from '@kavru/checkout-engine/restaurant/fire-views';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
@@ -142,7 +143,7 @@ export function fallbackCourseFires(
     const { orderId, course } = fire;
     for (const entry of fire.stations) {
       const { station } = entry;
-      if (entry.route !== 'screen' || hasSlip(till, fire, entry)) continue;
+      if (entry.route !== 'screen' || hasSlip(till, fire, entry) || hasTicket(till, fire, entry)) continue;
       const decision = engine.cardShowsFire(fire, entry) ? decide(station, orderId, course) : NOT_ON_CARD;
       if (!decision || Date.parse(fire.firedAt) <= decision.since) continue;
       const destination = paperDestination(till, station);
@@ -169,6 +170,13 @@ function hasSlip(
   { station }: FireStation,
 ): boolean {
   return printQueue.jobsOf('course_fire', fireDocumentId(orderId, course, station)).length > 0;
+}
+
+/** The claim itself wrote the station a ticket, which goes to paper like any other. */
+function hasTicket({ engine }: KitchenTill, { orderId, firedAt }: CourseFire, entry: FireStation): boolean {
+  return ticketsOfOrder(engine.db, orderId).some(
+    ({ station, createdAt }) => station === entry.station && createdAt === firedAt,
+  );
 }
 
 /** The old jobs go first, so that the new one may be the original. */

@@ -169,25 +169,15 @@ test('a claim prints once, and again only when asked for', async () => {
   expect(await paper(kitchen, 2)).toContain('*** REIMPRESSION ***');
 });
 
-test('held dishes that stand on the card of another check are claimed on paper', async () => {
-  const {
-    engine,
-    inside,
-    receipts,
-    on,
-    seat,
-    item,
-    splitOff,
-    routeKitchen,
-    setKitchenPrinter,
-    act,
-    paper,
-    slips,
-  } = await openService();
+test('what a kitchen has on paper is claimed on paper, also once it works with a screen', async () => {
+  const { engine, db, inside, receipts, on, seat, item, routeKitchen, setKitchenPrinter, act, paper, slips } =
+    await openService();
+  const starterAndMain = [of('salad', '1'), of('tajine', '1')];
+  const [second, third] = [seat(starterAndMain), seat(starterAndMain)];
   routeKitchen('screen');
   setKitchenPrinter(false);
-  const first = seat([of('salad', '1'), of('tajine', '4')]);
-  const [second, third] = [splitOff(first, 'tajine', '1'), splitOff(first, 'tajine', '1')];
+  const first = seat([of('salad', '1'), of('tajine', '2')]);
+  db.run("UPDATE kitchen_ticket SET delivery = 'sent'");
 
   expect((await act(first, 'fire')).prints).toEqual([
     { station: 'cuisine', route: 'screen', jobId: null, status: 'screen' },
@@ -213,6 +203,15 @@ test('held dishes that stand on the card of another check are claimed on paper',
   expect(offlineSince(0)).toMatchObject([{ orderId: first, reason: 'screen_offline' }]);
   expect(offlineSince(0)).toEqual([]);
   expect(slips()).toHaveLength(3);
+});
+
+test('a dish that moved is called for once, also when its screen fails: by the ticket that the claim wrote', async () => {
+  const { inside, seat, splitOff, routeKitchen, act, slips } = await openService();
+  routeKitchen('screen');
+  const apart = splitOff(seat(MEAL), 'tajine', '1');
+  expect((await act(apart, 'fire')).prints).toMatchObject([{ status: 'screen' }]);
+  expect(inside.kitchen.fallbackCourseFires(() => ({ reason: 'screen_offline', since: 0 }))).toEqual([]);
+  expect(slips()).toEqual([]);
 });
 
 test('a claim that lost its slip gets it; an old one waits for a person and comes out marked late', async () => {

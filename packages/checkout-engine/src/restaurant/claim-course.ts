@@ -1,8 +1,9 @@
 import { heldCourses, isHeldCourse, presentCourses } from '@kavru/domain/cafe/table-service';
+import { callCourses } from '../cafe-orders/tell-kitchen.ts';
 import type { EngineContext } from '../context-types.ts';
 import { currentRevisionOf } from '../order-book/order-records.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { firedCourses, startCourseInTx } from '../tables/course-fires.ts';
+import { callAgainInTx, firedCourses, startCourseInTx } from '../tables/course-fires.ts';
 import { RestaurantCourseInvalidError } from '../tables/errors.ts';
 import { NothingToFireError } from './errors.ts';
 import { type CourseFire, courseFireView } from './fire-views.ts';
@@ -11,9 +12,11 @@ import { auditCheck, begin, type CheckRequest, checkName, openCheck } from './op
 export interface FireCourse extends CheckRequest {
   /** The first held course unless given. */
   course?: number | null | undefined;
+  /** « Réclamer à nouveau »: the cooks are to be reminded of a course that they were asked for. */
+  again?: boolean | undefined;
 }
 
-/** « Réclamer »: the waiter calls for a course. Calling for it again changes nothing. */
+/** « Réclamer »: the waiter calls for a course. The same request once more changes nothing. */
 export function fireCourse(ctx: EngineContext, params: FireCourse): CourseFire {
   const { db } = ctx;
   const acting = begin(ctx, params);
@@ -21,16 +24,21 @@ export function fireCourse(ctx: EngineContext, params: FireCourse): CourseFire {
     // Guests may pay before their last course, which is cooked only when it is called for.
     const check = openCheck(db, acting, params.orderId, { orPaid: true });
     const { orderId } = check;
-    const { lines, revision } = currentRevisionOf(db, check);
+    const current = currentRevisionOf(db, check);
+    const { lines, revision } = current;
     const course = params.course ?? heldCourses(lines, firedCourses(db, orderId))[0];
     if (course === undefined) throw new NothingToFireError(orderId);
     if (!isHeldCourse(course)) throw new RestaurantCourseInvalidError('range');
     if (!presentCourses(lines).includes(course)) throw new RestaurantCourseInvalidError('empty');
 
-    const created = startCourseInTx(db, { ...acting, orderId, course }, lines);
-    // This event alone tells a claim, which gets a slip, from a course that fired by itself.
-    if (created)
+    const fire = { ...acting, orderId, course };
+    const created = startCourseInTx(db, fire, lines);
+    if (!created && params.again) callAgainInTx(db, fire, lines);
+    if (created) {
+      callCourses(db, check, current, [course], acting.at);
+      // This event alone tells a claim, which gets a slip, from a course that fired by itself.
       auditCheck(ctx, acting, 'restaurant.course_fired', check, { ...checkName(check), course, revision });
+    }
     return { ...courseFireView(db, acting.tenantId, orderId, course)!, created };
   });
 }

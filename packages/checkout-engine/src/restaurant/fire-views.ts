@@ -1,8 +1,9 @@
 import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import { type HeldCourse, heldCourses, isHeldCourse, lineCourse } from '@kavru/domain/cafe/table-service';
 import { effectiveKitchenRoute, type KitchenRoute } from '../kitchen/routing/station-routes.ts';
+import { missingOnCard } from '../kitchen/tickets/moved-lines.ts';
 import { revisionStations, stationLines } from '../kitchen/tickets/ticket-lines.ts';
-import { goesToScreen, type TicketLine, ticketsOfOrder } from '../kitchen/tickets/ticket-record.ts';
+import type { TicketLine } from '../kitchen/tickets/ticket-record.ts';
 import {
   currentRevisionOf,
   findOrder,
@@ -135,21 +136,15 @@ const REVISION_AT = `SELECT coalesce(max(revision), 1) AS revision FROM cafe_ord
   WHERE order_id = ? AND created_at <= ?`;
 
 /**
- * Whether the check's own card at a station lights all that the claim called for. Held dishes that came from another
- * check still stand, unlit, on that one's card. Those that came after the claim were cooking already.
+ * Whether the check's own card at a station lights all that the claim called for. It does not when the station went
+ * over to screens after the check's last ticket. Dishes that came after the claim were cooking already.
  */
 export function cardShowsFire(
   db: Db,
   { orderId, firedAt }: CourseFire,
   { station, lines }: FireStation,
 ): boolean {
-  const ticket = ticketsOfOrder(db, orderId).findLast(
-    (sent) => sent.station === station && sent.delivery !== 'superseded',
-  );
-  // A card leaves the screen when a later ticket of its order goes to paper.
-  const onCard = ticket && goesToScreen(ticket.route) ? ticket.lines.lines : [];
-  const missing = new Set(lines.map((line) => line.cafeLineId));
-  for (const { cafeLineId } of onCard) missing.delete(cafeLineId);
+  const missing = new Set(missingOnCard(db, orderId, station, lines).map(({ line }) => line.cafeLineId));
   if (missing.size === 0) return true;
   const { revision } = db.get<{ revision: number }>(REVISION_AT, orderId, firedAt)!;
   return !nearestRevision(db, orderId, revision).lines.some(({ input }) => missing.has(input.cafeLineId));

@@ -44,27 +44,40 @@ export function insertFire(db: Db, { tenantId, orderId, course, at, staffId, dev
 /** Stores a fire that starts the cooking, and puts the check, whose `lines` these are, before the cooks again. */
 export function startCourseInTx(db: Db, fire: Fire, lines: readonly RevisionLine[]): boolean {
   if (!insertFire(db, fire)) return false;
-  const stations = lines
-    .filter((line) => lineCourse(line) === fire.course)
-    .flatMap((line) => [line.station, ...line.modifiers.map((option) => option.station ?? line.station)]);
-  for (const station of new Set(stations)) reopenCard(db, fire, station);
+  for (const ticketId of cardsOfCourse(db, fire, lines)) {
+    db.run(REOPEN_TICKET, nextChangeSeq(db, fire.tenantId), ticketId);
+  }
   return true;
+}
+
+/** The waiter still waits for a course that was called for: its cards come back, marked as a cook's own recall marks them. */
+export function callAgainInTx(db: Db, fire: Fire, lines: readonly RevisionLine[]): void {
+  for (const ticketId of cardsOfCourse(db, fire, lines)) {
+    db.run(REOPEN_TICKET, nextChangeSeq(db, fire.tenantId), ticketId);
+    db.run(MARK_RECALLED, fire.at, ticketId);
+  }
 }
 
 const LATEST_SCREEN_TICKET = `SELECT ticket_id AS ticketId FROM kitchen_ticket
   WHERE order_id = ? AND station = ? AND route IN ('screen', 'both') AND delivery <> 'superseded'
   ORDER BY revision DESC, rowid DESC LIMIT 1`;
 
-const REOPEN_TICKET = `UPDATE kitchen_ticket SET ready_at = NULL, recall_count = recall_count + 1, change_seq = ?
-  WHERE ticket_id = ?`;
-
 /**
  * A cook who pressed « Prêt » after the starters no longer has the card in the queue. The raised count makes other
  * tills take the change over, and refuses a « Prêt » that was still on its way.
  */
-function reopenCard(db: Db, { tenantId, orderId }: Fire, station: string): void {
-  const ticket = db.get<{ ticketId: string }>(LATEST_SCREEN_TICKET, orderId, station);
-  if (ticket) db.run(REOPEN_TICKET, nextChangeSeq(db, tenantId), ticket.ticketId);
+const REOPEN_TICKET = `UPDATE kitchen_ticket SET ready_at = NULL, recall_count = recall_count + 1, change_seq = ?
+  WHERE ticket_id = ?`;
+const MARK_RECALLED = 'UPDATE kitchen_ticket SET recalled_at = ? WHERE ticket_id = ?';
+
+/** The ticket that each station with a screen shows of the check, where it cooks something of the course. */
+function cardsOfCourse(db: Db, { orderId, course }: Fire, lines: readonly RevisionLine[]): string[] {
+  const stations = lines
+    .filter((line) => lineCourse(line) === course)
+    .flatMap((line) => [line.station, ...line.modifiers.map((option) => option.station ?? line.station)]);
+  return [...new Set(stations)].flatMap(
+    (station) => db.get<{ ticketId: string }>(LATEST_SCREEN_TICKET, orderId, station)?.ticketId ?? [],
+  );
 }
 
 /** A check starts with its first course; later, what is ordered for a course that the table has passed goes at once. */

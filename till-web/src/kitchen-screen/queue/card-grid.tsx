@@ -26,7 +26,8 @@ export function CardGrid({ queue, cards, covered }: CardGridProps) {
       const shown = Math.min(bottom, view.bottom) - Math.max(top, view.top);
       // Half of a long order never fits on a tablet: it is seen when it fills half of the view.
       const inView = shown > 0 && shown >= Math.min(height, view.height) / 2;
-      return { card, element, inView, waitsBelow: card.state === 'new' && top >= view.bottom };
+      // Also one that peeks in: as long as nobody scrolls, it is not seen and goes to paper.
+      return { card, element, inView, waitsBelow: card.state === 'new' && !inView && bottom > view.bottom };
     });
   }
 

@@ -10,7 +10,7 @@ import { type CourseGroup, groupByCourse } from './courses.ts';
 
 export const CHIP = 'rounded-key px-2 py-0.5 font-bold text-lg';
 
-/** Never lit: the other check calls for these dishes on a slip. */
+/** Never lit: the other check calls for these dishes, on a card or slip of its own. */
 const MOVED_AWAY = { label: 'Autre addition', held: true, claimedAt: null };
 
 interface CardTicketProps {
@@ -45,6 +45,7 @@ export function CardTicket({ card, formatTime }: CardTicketProps) {
           </Course>
         ))}
       {kind === 'modified' && <FullOrderBlock card={card} formatTime={formatTime} />}
+      {kind === 'new' && content.lines.length === 0 && !content.movedAway && <NothingLeft />}
       {content.movedAway && (
         <Course group={MOVED_AWAY} formatTime={formatTime}>
           <Dishes lines={content.movedAway} />
@@ -54,12 +55,17 @@ export function CardTicket({ card, formatTime }: CardTicketProps) {
   );
 }
 
+/** Everything was taken off the order, or has gone to another check whose card has it. */
+function NothingLeft() {
+  return <p className="text-xl">(plus rien pour ce poste)</p>;
+}
+
 function FullOrderBlock({ card, formatTime }: CardTicketProps) {
   const groups = groupByCourse(card.latest?.content.lines ?? [], (line) => line, card);
   return (
     <div className="mt-1 flex flex-col gap-2 border-on-night-soft border-t border-dashed pt-2 [--arabic:20px] [--choice:20px] [--line:24px]">
       <p className="font-bold text-lg text-on-night-soft">COMMANDE COMPLÈTE :</p>
-      {groups.length === 0 && <p className="text-xl">(plus rien pour ce poste)</p>}
+      {groups.length === 0 && <NothingLeft />}
       {groups.map((group) => (
         <Course key={group.course} group={group} formatTime={formatTime}>
           <Dishes lines={group.items} />

@@ -30,7 +30,7 @@ export function CheckActions({ cafe, table, disabled }: CheckProps & { disabled:
   );
   return (
     <div className="grid grid-cols-1 gap-1.5 pb-0.5">
-      <SendNotices cafe={{ error: voidPrompt ? null : error, moneyFields }} />
+      <SendNotices cafe={{ editing, error: voidPrompt ? null : error, moneyFields }} />
       {editing ? <SentCheckActions cafe={cafe} table={table} orderId={editing.orderId} send={send} /> : send}
       {voidPrompt && <VoidReasonDialog cafe={cafe} />}
     </div>
@@ -43,6 +43,7 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
   const [operating, setOperating] = useState(false);
   const barred = !mayServeTable || calls.busy;
   const next = courses?.nextCourse;
+  const isPaid = editing?.status === 'paid';
   const onceSent = {
     disabled: barred || changed,
     title: changed ? translate("Envoyez d'abord les modifications") : undefined,
@@ -70,11 +71,11 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
               ? translate('Tout est réclamé')
               : '…'}
         </CallButton>
-        <CallButton {...onceSent} onCall={calls.printBill}>
+        <CallButton {...onceSent} disabled={onceSent.disabled || isPaid} onCall={calls.printBill}>
           {translate('Addition')}
         </CallButton>
       </div>
-      {editing?.status === 'open' && (
+      {!isPaid && (
         <CallButton {...onceSent} className="on-whole-ticket" onCall={() => setOperating(true)}>
           {translate("Plus d'actions sur l'addition")}
         </CallButton>

@@ -1,5 +1,6 @@
 import { IconArrowLeft, IconUserEdit } from '@tabler/icons-react';
 import { useState } from 'react';
+import { EmptiedOrder } from '../../cafe/ticket/cafe-order-panel.tsx';
 import { translate } from '../../language/translate.ts';
 import { navigate } from '../../shell/hash-route.ts';
 import { sessionHas } from '../../shell/session.ts';
@@ -15,6 +16,12 @@ export function CheckHeader({ cafe, table }: CheckProps) {
   const [changingServer, setChangingServer] = useState(false);
   const server = table.serverName?.trim();
   const [back, changeServer] = [translate('Retour à la salle'), translate('Changer de serveur')];
+
+  function leaveTable(): void {
+    cafe.resetTicket();
+    navigate('/salle');
+  }
+
   return (
     <div className="shrink-0 border-line border-b bg-paper-dim p-1">
       <div className="flex items-center gap-1">
@@ -48,6 +55,11 @@ export function CheckHeader({ cafe, table }: CheckProps) {
         <Alert tone="warn" className="mt-1">
           {translate('Table servie par {name} : lecture seule.', { name: server || '—' })}
         </Alert>
+      )}
+      {editing && mayServeTable && cafe.cart.length === 0 && (
+        <div className="mt-1 grid">
+          <EmptiedOrder cafe={cafe} orderId={editing.orderId} onCancelled={leaveTable} />
+        </div>
       )}
       {editing && changingServer && (
         <ChangeServerDialog

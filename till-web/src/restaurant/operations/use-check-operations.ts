@@ -21,12 +21,10 @@ export interface PanelProps {
   operations: ReturnType<typeof useCheckOperations>;
 }
 
-/** Each operation ends with the check on the ticket as the till now has it. The kitchen hears of none. */
-export function useCheckOperations({ cafe, table, orderId }: SentCheckProps, onClose: () => void) {
+/** Runs one operation at a time. Each ends with the check on the ticket as the till now has it. */
+function useOperation({ cafe, orderId }: SentCheckProps, onClose: () => void) {
   const toast = useToast();
   const { running, refusal, run } = useActions();
-  // One for the dialog, which a success closes. After a lost answer the till then refuses whatever else is asked.
-  const { requestId } = useRequestWithId(['requestId']).ids();
   /** The check to show, while an operation that failed may have been done all the same. */
   const inDoubt = useRef<string | null>(null);
 
@@ -54,12 +52,19 @@ export function useCheckOperations({ cafe, table, orderId }: SentCheckProps, onC
     onClose();
   }
 
+  return { busy: running !== null, refusal, close, operate };
+}
+
+/** What can be done with a sent check. The kitchen hears of none of it. */
+export function useCheckOperations(check: SentCheckProps, onClose: () => void) {
+  const { table, orderId } = check;
+  const { operate, ...operation } = useOperation(check, onClose);
+  // One for the dialog, which a success closes. After a lost answer the till then refuses whatever else is asked.
+  const { requestId } = useRequestWithId(['requestId']).ids();
   const transferred = ({ label }: DiningTable) =>
     translate('Articles transférés vers la table {label}', { label });
   return {
-    busy: running !== null,
-    refusal,
-    close,
+    ...operation,
     move: ({ tableId, label }: DiningTable) =>
       operate(async () => {
         await restaurantApi.move(orderId, tableId);

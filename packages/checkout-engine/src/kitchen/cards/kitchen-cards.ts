@@ -7,10 +7,11 @@ import { type MoveRecord, transferRecords } from '../tickets/moved-lines.ts';
 import {
   goesToScreen,
   type KitchenTicketRow,
+  liveTicketsOf,
   type TicketContent,
   type TicketLine,
 } from '../tickets/ticket-record.ts';
-import { setDepartedApart } from './departed-dishes.ts';
+import { type CheckHistory, setDepartedApart } from './departed-dishes.ts';
 
 // A card is what a kitchen screen shows of one order at one station. It is never stored: its tickets are.
 
@@ -30,6 +31,8 @@ export interface CardEntry {
   live: KitchenTicketRow[];
   latest: KitchenTicketRow | null;
 }
+
+type MoveHistory = Pick<CheckHistory, 'moves' | 'onOtherCards'>;
 
 type CardTicket = KitchenTicketRow & { revision_at: string | null };
 
@@ -97,9 +100,27 @@ export function loadCards(
     if (!order) continue;
     const live = liveOnScreen(tickets);
     const moves = order.tableId === null ? [] : transferRecords(db, order.orderId);
-    entries.set(key, { card: buildCard(order, onScreen, live, moves), live, latest: live.at(-1) ?? null });
+    const history = { moves, onOtherCards: linesOnCardsOfTargets(db, tenantId, onScreen[0]!, moves) };
+    entries.set(key, { card: buildCard(order, onScreen, live, history), live, latest: live.at(-1) ?? null });
   }
   return entries;
+}
+
+/** What the station has on the cards of the checks that took dishes from this one. */
+function linesOnCardsOfTargets(
+  db: Db,
+  tenantId: string,
+  { order_id: orderId, station }: CardTicket,
+  moves: readonly MoveRecord[],
+): ReadonlySet<string> {
+  const targets = moves.flatMap(({ transfer }) => transfer.out.map(({ toOrderId }) => toOrderId));
+  const others = [...new Set(targets)].filter((target) => target !== orderId);
+  if (others.length === 0) return new Set();
+  const shown = [...liveTicketsOf(db, tenantId, others).values()]
+    .flatMap((stations) => stations.get(station)?.at(-1) ?? [])
+    .filter((ticket) => goesToScreen(ticket.route));
+  const lines = shown.flatMap((ticket) => (JSON.parse(ticket.lines_json) as TicketContent).lines);
+  return new Set(lines.map(({ cafeLineId }) => cafeLineId));
 }
 
 export function cardEntryOf(
@@ -122,11 +143,11 @@ function buildCard(
   order: CardOrder,
   onScreen: readonly CardTicket[],
   live: readonly CardTicket[],
-  moves: readonly MoveRecord[],
+  history: MoveHistory,
 ) {
   const { station, created_at: firstTicketAt } = onScreen[0]!;
   const ticket = live.at(-1);
-  const latest = ticket ? shownTicket(ticket, order, moves) : null;
+  const latest = ticket ? shownTicket(ticket, order, history) : null;
   const unacked = live.filter((row) => row.acknowledged_at === null);
   return {
     key: cardKey(order.orderId, station),
@@ -157,9 +178,14 @@ function stateOf(latest: CardTicket | undefined, hasNews: boolean): CardState {
   return hasNews ? 'new' : 'received';
 }
 
-function shownTicket(ticket: CardTicket, { orderId, fires }: CardOrder, moves: readonly MoveRecord[]) {
+function shownTicket(
+  ticket: CardTicket,
+  { orderId, fires }: CardOrder,
+  { moves, onOtherCards }: MoveHistory,
+) {
   const content = setDepartedApart(JSON.parse(ticket.lines_json) as TicketContent, {
     orderId,
+    onOtherCards,
     moves: moves.filter(({ revision }) => revision > ticket.revision),
     firedAt: JSON.parse(fires) as Record<number, string>,
   });

@@ -218,7 +218,7 @@ test('a dish that left a check before it was called for is set apart on its card
   splitOff(orderId, 'coffee');
   splitOff(orderId, 'salad', '1');
   expect(shown()).toBe('1 coffee, 2 salad, 3 tajine, 1 cake');
-  splitOff(orderId, 'tajine', '1');
+  const withTajine = splitOff(orderId, 'tajine', '1');
   const withCake = splitOff(orderId, 'cake');
   expect(shown()).toBe('1 coffee, 2 salad, 2 tajine, (1 tajine), (1 cake)');
   engine.compCheckLine({ ...on(orderId), ...item(orderId, 'tajine', '1'), reason: 'maison' });
@@ -228,4 +228,8 @@ test('a dish that left a check before it was called for is set apart on its card
   splitOff(orderId, 'tajine');
   engine.mergeChecks({ ...on(withCake), intoOrderId: orderId });
   expect(shown()).toBe('1 coffee, 2 salad, 2 tajine, 1 cake, (1 tajine)');
+
+  // The other check gets a card of its own, and the feed brings this one again without the dish.
+  engine.fireCourse(on(withTajine));
+  expect(shown()).toBe('1 coffee, 2 salad, 2 tajine, 1 cake');
 });

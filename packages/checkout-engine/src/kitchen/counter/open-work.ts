@@ -4,8 +4,14 @@ import { compareFrench } from '@kavru/domain/text-order';
 import { NO_QUANTITY, QUANTITY_SCALE, quantityOf, quantityOfMilli } from '../../amounts.ts';
 import { optionKeys, optionUnits } from '../../basket/option-keys.ts';
 import type { Db } from '../../store/db.ts';
+import { adjustBaseForTransfers, transferRecords } from '../tickets/moved-lines.ts';
 import { qtyText } from '../tickets/ticket-lines.ts';
-import { liveTicketsOf, type TicketLine, ticketFromRow } from '../tickets/ticket-record.ts';
+import {
+  type KitchenTicket,
+  liveTicketsOf,
+  type TicketLine,
+  ticketFromRow,
+} from '../tickets/ticket-record.ts';
 import { instantAt } from '../till-action.ts';
 
 /** An older order that nobody marked ready is taken as long served. */
@@ -44,20 +50,39 @@ export function kitchenTotals(
   const orderIds = db
     .all<{ order_id: string }>(SELECT_IN_PROGRESS, tenantId, instantAt(now - TOTALS_HORIZON_MS))
     .map((row) => row.order_id);
-  const open = [...liveTicketsOf(db, tenantId, orderIds).values()]
+  const latest = [...liveTicketsOf(db, tenantId, orderIds).values()]
     .flatMap((stations) => [...stations.values()].flatMap((tickets) => tickets.slice(-1)))
-    .filter((row) => row.ready_at === null && row.kind !== 'cancelled')
     .map(ticketFromRow);
+  const told = new Set(latest.flatMap((ticket) => ticket.lines.lines.map((line) => toldKey(ticket, line))));
+  const open = latest.filter(({ readyAt, kind }) => readyAt === null && kind !== 'cancelled');
 
   const stations = sortStationIds(open.map(({ station }) => station)).map((station) => {
     const cards = open.filter((ticket) => ticket.station === station);
     return {
       station,
       cards: cards.length,
-      items: aggregateKitchenLines(cards.flatMap((t) => t.lines.lines)),
+      items: aggregateKitchenLines(cards.flatMap((ticket) => linesLeft(db, ticket, told))),
     };
   });
   return { stations };
+}
+
+function toldKey({ station }: KitchenTicket, { cafeLineId }: Pick<TicketLine, 'cafeLineId'>): string {
+  return `${station} ${cafeLineId}`;
+}
+
+/** Without the dishes that have gone to another table's check since, and stand on a ticket of that one too. */
+function linesLeft(db: Db, ticket: KitchenTicket, told: ReadonlySet<string>): readonly TicketLine[] {
+  const { orderId, revision, station, lines } = ticket;
+  if (!lines.restaurant) return lines.lines;
+  const moves = transferRecords(db, orderId).map(({ transfer, ...record }) => {
+    const out = transfer.out.filter(
+      ({ toOrderId, toCafeLineId }) =>
+        toOrderId !== orderId && told.has(toldKey(ticket, { cafeLineId: toCafeLineId })),
+    );
+    return { ...record, transfer: { out, in: [] } };
+  });
+  return adjustBaseForTransfers(lines.lines, revision, station, moves);
 }
 
 /** Notes and formules do not set dishes apart here; the most wanted comes first. */

@@ -36,8 +36,8 @@ export function deliveredQuantities(
       ticket.tenantId === tenantId && ticket.revision < beforeRevision && ticketMayHaveReached(db, ticket),
   );
   const tally: Tally = { made: new Map(), known: new Map() };
-  // The sort is stable, so a ticket stays before a move of the same revision.
-  for (const step of [...tickets, ...moves].sort((a, b) => a.revision - b.revision)) {
+  // The sort is stable, so a ticket that calls for moved dishes stays behind the move that brought them.
+  for (const step of [...moves, ...tickets].sort((a, b) => a.revision - b.revision)) {
     if ('transfer' in step) {
       countMove(tally, step, orderId, (moved) => madeAtSource(db, tenantId, orderId, moved, depth));
     } else {

@@ -63,6 +63,17 @@ it('folds changes that never came out into the next ticket, or into none', () =>
   expect(revise('1', { kitchenNote: 'sans sel' })).toEqual(['cuisine modified: -1 tajine, +1 tajine']);
 });
 
+it('tells a kitchen that works from paper to pack what it makes, and once only', () => {
+  const { print, revise, shop, orderId, line } = tajines('1');
+  print();
+  const packed = shop.revise(orderId, [line], { mode: 'emporter' }).tickets;
+  expect(told(packed)).toEqual(['cuisine modified: ']);
+  expect(packed[0]!.lines).toMatchObject({ mode: 'emporter', lines: [{ productId: 'tajine' }] });
+  // Nobody has read it before the guest stays after all.
+  expect(told(shop.revise(orderId, [line], { mode: 'sur_place' }).tickets)).toEqual([]);
+  expect(revise('2')).toEqual(['cuisine modified: +1 tajine']);
+});
+
 it.each([
   ['waits', { status: 'queued' }, [], 'cancelled'],
   ['is being sent', { status: 'printing' }, ['cuisine cancelled: -2 tajine'], 'printing'],

@@ -5,7 +5,13 @@ import { nextChangeSeq } from '../../order-book/change-sequence.ts';
 import type { RevisionLine } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
 import { effectiveKitchenRoute } from '../routing/station-routes.ts';
-import { adjustBaseForTransfers, linesMovedIn, type MoveRecord, transferRecords } from './moved-lines.ts';
+import {
+  adjustBaseForTransfers,
+  linesMovedIn,
+  type MoveRecord,
+  missingOnCard,
+  transferRecords,
+} from './moved-lines.ts';
 import { cancelTicketJobs, ticketMayHaveReached } from './ticket-jobs.ts';
 import { revisionStations, stationDiff, stationLines } from './ticket-lines.ts';
 import {
@@ -76,7 +82,8 @@ export function writeStationTickets(db: Db, write: LaterRevision): void {
 
 /**
  * Tickets that cannot have arrived are folded into the new one, so the kitchen never reads of a change to something
- * that it has not seen. One that is older than the last move stays: the other check counts on it.
+ * that it has not seen. One from before the last move stays: the other check counts on it. So does one that called for
+ * moved dishes.
  */
 function tellStation(
   db: Db,
@@ -94,21 +101,66 @@ function tellStation(
       write.restaurant,
     );
   const lines = stationLines(write.lines, station, write.restaurant);
-  if (stationDiff(baseAfter(live.at(-1)), lines).length === 0) return;
+  const hasNews = (ticket: KitchenTicket | undefined): boolean =>
+    stationDiff(baseAfter(ticket), lines).length > 0 || (lines.length > 0 && isOutdatedPaper(ticket, write));
+  if (!hasNews(live.at(-1))) return;
 
   const lastMove = moves.at(-1)?.revision ?? 0;
-  const staying = live.filter((ticket) => ticket.revision < lastMove || ticketMayHaveReached(db, ticket));
+  const staying = live.filter((ticket) => ticket.revision <= lastMove || ticketMayHaveReached(db, ticket));
   for (const { ticketId } of live.filter((ticket) => !staying.includes(ticket))) {
     db.run(SUPERSEDE, write.revision, nextChangeSeq(db, write.tenantId), ticketId);
     cancelTicketJobs(db, ticketId, 'superseded');
   }
 
+  if (!hasNews(staying.at(-1))) return;
   const base = baseAfter(staying.at(-1));
   const diff = stationDiff(base, lines);
-  if (diff.length === 0) return;
   const change = write.cancel ? 'cancelled' : 'modified';
   const kind = base.length === 0 ? 'new' : change;
   insertKitchenTicket(db, { ...write, station, kind, content: contentOf(write, diff, lines) });
+  refreshSources(db, write, station);
+}
+
+/** The dishes are to be packed, or no longer. A screen shows that by itself. */
+function isOutdatedPaper(ticket: KitchenTicket | undefined, { mode }: RevisionForKitchen): boolean {
+  return ticket?.route === 'printer' && ticket.readyAt === null && ticket.lines.mode !== mode;
+}
+
+/**
+ * Calls for the dishes of courses that start. Those that came from another check while they were held stand on no card
+ * of this one: where a screen tells the cooks, they get a ticket, together with those that are still held.
+ */
+export function writeCourseTickets(db: Db, write: RevisionForKitchen, courses: readonly number[]): void {
+  const { tenantId, orderId, revision, restaurant } = write;
+  const told = ticketsOfOrder(db, orderId).filter((ticket) => ticket.revision === revision);
+  const notCooking = [...courses, ...(restaurant?.header.held ?? [])];
+  for (const station of revisionStations(write.lines)) {
+    // A station has one ticket of a revision, and that has all dishes.
+    if (told.some((ticket) => ticket.station === station)) continue;
+    if (effectiveKitchenRoute(db, tenantId, station) !== 'screen') continue;
+    const lines = stationLines(write.lines, station, restaurant);
+    const waiting = lines.filter(({ course = 0 }) => notCooking.includes(course));
+    const diff = missingOnCard(db, orderId, station, waiting);
+    if (!diff.some(({ line }) => courses.includes(line.course ?? 0))) continue;
+    const kind = diff.length === lines.length ? 'new' : 'modified';
+    insertKitchenTicket(db, { ...write, station, kind, content: contentOf(write, diff, lines) });
+    refreshSources(db, write, station);
+  }
+}
+
+const REFRESH_CARD = `UPDATE kitchen_ticket SET change_seq = ? WHERE ticket_id = (SELECT ticket_id FROM kitchen_ticket
+  WHERE order_id = ? AND station = ? AND delivery <> 'superseded' ORDER BY revision DESC, rowid DESC LIMIT 1)`;
+
+/** Dishes that came from other checks stood on the cards of those until this one has them on its own. */
+export function refreshSources(
+  db: Db,
+  { tenantId, orderId }: Pick<RevisionForKitchen, 'tenantId' | 'orderId'>,
+  station: string,
+): void {
+  const moves = transferRecords(db, orderId);
+  const sources = new Set(moves.flatMap(({ transfer }) => transfer.in.map((move) => move.fromOrderId)));
+  sources.delete(orderId);
+  for (const source of sources) db.run(REFRESH_CARD, nextChangeSeq(db, tenantId), source, station);
 }
 
 function contentOf(write: RevisionForKitchen, diff: DiffEntry[], lines: TicketLine[]): TicketContent {
