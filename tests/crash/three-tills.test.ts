@@ -1,30 +1,23 @@
-import type { Replica } from '@kavru/checkout-engine/cafe-tills/replica-format';
-import { newId } from '@kavru/domain/ids-and-hashes';
-import { of } from '@kavru/tests/support/catalogue';
-import { cash } from '@kavru/tests/support/selling-shop';
-import { expect, it, vi } from 'vitest';
-import { openThreeTills, PATIENCE, type ThreeTills, type TillProcess } from './three-tills.ts';
+import { expect, it } from 'vitest';
+import {
+  agreedOrders,
+  type BadLuck,
+  handOverUntil,
+  lostAnswerTo,
+  MOMENTS_MAX,
+  takeOrder,
+  tryToPay,
+} from './hand-over.ts';
+import { openThreeTills, type ThreeTills, type TillProcess } from './three-tills.ts';
 
 // One hand-over after the other, and each time the bad luck strikes one moment later, until a hand-over is through
 // before it does. Then, with all cables cut, every cashier tries to take the customer's money; and again when the
 // cables are mended.
 
-const MOMENTS_MAX = 40;
-
-interface BadLuck {
-  strikeAt(moment: number): Promise<unknown> | undefined;
-  hasStruck(): boolean;
-}
-
 const deathOf = (till: TillProcess): BadLuck => ({
   strikeAt: (moment) => till.ask(`POST /api/test/die-at/${moment}`),
   hasStruck: () => !till.isAlive,
 });
-
-function lostAnswerTo(till: TillProcess, { cables }: ThreeTills): BadLuck {
-  const cable = cables.get(till)!;
-  return { strikeAt: (call) => void cable.loseAnswerOf(call), hasStruck: () => cable.isCut };
-}
 
 it.each([
   ['terrace', 'bar'],
@@ -65,66 +58,17 @@ it.each([
   300_000,
 );
 
-async function takeOrder(cafe: ThreeTills, till: TillProcess): Promise<string> {
-  const order = { requestId: newId(), mode: 'sur_place', lines: [of('coffee', '2'), of('tajine', '1')] };
-  const sent = await till.must<{ order: { orderId: string } }>('POST /api/cafe/orders', order);
-  await agreedOrders(cafe);
-  return sent.order.orderId;
-}
-
-/** The request is still open when the bad luck strikes. */
-async function handOverUntil(luck: BadLuck, orderId: string, holder: TillProcess, requester: TillProcess) {
-  let isThrough = false;
-  const ended = requester
-    .ask(`POST /api/cafe/orders/${orderId}/take-over`, { revision: 1 })
-    .then((answer) => {
-      isThrough = answer?.status === 200;
-    });
-  await vi.waitUntil(
-    async () => {
-      await holder.ask('POST /api/test/tick');
-      return isThrough || luck.hasStruck();
-    },
-    { ...PATIENCE, interval: 150 },
-  );
-  return { ended };
-}
-
 async function payApartThenTogether(cafe: ThreeTills, orderId: string, holder: TillProcess): Promise<string> {
-  const tryToPay = async (): Promise<TillProcess[]> => {
-    const payment = { lines: [], tenders: [cash('100')], cafeOrderId: orderId, cafeOrderRevision: 1 };
-    const answers = await Promise.all(
-      cafe.tills.map((till) => till.ask('POST /api/checkout', { ...payment, checkoutId: newId() })),
-    );
-    for (const answer of answers) expect([200, 409]).toContain(answer?.status);
-    return cafe.tills.filter((_, index) => answers[index]?.status === 200);
-  };
-
   for (const cable of cafe.cables.values()) cable.cut();
   for (const till of cafe.tills) {
     if (!(await till.ask('POST /api/test/tick'))) await till.restart();
   }
-  const apart = await tryToPay();
+  const apart = await tryToPay(cafe, orderId);
   for (const cable of cafe.cables.values()) cable.mend();
   await agreedOrders(cafe);
-  expect([...apart, ...(await tryToPay())]).toHaveLength(1);
+  expect([...apart, ...(await tryToPay(cafe, orderId))]).toHaveLength(1);
   if (apart.length === 0) return 'paid later';
   return apart[0] === holder ? 'paid at the holder' : 'paid at the other';
-}
-
-/** Waits until all three have the same of every order, and no ticket is on its way to a printer. */
-function agreedOrders({ terrace, bar, tills }: ThreeTills): Promise<Replica[]> {
-  return vi.waitFor(async () => {
-    for (const till of [terrace, bar]) await till.must('POST /api/test/tick');
-    const [onHub, ...others] = await Promise.all(
-      tills.map((till) => till.must<Replica[]>('GET /api/test/orders')),
-    );
-    expect(others).toEqual([onHub, onHub]);
-    expect(onHub!.flatMap(({ tickets }) => tickets).filter(({ delivery }) => delivery === 'pending')).toEqual(
-      [],
-    );
-    return onHub!;
-  }, PATIENCE);
 }
 
 async function expectOneSaleEach(cafe: ThreeTills, orderIds: string[]): Promise<void> {

@@ -61,7 +61,7 @@ export class TillProcess {
   async must<Result>(route: string, body?: object): Promise<Result> {
     const answer = await this.ask(route, body);
     if (answer?.status !== 200)
-      throw new Error(`${route}: ${answer?.status} ${JSON.stringify(answer?.body)}`);
+      throw new Error(`${route}: ${answer?.status} ${JSON.stringify(answer?.body)} ${this.complaints}`);
     return answer.body;
   }
 }
@@ -79,17 +79,29 @@ export async function openThreeTills() {
   await hub.must('POST /api/kds/settings', { enabled: true, port });
 
   const cables = new Map<TillProcess, Cable>();
-  for (const till of [terrace, bar]) {
-    const cable = await layCable(port);
-    cables.set(till, cable);
+  const pairedScreens = async () =>
+    (await hub.must<{ screens: { screenId: string }[] }>('GET /api/kds/screens')).screens;
+  const screenIds = new Map<TillProcess, string>();
+  const pair = async (till: TillProcess): Promise<void> => {
     const { code } = await hub.must<{ code: string }>('POST /api/kds/pairing-codes', {
       kind: 'till',
       label: 'Caisse',
     });
-    await till.must('POST /api/cafe/multi-till/join', { address: `127.0.0.1:${cable.port}`, code });
-    const { screens } = await hub.must<{ screens: { screenId: string }[] }>('GET /api/kds/screens');
-    await hub.must(`POST /api/kds/screens/${screens.at(-1)!.screenId}/confirm`);
+    await till.must('POST /api/cafe/multi-till/join', {
+      address: `127.0.0.1:${cables.get(till)!.port}`,
+      code,
+    });
+    const { screenId } = (await pairedScreens()).at(-1)!;
+    screenIds.set(till, screenId);
+    await hub.must(`POST /api/kds/screens/${screenId}/confirm`);
     await till.must('POST /api/test/tick');
+  };
+  /** At the hub. The till learns of it when it next asks. */
+  const unpair = (till: TillProcess) => hub.must(`POST /api/kds/screens/${screenIds.get(till)}/revoke`);
+
+  for (const till of [terrace, bar]) {
+    cables.set(till, await layCable(port));
+    await pair(till);
   }
-  return { hub, terrace, bar, tills, cables };
+  return { hub, terrace, bar, tills, cables, pair, unpair };
 }

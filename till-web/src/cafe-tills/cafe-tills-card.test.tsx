@@ -72,3 +72,17 @@ it('names the orders that would be lost, to whoever is about to leave the café'
   await screen.press('Quitter le café');
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('T2-007');
 });
+
+it('names the open orders that a till takes with it, to whoever is about to unpair it', async () => {
+  const terrace = { till: { prefix: 'T2', name: 'Terrasse' }, openOrders: ['T2-007'] };
+  const requests = scriptedTill({
+    'GET /api/cafe/multi-till': { ...alone, role: 'hub' },
+    'GET /api/kds/status': { settings: { enabled: true } },
+    'GET /api/kds/screens': { screens: [{ screenId: 't2', kind: 'till', status: 'active', ...terrace }] },
+    'POST /api/kds/screens/t2/revoke': {},
+  });
+  await screen.draw(<CafeTillsCard />);
+  await screen.press('Dissocier');
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('T2-007');
+  expect(JSON.stringify(requests)).not.toContain('revoke');
+});

@@ -59,7 +59,14 @@ export function CafeTillsCard() {
       )}
     >
       {isMain ? (
-        <PairedTills tills={status.tills} paired={paired} actions={actions} code={code} onCode={setCode} />
+        <PairedTills
+          tills={status.tills}
+          paired={paired}
+          actions={actions}
+          code={code}
+          onCode={setCode}
+          onChanged={reload}
+        />
       ) : status.link ? (
         <MainTillLink link={status.link} releasedUnheard={status.releasedUnheard} onChanged={reload} />
       ) : (

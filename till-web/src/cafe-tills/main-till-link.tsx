@@ -128,7 +128,7 @@ export function MainTillLink({
           {releasedUnheard.length > 0 && (
             <Alert tone="warn" className="mt-3">
               {translate(
-                "La caisse principale ne sait peut-être pas encore que ces commandes ont été cédées à une autre caisse : {orders}. Si vous quittez maintenant, elles risquent d'être perdues. Attendez le retour de la liaison, ou ressaisissez-les ensuite d'après le journal d'audit.",
+                "Ces commandes sont en train de changer de caisse, et la caisse principale ne l'a pas encore confirmé : {orders}. Si vous quittez sans attendre le retour de la liaison, elles risquent d'être perdues : ressaisissez-les alors d'après le journal d'audit.",
                 { orders: leftToRight(releasedUnheard.join(', ')) },
               )}
             </Alert>

@@ -1,12 +1,13 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { kitchenScreensApi } from '../api/calls/kitchen-screens-api.ts';
 import type { Answer } from '../api/routes.ts';
-import { translate } from '../language/translate.ts';
+import { leftToRight, translate } from '../language/translate.ts';
 import { AdmissionButtons, DeviceList, DeviceRow, TrustMark } from '../shop-network/device-row.tsx';
 import { PairingCode } from '../shop-network/live-code.tsx';
 import { NoAddressWarning } from '../shop-network/network-notices.tsx';
 import type { IssuedCode, PairedDevice } from '../shop-network/pairing.ts';
 import { Button } from '../ui/buttons/button.tsx';
+import { ConfirmDialog } from '../ui/dialogs/confirm-dialog.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { ButtonRow, Note } from '../ui/forms/setting-card.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';
@@ -22,6 +23,7 @@ export function PairedTills({
   actions,
   code,
   onCode,
+  onChanged,
 }: {
   tills: Answer<'GET /api/cafe/multi-till'>['tills'];
   paired: readonly PairedDevice[];
@@ -29,6 +31,7 @@ export function PairedTills({
   /** The code that is being shown. */
   code: IssuedCode | null;
   onCode: (code: IssuedCode | null) => void;
+  onChanged: () => void;
 }) {
   const issue = () =>
     kitchenScreensApi.issueCode({ kind: 'till', stations: [], label: translate('Caisse') }).then(onCode);
@@ -40,6 +43,7 @@ export function PairedTills({
           device={device}
           actions={actions}
           onConfirmed={() => onCode(null)}
+          onChanged={onChanged}
         />
       ))}
     </DeviceList>
@@ -89,22 +93,24 @@ function PairedTillRow({
   device,
   actions,
   onConfirmed,
+  onChanged,
 }: {
   device: PairedDevice;
   actions: CardActions;
   onConfirmed: () => void;
+  onChanged: () => void;
 }) {
-  const { screenId, till, label, status } = device;
+  const { screenId, till, label, status, openOrders = [] } = device;
   const api = {
     refuse: kitchenScreensApi.refuse,
     confirm: () => kitchenScreensApi.confirm(screenId).then(onConfirmed),
   };
+  const name = [till?.prefix, till?.name || label].filter(Boolean).join(' — ');
+  const [unpairing, setUnpairing] = useState(false);
   const revoke = () => kitchenScreensApi.revoke(screenId);
+  const unpair = actions.button(`revoke ${screenId}`, revoke, translate('Caisse dissociée'));
   return (
-    <DeviceRow
-      name={[till?.prefix, till?.name || label].filter(Boolean).join(' — ')}
-      marks={<TrustMark device={device} />}
-    >
+    <DeviceRow name={name} marks={<TrustMark device={device} />}>
       {status === 'pending' ? (
         <AdmissionButtons
           device={device}
@@ -116,10 +122,29 @@ function PairedTillRow({
       ) : (
         <Button
           variant="danger"
-          {...actions.button(`revoke ${screenId}`, revoke, translate('Caisse dissociée'))}
+          {...unpair}
+          onClick={openOrders.length > 0 ? () => setUnpairing(true) : unpair.onClick}
         >
           {translate('Dissocier')}
         </Button>
+      )}
+      {unpairing && (
+        <ConfirmDialog
+          title={translate('Dissocier la caisse ?')}
+          action={translate('Dissocier')}
+          danger
+          success={translate('Caisse dissociée')}
+          onConfirm={() => revoke().finally(onChanged)}
+          onClose={() => setUnpairing(false)}
+        >
+          <bdi className="font-semibold">{name}</bdi>
+          <Alert tone="warn" className="mt-3">
+            {translate(
+              "Ces commandes ouvertes resteront sur cette caisse et disparaîtront des autres : {orders}. Pour les encaisser ici, touchez d'abord « Reprendre ici ». Si la caisse est en panne, ressaisissez-les ensuite d'après le journal d'audit.",
+              { orders: leftToRight(openOrders.join(', ')) },
+            )}
+          </Alert>
+        </ConfirmDialog>
       )}
     </DeviceRow>
   );

@@ -74,6 +74,11 @@ export class HubCalls {
   }
 }
 
+/** The orders that a hub leaves to a till which it has unpaired. Over plain HTTP anybody could have said so. */
+export function ordersLeftByHub(link: CafeLink, answer: HubAnswer | null): unknown {
+  return link.hubCertFp === null ? null : answer?.json.ownOrders;
+}
+
 export function addressOf(link: CafeLink): HubAddress {
   return { host: link.hubHost, port: link.hubPort };
 }

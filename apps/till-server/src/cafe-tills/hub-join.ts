@@ -1,3 +1,4 @@
+import { cafeLinkFresh } from '@kavru/checkout-engine/cafe/hub-link';
 import { TILL_NAME_MAX } from '@kavru/checkout-engine/cafe-tills/hub-state';
 import { cutText } from '@kavru/checkout-engine/input-rules';
 import { kdsCodeKey } from '@kavru/checkout-engine/kitchen/screens/pairing-codes';
@@ -10,7 +11,7 @@ import { HttpError } from '../http/http-error.ts';
 import { channel } from '../shop-network/channel-ciphers.ts';
 import { HubPinError } from '../shop-network/network/pinned-request.ts';
 import { type HubAddress, parseHubAddress } from './hub-address.ts';
-import { type HubAnswer, proves } from './hub-calls.ts';
+import { type HubAnswer, ordersLeftByHub, proves } from './hub-calls.ts';
 import { isStillLinked, type LinkedTill } from './linked-till.ts';
 
 const CODE_MAX = 64;
@@ -124,6 +125,10 @@ export async function leaveHub(till: LinkedTill, sessionId: string): Promise<voi
   const request = { ...thisTill(till), sessionId };
   // The hub forgets a till for good, so whoever may not leave is refused before it is told.
   engine.cafeLinkRemover(request);
-  if (link.status === 'active') await calls.overLink(link, '/kds/api/unpair', {}).catch(() => null);
-  if (isStillLinked(till, link)) engine.removeCafeLink({ ...request, reason: 'left' });
+  const unpair = () => calls.overLink(link, '/kds/api/unpair', {}).catch(() => null);
+  const isTold = link.status === 'active' && (await unpair()) !== null;
+  // Only a till that it has let go hears from the hub which orders are its own. The first answer may have been lost.
+  const lastWord = isTold || cafeLinkFresh(link) ? await unpair() : null;
+  if (!isStillLinked(till, link)) return;
+  engine.removeCafeLink({ ...request, reason: 'left', ownOrders: ordersLeftByHub(link, lastWord) });
 }

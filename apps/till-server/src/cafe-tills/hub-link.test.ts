@@ -137,6 +137,32 @@ test.each(['from', 'to'])('an order that is on its way %s a till is not lost whe
   expect([link(), ordersAt(holder), requester.pay(orderId).saleId]).toEqual([null, {}, expect.any(String)]);
 });
 
+test.each([
+  { way: 'from', heard: false },
+  { way: 'from', heard: true },
+  { way: 'to', heard: true },
+])(
+  'an order on its way $way a till stays with one, though its last round is lost (heard: $heard)',
+  async (lost) => {
+    const { hub, shop, call, joinAndConfirm, tick } = await openTwoTills();
+    await joinAndConfirm();
+    const [holder, requester] = lost.way === 'from' ? [shop, hub.shop] : [hub.shop, shop];
+    const { orderId } = holder.send([of('tajine', '1')]).order;
+    await tick();
+    const asked = { orderId, revision: 1, fresh: true };
+    const request = requester.engine.requestCafeHandover({ ...requester.atTill, ...asked });
+    holder.engine.answerCafeHandovers({ ...holder.atTill, requests: [{ ...request, expiresInMs: 9000 }] });
+
+    if (lost.heard) meddleWithNextRound(() => Promise.reject(new Error('lost')));
+    else vi.spyOn(HubCalls.prototype, 'overLink').mockRejectedValueOnce(new Error('lost'));
+    await call('POST /api/cafe/multi-till/leave');
+    const [keeper, ...others] = [shop, hub.shop].filter(
+      (till) => ordersAt(till)[orderId]?.order.holder === till.device.deviceId,
+    );
+    expect([keeper?.pay(orderId).saleId, others]).toEqual([expect.any(String), []]);
+  },
+);
+
 test('the hub takes an order over from a till that it lists twice', async () => {
   const { hub, shop, joinAndConfirm, tick } = await openTwoTills();
   linkTill(hub.shop, shop);

@@ -155,9 +155,10 @@ export class HubLink {
     if (outcome === 'done' || outcome === 'more') {
       this.#lastSuccessAt = this.#now();
       this.#pendingSince = null;
-    } else if (outcome === 'revoked' || (outcome === 'pending' && this.#hasWaitedTooLong())) {
-      this.#till.engine.removeCafeLink({ ...thisTill(this.#till), reason: 'revoked' });
+    } else if (outcome === 'revoked') {
       this.#lastSuccessAt = null;
+    } else if (outcome === 'pending' && this.#hasWaitedTooLong()) {
+      this.#till.engine.removeCafeLink({ ...thisTill(this.#till), reason: 'revoked' });
     }
     return outcome === 'more';
   }

@@ -9,7 +9,7 @@ type ScreensOfTill = Pick<Till, 'engine' | 'config' | 'screens'>;
 
 const KDS_CONFLICT_SHOWN_MS = 24 * 3_600_000;
 
-export function screenView({ screens }: ScreensOfTill, screen: KdsScreen) {
+export function screenView({ engine, screens }: ScreensOfTill, screen: KdsScreen) {
   const { screenId, kind, stations, label, status, till } = screen;
   const { lastSeenAt, lastIp, conflictAt, verifyNumber, pairIp, pendingExpiresAt, pairedAt, confirmedAt } =
     screen;
@@ -28,9 +28,19 @@ export function screenView({ screens }: ScreensOfTill, screen: KdsScreen) {
     pendingExpiresAt,
     pairedAt,
     confirmedAt,
-    ...(till && { till: { prefix: till.prefix, name: till.name } }),
+    ...(till && {
+      till: { prefix: till.prefix, name: till.name },
+      openOrders: openOrderRefs(engine, screen),
+    }),
     secure: screen.transport !== undefined && !screen.upgradePending,
   };
+}
+
+/** What would stay with that till alone if it were unpaired. */
+function openOrderRefs(engine: ScreensOfTill['engine'], { tenantId, till }: KdsScreen): string[] {
+  return till?.deviceId
+    ? engine.openOrdersOfTill(tenantId, till.deviceId).map(({ orderRef }) => orderRef)
+    : [];
 }
 
 export function securityView({ engine, config, screens }: ScreensOfTill) {

@@ -167,3 +167,11 @@ const WAS_ASKED = `SELECT 1 FROM cafe_handover
 export function wasAskedToRelease(db: Db, order: OrderKey, holder: string, requester: string): boolean {
   return db.get(WAS_ASKED, order.tenantId, order.orderId, holder, requester) !== undefined;
 }
+
+const TOOK_PART = `SELECT 1 FROM cafe_handover
+  WHERE tenant_id = @tenantId AND order_id = @orderId AND +status <> 'refused' AND @till IN (from_device_id, to_device_id)`;
+
+/** Whether that till may have given the order away, or got it from another. */
+export function tookPartInHandover(db: Db, { tenantId, orderId }: OrderKey, till: string): boolean {
+  return db.get(TOOK_PART, { tenantId, orderId, till }) !== undefined;
+}

@@ -80,8 +80,10 @@ test('the last word on what has run out holds at every till', () => {
   expect(soldOut()).toEqual([false, false, false]);
 });
 
-test('a course that a secondary calls reopens the card once, and « Prêt » then reaches every till', () => {
-  const { hub, terrace, bar, all, settle } = openCafeTills();
+/** A café with a table, whose kitchen has a screen at the hub. */
+function openRestaurantTills() {
+  const tills = openCafeTills();
+  const { hub, all, settle } = tills;
   for (const { engine, owner } of all)
     engine.setRestaurantSetting({ ...owner, enabled: true, coversPrompt: 'optional' });
   hub.engine.setKdsStationRoute({ ...hub.atTill, station: 'cuisine', route: 'screen' });
@@ -89,6 +91,11 @@ test('a course that a secondary calls reopens the card once, and « Prêt » the
   const table = { areaId, label: '7', seats: 4, shape: 'square', x: 0, y: 0, w: 1, h: 1 } as const;
   const { tableId } = hub.engine.saveTable({ ...hub.owner, ...table });
   settle();
+  return { ...tills, tableId };
+}
+
+test('a course that a secondary calls reopens the card once, and « Prêt » then reaches every till', () => {
+  const { hub, terrace, bar, all, settle, tableId } = openRestaurantTills();
   const lines = [1, 2].map((course) => ({ ...of('tajine', '1'), course }));
   const { orderId } = terrace.send(lines, { restaurant: { tableId, covers: 2 } }).order;
   settle();
@@ -109,6 +116,29 @@ test('a course that a secondary calls reopens the card once, and « Prêt » the
   settle();
   expect(cards()).toEqual(Array(3).fill([[true, 1]]));
   expect(bar.detail(orderId).restaurant?.firedCourses).toEqual([1, 2]);
+  terrace.engine.fireCourse({ ...terrace.atTill, orderId, course: 2, again: true });
+  settle();
+  expect(cards()).toEqual(Array(3).fill([[false, 2]]));
+});
+
+test("dishes that moved to another check of a secondary come onto the hub's screen when they are called for", () => {
+  const { hub, terrace, settle, tableId } = openRestaurantTills();
+  const lines = [1, 2, 2].map((course) => ({ ...of('tajine', '1'), course }));
+  const { order, revision } = terrace.send(lines, { restaurant: { tableId, covers: 2 } });
+  const { cafeLineId } = revision.lines[2]!.input;
+  const items = [{ cafeLineId, quantity: '1' }];
+  const split = { ...terrace.atTill, orderId: order.orderId, requestId: 'split', items };
+  const { orderId } = terrace.engine.splitCheck(split).to.order;
+  settle();
+  const cardAtHub = () => hub.detail(order.orderId).tickets[0]!.changeSeq;
+  const before = cardAtHub();
+  terrace.engine.fireCourse({ ...terrace.atTill, orderId });
+  settle();
+  expect(hub.detail(orderId).tickets).toMatchObject([
+    { route: 'screen', lines: { diff: [{ sign: '+', line: { cafeLineId } }] } },
+  ]);
+  // The screen gets the first check's card again too, which had the dish until now.
+  expect(cardAtHub()).toBeGreaterThan(before);
 });
 
 test("of the hub's view a till keeps only what is sound", () => {
@@ -161,6 +191,17 @@ test("the hub keeps a till's orders until the last of its entries ends", () => {
   expect(Object.keys(ordersAt(hub))).toEqual(orderIds);
   hub.engine.selfRevokeKdsScreen({ ...hub.atTill, screenId: live });
   expect(Object.keys(ordersAt(hub))).toEqual(orderIds.slice(1));
+});
+
+test('a till that is unpaired takes its orders with it, on every till', () => {
+  const { hub, terrace, bar, settle, round } = openCafeTills();
+  const [gone, stays] = [terrace, hub].map((till) => till.send().order.orderId);
+  settle();
+  const { screenId } = terrace.engine.getCafeLink(hub.tenantId)!;
+  hub.engine.revokeKdsScreen({ ...hub.atTill, screenId });
+  round(bar);
+  expect([hub, bar].map((till) => Object.keys(ordersAt(till)))).toEqual([[stays], [stays]]);
+  expect(terrace.pay(gone!).saleId).toBeDefined();
 });
 
 test('copies go when they have not been heard of for long: closed ones after two days, open ones after seven', () => {

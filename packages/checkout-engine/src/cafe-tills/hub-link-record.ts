@@ -11,6 +11,7 @@ import { purgeCafeReplicasInTx } from '../order-book/replica-purge.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { assertCanJoinCafeHub } from '../tables/restaurant-settings.ts';
+import { keepOwnOrdersInTx } from './own-orders.ts';
 import { ordersReleasedUnheard } from './unheard-releases.ts';
 
 // Everything that writes a secondary's one link to its hub.
@@ -147,12 +148,17 @@ export interface RemoveCafeLink extends ThisTill {
   /** None when the hub ended the link. */
   sessionId?: string | undefined;
   reason: 'left' | 'revoked';
+  /** The hub's last word: the open orders that it knew to be this till's when it let the till go. */
+  ownOrders?: unknown;
 }
 
 const DELETE_LINK = 'DELETE FROM cafe_link WHERE tenant_id = ?';
 
 /** Gives who may end the link, so that it can be asked before the hub is told. */
-export function cafeLinkRemover(ctx: EngineContext, p: Omit<RemoveCafeLink, 'reason'>): string | null {
+export function cafeLinkRemover(
+  ctx: EngineContext,
+  p: Omit<RemoveCafeLink, 'reason' | 'ownOrders'>,
+): string | null {
   assertThisTill(ctx.db, p);
   if (p.sessionId === undefined) return null;
   const { staffId } = ctx.auth(p.sessionId, p.tenantId, p.deviceId);
@@ -168,6 +174,7 @@ export function removeCafeLink(ctx: EngineContext, p: RemoveCafeLink): void {
   withTransaction(db, () => {
     const link = getCafeLink(db, tenantId);
     if (!link) return;
+    keepOwnOrdersInTx(ctx, p, p.ownOrders);
     const releasedUnheard = ordersReleasedUnheard(db, tenantId);
     db.run(DELETE_LINK, tenantId);
     purgeCafeReplicasInTx(db, { tenantId, all: true });

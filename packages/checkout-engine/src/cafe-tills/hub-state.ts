@@ -18,7 +18,7 @@ const TILLS_MAX = 8;
 const MENU_VERSION_MAX = 2_147_483_647;
 const MENU_KEY = /^[0-9A-F]{4}(-[0-9A-F]{4}){3}$/;
 
-type CafeTill = NonNullable<HubState['tills']>[number];
+export type CafeTill = NonNullable<HubState['tills']>[number];
 type Hub = { deviceId: string; name: string };
 
 const HUB_EPOCH = 'SELECT epoch FROM cafe_hub WHERE tenant_id = ?';

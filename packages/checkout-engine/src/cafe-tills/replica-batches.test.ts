@@ -1,3 +1,4 @@
+import { DAY_MS } from '@kavru/domain/time/spans';
 import { openCafeShop } from '@kavru/tests/support/cafe-shop';
 import { of } from '@kavru/tests/support/catalogue';
 import { queryPlansOf } from '@kavru/tests/support/query-plans';
@@ -28,7 +29,7 @@ test.each([0, 100_000])('pages leave nothing out, %i changes behind', (behind) =
 test("Saturday's forgotten order, paid on Tuesday, is closed on every till", () => {
   const { hub, terrace, bar, settle } = openCafeTills();
   const { orderId } = terrace.send().order;
-  const saturday = new Date(Date.now() - 3 * 86_400_000).toISOString();
+  const saturday = new Date(Date.now() - 3 * DAY_MS).toISOString();
   terrace.db.run('UPDATE cafe_order SET created_at = @saturday, updated_at = @saturday', { saturday });
   settle();
   terrace.pay(orderId);
@@ -37,6 +38,21 @@ test("Saturday's forgotten order, paid on Tuesday, is closed on every till", () 
   const later = { ...hub.config, myDeviceId: 'me', since: 0, now: Date.now() + 49 * 3_600_000 };
   expect(buildReplicaBatch(hub.db, later).orders).toEqual([]);
 });
+
+test.each([0, 100_000])(
+  'an order paid while its till was away for days is closed on every till, %i changes later',
+  (behind) => {
+    const { hub, terrace, bar, settle } = openCafeTills();
+    const { orderId } = terrace.send().order;
+    settle();
+    terrace.pay(orderId);
+    for (const { db } of [hub, terrace]) {
+      db.run('UPDATE cafe_change_counter SET last_seq = last_seq + ?', behind);
+    }
+    settle(Date.now() + 5 * DAY_MS);
+    expect([hub, bar].map((till) => till.detail(orderId).order.status)).toEqual(['paid', 'paid']);
+  },
+);
 
 test('neither a long tab nor a long complaint of a printer cuts the link', () => {
   const { hub, terrace, ask, round } = openCafeTills();

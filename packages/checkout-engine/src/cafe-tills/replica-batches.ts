@@ -1,4 +1,5 @@
 import { isWholeNumber } from '@kavru/domain/json-values';
+import { DAY_MS } from '@kavru/domain/time/spans';
 import { instantAt } from '../kitchen/till-action.ts';
 import { lastChangeSeq } from '../order-book/change-sequence.ts';
 import { REPLICA_HORIZON_MS } from '../order-book/replica-purge.ts';
@@ -13,6 +14,8 @@ const ORDER_BYTES_MAX = 300 * 1024;
 const REVISIONS_WHEN_CUT = 2;
 /** Further behind than this, it is less work to look at every recent order than at every change. */
 const CHANGES_TO_WALK_MAX = 5000;
+/** What was closed longer ago is not looked for by a till that comes back so far behind. */
+const AWAY_MAX_MS = 30 * DAY_MS;
 
 export interface ReplicaBatch {
   /** By their latest change. */
@@ -32,14 +35,16 @@ export interface BatchRequest {
   maxBytes?: number | undefined;
 }
 
-// A closed order counts from its last change: a check that stayed open for days must still be closed on every till.
+// A closed order counts from its last change: a check that stayed open for days must still be closed on every till. One
+// that the other knows from before travels however old the change is: that till, or this one, has been away.
 const candidatesAmong = (orderIds: string) => `SELECT orderId, seq FROM (
     SELECT o.order_id AS orderId, max(o.repl_seq,
       (SELECT coalesce(max(change_seq), 0) FROM kitchen_ticket WHERE order_id = o.order_id),
       (SELECT coalesce(max(change_seq), 0) FROM cafe_order_revision WHERE order_id = o.order_id),
       (SELECT coalesce(max(change_seq), 0) FROM restaurant_course_fire WHERE order_id = o.order_id)) AS seq
     FROM (${orderIds}) AS found CROSS JOIN cafe_order o ON o.order_id = found.order_id
-    WHERE o.tenant_id = @tenantId AND (o.status = 'open' OR max(o.created_at, o.updated_at) > @horizon))
+    WHERE o.tenant_id = @tenantId AND (o.status = 'open' OR max(o.created_at, o.updated_at) > @horizon
+      OR EXISTS (SELECT 1 FROM cafe_order_revision r WHERE r.order_id = o.order_id AND r.change_seq <= @since)))
   WHERE seq > @since ORDER BY seq, orderId LIMIT @count`;
 
 const AMONG_CHANGED = candidatesAmong(`
@@ -52,7 +57,7 @@ const AMONG_RECENT = candidatesAmong(`
   SELECT order_id FROM cafe_order WHERE tenant_id = @tenantId AND status = 'open'
   UNION SELECT order_id FROM cafe_order WHERE tenant_id = @tenantId AND created_at > @horizon
   UNION SELECT order_id FROM cafe_order
-    WHERE tenant_id = @tenantId AND status IN ('paid', 'cancelled') AND updated_at > @horizon`);
+    WHERE tenant_id = @tenantId AND status IN ('paid', 'cancelled') AND updated_at > @awayFrom`);
 
 /** One page of the orders that changed after `since`. A cursor of another history starts from the beginning. */
 export function buildReplicaBatch(db: Db, p: BatchRequest): ReplicaBatch {
@@ -62,7 +67,13 @@ export function buildReplicaBatch(db: Db, p: BatchRequest): ReplicaBatch {
   const limit = Math.min(p.limit ?? BATCH_ORDERS_MAX, BATCH_ORDERS_MAX);
   const candidates = db.all<{ orderId: string; seq: number }>(
     top - since > CHANGES_TO_WALK_MAX ? AMONG_RECENT : AMONG_CHANGED,
-    { tenantId, since, horizon: instantAt(now - REPLICA_HORIZON_MS), count: limit + 1 },
+    {
+      tenantId,
+      since,
+      horizon: instantAt(now - REPLICA_HORIZON_MS),
+      awayFrom: instantAt(now - (since === 0 ? REPLICA_HORIZON_MS : AWAY_MAX_MS)),
+      count: limit + 1,
+    },
   );
 
   const orders: Replica[] = [];

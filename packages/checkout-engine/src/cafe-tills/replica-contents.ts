@@ -1,4 +1,5 @@
 import { enqueueReadyNotificationInTx } from '../kitchen/counter/notices.ts';
+import { refreshSources } from '../kitchen/tickets/station-tickets.ts';
 import { currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
 import { startCourseInTx } from '../tables/course-fires.ts';
@@ -91,6 +92,7 @@ function takeTicket(
   if (!local) {
     if (!receipt.isOwner) return null;
     insertTicket(db, order, sent);
+    refreshSources(db, order, sent.station);
     return 'other';
   }
   const changes = local.orderId === order.orderId ? mergeTicket(local, sent, receipt.tillOnly) : null;

@@ -6,7 +6,7 @@ import { instantAt } from '../kitchen/till-action.ts';
 import { REPLICA_HORIZON_MS } from '../order-book/replica-purge.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { completeHandoversInTx, wasAskedToRelease } from './handovers.ts';
+import { completeHandoversInTx, tookPartInHandover, wasAskedToRelease } from './handovers.ts';
 import { mergeContents } from './replica-contents.ts';
 import { isId, type Replica, type ReplicaOrder, validateReplicaOrder } from './replica-format.ts';
 import { differs, insertReplicaOrder, type StoredOrder, storedOrder, updateOrder } from './replica-rows.ts';
@@ -103,6 +103,10 @@ function applyOne(ctx: EngineContext, batch: Batch, replica: Replica): Outcome {
 
   if (!local) {
     if (!mayIntroduce(db, batch, sent)) return 'conflict';
+    if (sent.holder === batch.deviceId) {
+      insertReplicaOrder(db, tenantId, { ...sent, holder: batch.senderDeviceId, holderSeq: -1 }, now);
+      return applyOne(ctx, batch, replica);
+    }
     const order = insertReplicaOrder(db, tenantId, sent, now);
     mergeContents(db, order, replica, { isOwner: true, tillOnly: false, senderIsHub, now, ahead });
     return 'changed';
@@ -123,13 +127,20 @@ function applyOne(ctx: EngineContext, batch: Batch, replica: Replica): Outcome {
 const RECENT_OF_TILL = `SELECT count(*) AS orders, count(*) FILTER (WHERE status = 'open') AS open FROM cafe_order
   WHERE tenant_id = ? AND +replica_of = ? AND created_at > ?`;
 
-/** The hub tells of everybody's orders, a till only of those that it made and holds. Nobody gives us one unasked. */
+/**
+ * The hub tells of everybody's orders, a till only of those that it holds, and has made or taken over before it was
+ * unpaired and joined anew. Nobody gives us one unasked. One that was on its way when this till left the café unheard
+ * has been forgotten here, and may still be ours when it joins anew.
+ */
 function mayIntroduce(db: Db, batch: Batch, sent: ReplicaOrder): boolean {
   const { tenantId, senderDeviceId: sender, senderRegisterId = sent.registerId } = batch;
-  if (sent.holder === batch.deviceId) return false;
-  if (batch.senderIsHub) return true;
-  if (sent.holder !== sender || sent.deviceId !== sender || sent.registerId !== senderRegisterId)
+  const order = { tenantId, orderId: sent.orderId };
+  if (batch.senderIsHub)
+    return sent.holder !== batch.deviceId || tookPartInHandover(db, order, batch.deviceId);
+  const isOwn = sent.deviceId === sender && sent.registerId === senderRegisterId;
+  if (sent.holder !== sender || !(isOwn || tookPartInHandover(db, order, sender))) {
     return false;
+  }
   const horizon = instantAt(batch.now - REPLICA_HORIZON_MS);
   const stored = db.get<{ orders: number; open: number }>(RECENT_OF_TILL, tenantId, sender, horizon)!;
   return stored.open < REPLICA_OPEN_MAX_PER_TILL && stored.orders < REPLICA_HORIZON_MAX_PER_TILL;
@@ -203,8 +214,13 @@ function mergeOrderRow(db: Db, local: StoredOrder, changes: Partial<StoredOrder>
   return order;
 }
 
-function recordTakeOver(ctx: EngineContext, batch: Batch, order: StoredOrder, from: string): void {
-  const { tenantId, deviceId, now } = batch;
+/** `from` is whom this till knew as the holder until now. */
+export function recordTakeOver(
+  ctx: EngineContext,
+  { tenantId, deviceId, now }: Pick<Batch, 'tenantId' | 'deviceId' | 'now'>,
+  order: StoredOrder,
+  from: string,
+): void {
   const { orderId, orderNumber, orderPrefix, currentRevision: revision } = order;
   ctx.audit({
     tenantId,

@@ -1,9 +1,10 @@
 import { isRecord, isWholeNumber, type JsonRecord, membersOf } from '@kavru/domain/json-values';
-import { getCafeLink } from '../cafe/hub-link.ts';
+import { type CafeLink, getCafeLink } from '../cafe/hub-link.ts';
 import { HUB_PREFIX } from '../cafe/order-numbers.ts';
 import type { EngineContext } from '../context-types.ts';
 import { cutText } from '../input-rules.ts';
 import { lastChangeSeq } from '../order-book/change-sequence.ts';
+import { purgeCafeReplicas } from '../order-book/replica-purge.ts';
 import { applyFloorReplica } from '../restaurant/floor-replica.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -12,12 +13,13 @@ import { answerHandovers, recentHandoverAnswers } from './handover-answers.ts';
 import { pendingHandoverRequests, recordHandoverResults } from './handovers.ts';
 import { REFUSED_IDS_MAX, SYNC_API } from './hub-exchange.ts';
 import { assertThisTill, recordCafeLinkSync, type ThisTill } from './hub-link-record.ts';
-import { sanitizeHubState, TILL_NAME_MAX } from './hub-state.ts';
+import { type CafeTill, sanitizeHubState, TILL_NAME_MAX } from './hub-state.ts';
 import { buildReplicaBatch } from './replica-batches.ts';
 import { isId, isPrefix } from './replica-format.ts';
 import { applyCafeReplicas } from './replica-merge.ts';
 import { storedOrder, updateOrder } from './replica-rows.ts';
 import { applySoldOut, recentSoldOut } from './sold-out-exchange.ts';
+import { ordersReleasedUnheard } from './unheard-releases.ts';
 
 // A secondary's half of a round. The cursors move last, with an answer that was applied whole: whatever is lost or
 // cut short before is sent and asked for again, and changes nothing the second time.
@@ -105,9 +107,22 @@ export function cafeSyncApply(ctx: EngineContext, p: SyncAnswer): AppliedAnswer 
 
   const resync = answer.resync === true;
   const cursorOut = resync ? 0 : p.pushCursor;
-  recordCafeLinkSync(db, { tenantId, ok: true, now, hubDeviceId, cursorOut, ...worthKeeping(answer) });
+  const news = worthKeeping(answer);
+  forgetTillsThatLeft(db, link, news.hubState?.tills ?? []);
+  recordCafeLinkSync(db, { tenantId, ok: true, now, hubDeviceId, cursorOut, ...news });
   const { changed, takenOver } = applied;
   return { changed: changed.length, takenOver, hubMismatch: false, resync, answered, refusedHeld };
+}
+
+/** Their open orders went with them: nobody here could take one over, and its table would seem taken for days. */
+function forgetTillsThatLeft(db: Db, { tenantId, hubState }: CafeLink, tills: readonly CafeTill[]): void {
+  const isThere = (known: CafeTill) => tills.some(({ deviceId }) => deviceId === known.deviceId);
+  const left = tills.length === 0 ? [] : (hubState?.tills ?? []).filter((known) => !isThere(known));
+  for (const { deviceId: ofDevice } of left) {
+    // The hub gives back what was released to a till that has left, once it hears of it.
+    const except = ordersReleasedUnheard(db, tenantId).map(({ orderId }) => orderId);
+    purgeCafeReplicas(db, { tenantId, ofDevice, except });
+  }
 }
 
 /** Gives those of the refused orders that this till holds. */

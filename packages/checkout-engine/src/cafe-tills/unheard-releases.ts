@@ -1,35 +1,24 @@
-import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
-import { currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
+import { type OrderInWords, orderInWords } from '../order-book/orders-in-words.ts';
 import type { Db } from '../store/db.ts';
 
-// Between letting go of an order and the next round, only this secondary knows who is to hold it. If its link ends
-// then, the order is nobody's. It cannot be taken back: the hub may have heard, and only its answer got lost.
+// A till and its hub hear of a release one after the other. If their link ends in between, only the hub's last word
+// tells whose the order is. These are the orders that would be nobody's without it.
 
-/** Enough to enter the order again. */
-export interface UnheardRelease {
-  orderRef: string;
-  label: string | null;
-  total: string;
-  lines: string[];
-}
-
-// A copy that was received after the release came from the hub, which knew of it then.
-const RELEASED_UNHEARD = `SELECT o.order_id AS orderId FROM cafe_link l
+// Let go here, and the hub may not know. A copy that was received after the release came from the hub, which knew then.
+const LET_GO = `SELECT o.order_id FROM cafe_link l
   CROSS JOIN cafe_order o ON o.tenant_id = l.tenant_id AND o.status = 'open' AND +o.repl_seq > l.cursor_out
-  WHERE l.tenant_id = ? AND EXISTS (SELECT 1 FROM audit_event a
+  WHERE l.tenant_id = @tenantId AND EXISTS (SELECT 1 FROM audit_event a
     WHERE a.action = 'cafe_order.released' AND a.subject_id = o.order_id AND a.occurred_at >= o.replica_received_at
-      AND a.detail ->> 'to' = o.replica_of AND a.detail ->> 'revision' = o.current_revision)
-  ORDER BY o.created_at`;
+      AND a.detail ->> 'to' = o.replica_of AND a.detail ->> 'revision' = o.current_revision)`;
+// Asked for here, and the hub may have given it: it has not been heard since. On a secondary only its own requests wait.
+const ASKED_FOR = `SELECT h.order_id FROM cafe_link l
+  CROSS JOIN cafe_handover h ON h.tenant_id = l.tenant_id AND h.status = 'pending' AND h.expires_at > l.last_ok_at
+  WHERE l.tenant_id = @tenantId`;
+const UNHEARD = `SELECT order_id AS orderId FROM cafe_order
+  WHERE order_id IN (${LET_GO} UNION ${ASKED_FOR}) AND status = 'open' AND replica_of IS NOT NULL ORDER BY created_at`;
 
-export function ordersReleasedUnheard(db: Db, tenantId: string): UnheardRelease[] {
-  return db.all<{ orderId: string }>(RELEASED_UNHEARD, tenantId).map(({ orderId }) => {
-    const order = loadOrder(db, tenantId, orderId);
-    const { total, lines } = currentRevisionOf(db, order);
-    return {
-      orderRef: formatOrderNumber(order.orderNumber, order.orderPrefix),
-      label: order.label,
-      total,
-      lines: lines.map(({ input, nameFr }) => `${input.quantity} × ${nameFr}`),
-    };
-  });
+export function ordersReleasedUnheard(db: Db, tenantId: string): OrderInWords[] {
+  return db
+    .all<{ orderId: string }>(UNHEARD, { tenantId })
+    .map(({ orderId }) => orderInWords(db, tenantId, orderId));
 }

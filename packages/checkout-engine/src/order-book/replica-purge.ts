@@ -16,13 +16,17 @@ export interface ReplicaPurge {
   all?: boolean | undefined;
   /** Every copy of what this device holds, and no other. */
   ofDevice?: string | undefined;
+  /** Orders to leave alone. */
+  except?: readonly string[] | undefined;
 }
 
 const ALL_REPLICAS = "SELECT order_id AS orderId FROM cafe_order WHERE tenant_id = ? AND replica_of > ''";
 const REPLICAS_OF_DEVICE =
   'SELECT order_id AS orderId FROM cafe_order WHERE tenant_id = ? AND replica_of = ?';
+// What the hub has not heard of yet may be an order that was let go of here, and that nobody else has.
 const STALE_REPLICAS = `${ALL_REPLICAS}
-  AND coalesce(replica_received_at, updated_at) < CASE status WHEN 'open' THEN ? ELSE ? END`;
+  AND coalesce(replica_received_at, updated_at) < CASE status WHEN 'open' THEN ? ELSE ? END
+  AND NOT EXISTS (SELECT 1 FROM cafe_link l WHERE l.tenant_id = cafe_order.tenant_id AND l.cursor_out < repl_seq)`;
 // Fired courses stay: whoever reads them joins their order.
 const DELETE_ORDER = [
   'DELETE FROM kitchen_ticket WHERE order_id = ?',
@@ -39,14 +43,14 @@ export function purgeCafeReplicas(db: Db, purge: ReplicaPurge): number {
 }
 
 export function purgeCafeReplicasInTx(db: Db, purge: ReplicaPurge): number {
-  const { tenantId, all, ofDevice, now = Date.now() } = purge;
+  const { tenantId, all, ofDevice, except = [], now = Date.now() } = purge;
   const ago = (ms: number) => new Date(now - ms).toISOString();
   const chosen = (): { orderId: string }[] => {
     if (all) return db.all(ALL_REPLICAS, tenantId);
     if (ofDevice !== undefined) return db.all(REPLICAS_OF_DEVICE, tenantId, ofDevice);
     return db.all(STALE_REPLICAS, tenantId, ago(OPEN_REPLICA_KEEP_MS), ago(REPLICA_HORIZON_MS));
   };
-  const orders = chosen();
+  const orders = chosen().filter(({ orderId }) => !except.includes(orderId));
   for (const { orderId } of orders) {
     for (const statement of DELETE_ORDER) db.run(statement, orderId);
   }

@@ -38,9 +38,14 @@ export function authenticate(
   socket: Socket,
 ): Bearer {
   const token = /^Bearer (\S+)$/.exec(header ?? '')?.[1] ?? '';
-  const screen = hub.engine.authenticateKdsScreen({ tenantId: hub.device.tenantId, token, now });
+  const { tenantId } = hub.device;
+  const screen = hub.engine.authenticateKdsScreen({ tenantId, token, now });
   const peerFp = peerFpOf(socket);
-  if (!screen || !bearerAllowed(hub, screen, peerFp)) throw authFailure(hub, ip);
+  if (!screen || !bearerAllowed(hub, screen, peerFp)) {
+    const ownOrders = hub.engine.ordersOfUnpairedTill({ tenantId, token, peerFp });
+    const lastWord = ownOrders.length > 0 ? { ownOrders } : {};
+    throw authFailure(hub, ip, new ApiFail(401, 'screen_unauthorized', lastWord));
+  }
   return { screen, token, peerFp };
 }
 

@@ -1,7 +1,8 @@
 import { reads, writes } from '../../contexts.ts';
+import { openOrdersOfTill } from '../../order-book/orders-in-words.ts';
 import { lanIdentity } from './lan-identity.ts';
 import { pairKdsScreen, pairKdsScreenSecure } from './pair-screen.ts';
-import { cafeTillMacKey, kdsTillPeer } from './paired-tills.ts';
+import { cafeTillMacKey, kdsTillPeer, ordersOfUnpairedTill } from './paired-tills.ts';
 import { cancelKdsPairingCode, issueKdsPairingCode } from './pairing-codes.ts';
 import { getKdsSecurity, setKdsRequireSecure } from './require-secure.ts';
 import { authenticateKdsScreen, recordKdsCredentialConflict } from './screen-access.ts';
@@ -47,6 +48,8 @@ export const kitchenScreenMethods = {
   rekeyKdsScreen: writes(rekeyKdsScreen),
   kdsTillPeer: reads(kdsTillPeer),
   cafeTillMacKey: reads(cafeTillMacKey),
+  openOrdersOfTill: reads(openOrdersOfTill),
+  ordersOfUnpairedTill: reads(ordersOfUnpairedTill),
 
   authenticateKdsScreen: reads(authenticateKdsScreen),
   recordKdsCredentialConflict: writes(recordKdsCredentialConflict),

@@ -5,6 +5,7 @@ import { activeTillScreens, CAFE_TILL_MAX } from '../../cafe/till-role.ts';
 import type { Device } from '../../devices/identity.ts';
 import type { Db } from '../../store/db.ts';
 import { instantAt } from '../till-action.ts';
+import { screenOfToken } from './screen-access.ts';
 import { findUnrevokedScreen, type ScreenRow } from './screen-record.ts';
 
 const TILL_ID_MAX = 100;
@@ -89,4 +90,21 @@ export function cafeTillMacKey(db: Db, tenantId: string, screenId: string): stri
 export function kdsTillPeer(db: Db, tenantId: string, screenId: string): string | null {
   const row = findUnrevokedScreen(db, tenantId, screenId);
   return row?.kind === 'till' && row.transport === 'mtls' ? row.peer_cert_fp : null;
+}
+
+const ORDERS_AT_THE_END = `SELECT told.value ->> 'orderId' AS orderId
+  FROM audit_event AS ended, json_each(ended.detail, '$.openOrders') AS told
+  WHERE ended.action = 'kds.screen_revoked' AND ended.subject_id = ?`;
+
+/**
+ * The open orders that a till had, as its hub last knew it, when it was unpaired. The hub has forgotten them since, so
+ * they are that till's, also those that were on their way from it or to it. Nobody else is told.
+ */
+export function ordersOfUnpairedTill(
+  db: Db,
+  { tenantId, token, peerFp }: { tenantId: string; token: string; peerFp: string | null },
+): string[] {
+  const row = peerFp === null ? null : screenOfToken(db, tenantId, token);
+  if (row?.kind !== 'till' || row.revoked_at === null || row.peer_cert_fp !== peerFp) return [];
+  return db.all<{ orderId: string }>(ORDERS_AT_THE_END, row.screen_id).map(({ orderId }) => orderId);
 }

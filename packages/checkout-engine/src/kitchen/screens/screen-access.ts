@@ -14,6 +14,7 @@ import {
   isPendingAt,
   type KdsScreen,
   liveScreen,
+  type ScreenRow,
   screenFromRow,
   type TillAct,
 } from './screen-record.ts';
@@ -46,15 +47,20 @@ export function authenticateKdsScreen(
   params: { tenantId: string; token: unknown; now?: number | undefined },
 ): KdsScreen | null {
   try {
-    const token = typeof params.token === 'string' ? params.token : '';
-    const [, screenId, secret = token] = TOKEN_FORM.exec(token) ?? [];
-    const row = findScreen(db, params.tenantId, screenId);
-    if (!digestsEqual(sha256Hex(secret), row?.credential_hash) || !row) return null;
-    return isActive(row) || isPendingAt(row, instantAt(params.now)) ? screenFromRow(row) : null;
+    const row = screenOfToken(db, params.tenantId, params.token);
+    return row && (isActive(row) || isPendingAt(row, instantAt(params.now))) ? screenFromRow(row) : null;
   } catch {
     // A damaged row lets nobody in.
     return null;
   }
+}
+
+/** In whatever state, also revoked. */
+export function screenOfToken(db: Db, tenantId: string, sent: unknown): ScreenRow | null {
+  const token = typeof sent === 'string' ? sent : '';
+  const [, screenId, secret = token] = TOKEN_FORM.exec(token) ?? [];
+  const row = findScreen(db, tenantId, screenId);
+  return digestsEqual(sha256Hex(secret), row?.credential_hash) && row ? row : null;
 }
 
 export function screenRefOf(screen: unknown): ScreenRef {

@@ -1,6 +1,7 @@
 import { isFilledText } from '@kavru/domain/json-values';
 import type { EngineContext } from '../../context-types.ts';
 import { deviceAtEpoch } from '../../devices/identity.ts';
+import { openOrdersOfTill } from '../../order-book/orders-in-words.ts';
 import { purgeUnpairedTillInTx } from '../../order-book/replica-purge.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
@@ -132,12 +133,16 @@ function revokeRow(
 ): void {
   const now = instantAt(by.now);
   ctx.db.run(REVOKE, now, by.staffId ?? null, reason, row.screen_id);
+  const openOrders = row.till_device_id ? openOrdersOfTill(ctx.db, by.tenantId, row.till_device_id) : [];
   purgeUnpairedTillInTx(ctx.db, by.tenantId, row.screen_id);
   if (isLegacy(row)) autoRequireSecure(ctx, by, now);
   const event =
     reason === 'refused' || reason === 'pending_expired'
       ? { action: 'kds.screen_refused', detail: { reason, ip: row.pair_ip } }
-      : { action: 'kds.screen_revoked', detail: { reason } };
+      : {
+          action: 'kds.screen_revoked',
+          detail: { reason, ...(openOrders.length > 0 && { openOrders }) },
+        };
   ctx.audit({ ...aboutScreen(by, row.screen_id), ...event });
 }
 
