@@ -90,6 +90,13 @@ export async function holdStock({ ledger, query }: Period): Promise<void> {
   }
 }
 
+const REDUCTIONS = [
+  'remise_promotion',
+  'remise_ligne',
+  'part_formule',
+  'part_promotion_ticket',
+  'part_remise_ticket',
+];
 const OUT_OF_DRAWER = ['cash_refund', 'paid_out', 'cash_drop', 'supplier_payment'];
 
 export async function holdExports({
@@ -102,6 +109,7 @@ export async function holdExports({
   tips,
   takings,
 }: Period): Promise<void> {
+  const { coin, taxIncluded } = ledger.house;
   const rowsOf = async (path: string): Promise<Record<string, string>[]> => {
     const [titles, ...rows] = parseCsv(
       (await ledger.house.get(`${path}?${query}&delimiter=,`)).replace('\uFEFF', ''),
@@ -132,7 +140,13 @@ export async function holdExports({
       cents(row.total_ttc),
     );
   }
-  await file('sale-lines', { base_ht: base, tva, total_ttc });
+  for (const row of await file('sale-lines', { base_ht: base, tva, total_ttc })) {
+    // Where the tax comes on top, it is rounded once for the price and once for the line.
+    if (taxIncluded === (ARTICLES[row.produit!]!.tax === 'books')) continue;
+    const gross = divided(milli(row.quantite) * cents(row.prix_unitaire_ttc), 1000n, coin);
+    const reductions = sum(REDUCTIONS, (column) => cents(row[column]));
+    ledger.agree(`sale-lines.csv, ${row.ticket}, ${row.produit}`, gross - reductions, cents(row.total_ttc));
+  }
   await file('returns', {
     remboursement_ht: baseBack,
     remboursement_tva: taxBack,

@@ -108,13 +108,18 @@ it('gives prices with the tax that comes on top of them', async () => {
   addTax(shop, 'on top', '20', false);
   shop.db.run("UPDATE product SET tax_category_id = 'on top'");
   shop.takeBack(shop.sell([{ productId: 'lamp', quantity: '1' }], [cash('12')]), [[0, '1']]);
+  const { outletId, deviceId } = shop.device;
+  const ownPrice = { productId: 'lamp', outletId, version: 1, listed: true, unitPrice: '9.00' };
+  shop.engine.applyOutletOverrides(shop.tenantId, deviceId, [ownPrice]);
   const pricesIn = (kind: 'sale-lines' | 'return-lines' | 'products') => {
     const { data } = atOnce(exportCsv(kind, beginExport(shop, ALWAYS), ';'));
     const [row] = parseCsvWithHeader(Buffer.concat(data).toString(), ';');
-    return [...row!.fields].filter(([title]) => /_(ttc|ht)$/.test(title)).map((cell) => cell.join(' '));
+    return [...row!.fields]
+      .filter(([title]) => /_(ttc|ht|magasin)$/.test(title))
+      .map((cell) => cell.join(' '));
   };
   const line = ['prix_unitaire_ttc 12.00', 'base_ht 10.00', 'total_ttc 12.00'];
-  expect(pricesIn('products')).toEqual(['prix_ttc 12.00']);
+  expect(pricesIn('products')).toEqual(['prix_ttc 12.00', 'prix_magasin 10.80']);
   for (const inclusiveToday of [0, 1]) {
     shop.db.run('UPDATE tax_category SET inclusive = ?', inclusiveToday);
     expect(pricesIn('sale-lines')).toEqual([...line, 'prix_base_ttc ']);

@@ -1,6 +1,7 @@
 import type { TipExportRow } from '@kavru/checkout-engine/sales/tip-summaries';
 import { partsOf, type Sliced, sortSliced } from '@kavru/checkout-engine/slices';
 import { moneyScaleIn } from '@kavru/checkout-engine/store/money-scale';
+import type { CsvValue } from '@kavru/domain/csv';
 import { compareCodes } from '@kavru/domain/text-order';
 import {
   type DocumentFile,
@@ -83,8 +84,9 @@ export function saleLinesTable(source: ExportSource): Sliced<ExportTable> {
 }
 
 /**
- * The SQL of the rate that the prices of a sold line do not hold, or null. The line's own amounts tell, because the owner
- * may since have changed the tax category; only a line without tax has to go by what the category says today.
+ * The SQL of the rate that the prices of a sold line do not hold, or null. The owner may since have changed the tax
+ * category, so the line's own amounts tell: its prices come to its subtotal, or to its total. Only where these are the
+ * same does the category decide.
  */
 function rateOnTop(line: string): string {
   const reductions = [
@@ -100,8 +102,6 @@ function rateOnTop(line: string): string {
     ${line}.tax_rate_percent, NULL)`;
 }
 
-const PRICES_WITH_TAX = ['prix_unitaire_ttc', 'prix_base_ttc'];
-
 /** The lines of documents. `taxOnTop` is the SQL of the rate that a line's prices do not hold. */
 function* linesTable(
   source: ExportSource,
@@ -113,14 +113,10 @@ function* linesTable(
   const scale = moneyScaleIn(source.engine.db, source.tenantId);
 
   function withTax(row: ExportRow): ExportRow {
-    const { taxOnTop: rate } = row;
+    const { taxOnTop: rate, prix_unitaire_ttc: unitPrice, prix_base_ttc: basePrice } = row;
     if (typeof rate !== 'string') return row;
-    const prices = PRICES_WITH_TAX.map((title) => [title, row[title]] as const);
-    const changed = prices.map(([title, price]) => [
-      title,
-      typeof price === 'string' ? withTaxOnTop(price, rate, scale) : price,
-    ]);
-    return { ...row, ...Object.fromEntries(changed) };
+    const paid = (price: CsvValue) => (typeof price === 'string' ? withTaxOnTop(price, rate, scale) : price);
+    return { ...row, prix_unitaire_ttc: paid(unitPrice), prix_base_ttc: paid(basePrice) };
   }
   function* finished(): Generator<ExportRow[]> {
     for (const part of parts) yield part.map(withTax);

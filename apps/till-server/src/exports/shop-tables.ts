@@ -19,9 +19,9 @@ export function productsTable({ engine, tenantId, outletId }: ExportSource): Exp
   const taxes = new Map(engine.listTaxCategories(tenantId).map((tax) => [tax.taxCategoryId, tax]));
   const onHand = engine.stockOnHandMap(tenantId, outletId);
   const scale = moneyScaleIn(engine.db, tenantId);
-  const priceWithTax = ({ basePrice, taxCategoryId }: Product): string => {
+  const priceWithTax = (price: string, { taxCategoryId }: Product): string => {
     const tax = taxes.get(taxCategoryId);
-    return !tax || tax.inclusive ? basePrice : withTaxOnTop(basePrice, tax.ratePercent, scale);
+    return !tax || tax.inclusive ? price : withTaxOnTop(price, tax.ratePercent, scale);
   };
   return listedTable(engine.listProductsInParts(tenantId, { includeArchived: true }), {
     sku: (product) => product.sku,
@@ -29,7 +29,7 @@ export function productsTable({ engine, tenantId, outletId }: ExportSource): Exp
     nom_fr: (product) => product.nameFr,
     nom_ar: (product) => product.nameAr,
     unite: (product) => product.unit,
-    prix_ttc: priceWithTax,
+    prix_ttc: (product) => priceWithTax(product.basePrice, product),
     categorie_tva: (product) => taxes.get(product.taxCategoryId)?.name,
     taux_tva: (product) => taxes.get(product.taxCategoryId)?.ratePercent,
     cout: (product) => product.costBasis,
@@ -37,7 +37,7 @@ export function productsTable({ engine, tenantId, outletId }: ExportSource): Exp
     seuil_reappro: (product) => product.reorderThreshold,
     actif: (product) => yesOrNo(product.active),
     stock: (product) => onHand.get(product.productId) ?? '0.000',
-    prix_magasin: (product) => product.outletPrice,
+    prix_magasin: (product) => product.outletPrice && priceWithTax(product.outletPrice, product),
     vendu_ici: (product) => yesOrNo(product.listed),
   });
 }

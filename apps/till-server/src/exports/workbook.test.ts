@@ -49,15 +49,27 @@ it('converts a long file piece by piece into the sheet that it would be in one g
     `-${index}.50`,
   ]);
   const csv = toCsv(['nom', 'montant'], rows);
-  const { body } = await maybeXlsx(attachment(csv, 'a.csv', CSV_TYPE), asWorkbook);
-  const sheetOf = (workbook: Uint8Array | string) => {
-    const bytes = Buffer.from(workbook);
-    const name = 'xl/worksheets/sheet1.xml';
-    const at = bytes.indexOf(name);
-    const xml = inflateRawSync(bytes.subarray(at + name.length)).toString();
-    return { xml, crc: bytes.readUInt32LE(at - 16), size: bytes.readUInt32LE(at - 8) };
-  };
-  expect(sheetOf(Buffer.concat(body as Uint8Array[]))).toEqual(
-    sheetOf(xlsxFromCsv(csv, ';', 'a', { deflateRaw: deflateRawSync })),
-  );
+  expect(await sheetFrom(csv)).toEqual(sheetOf(xlsxFromCsv(csv, ';', 'a', { deflateRaw: deflateRawSync })));
 });
+
+it.each([
+  ['telephone', '771234567', '<t xml:space="preserve">771234567</t>'],
+  ['code_barres', '40170725', '<t xml:space="preserve">40170725</t>'],
+  ['ca_ht', '-1234567890', '<v>-1234567890</v>'],
+  ['sku', '1234567890', '<t xml:space="preserve">1234567890</t>'],
+])('takes a number for what the title says: %s %s', async (title, cell, written) => {
+  expect((await sheetFrom(toCsv(['nom', title], [['x', cell]]))).xml).toContain(written);
+});
+
+async function sheetFrom(csv: string) {
+  const { body } = await maybeXlsx(attachment(csv, 'a.csv', CSV_TYPE), asWorkbook);
+  return sheetOf(Buffer.concat(body as Uint8Array[]));
+}
+
+function sheetOf(workbook: Uint8Array) {
+  const bytes = Buffer.from(workbook);
+  const name = 'xl/worksheets/sheet1.xml';
+  const at = bytes.indexOf(name);
+  const xml = inflateRawSync(bytes.subarray(at + name.length)).toString();
+  return { xml, crc: bytes.readUInt32LE(at - 16), size: bytes.readUInt32LE(at - 8) };
+}

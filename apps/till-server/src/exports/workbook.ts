@@ -2,7 +2,7 @@ import { constants, crc32, deflateRawSync } from 'node:zlib';
 import { type Sliced, withPauses } from '@kavru/checkout-engine/slices';
 import { csvRows, detectCsvDelimiter, withoutFormulaGuard } from '@kavru/domain/csv';
 import { xlsxAround } from '@kavru/domain/xlsx/workbook';
-import { sheetXmlPieces } from '@kavru/domain/xlsx/worksheet';
+import { sheetXmlPieces, type XlsxRow } from '@kavru/domain/xlsx/worksheet';
 import type { Deflated } from '@kavru/domain/xlsx/zip';
 import { RawResponse } from '../http/raw-response.ts';
 import { afterEarlierReports } from '../reports/one-at-a-time.ts';
@@ -14,6 +14,12 @@ export const XLSX_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.
 const MAX_SHEET_ROWS = 1_048_576;
 const MAX_SHEET_BYTES = 2 ** 32 - 1;
 const TOO_LONG = 'too many rows for a workbook: ask for a shorter period, or for the CSV file';
+
+// A short number is taken for an amount and a long one for a barcode, unless its column says otherwise. A phone number
+// of Senegal is short; a thousand million francs are long, and a sum would leave them out if they were a text.
+const CODES = ['code_barres', 'telephone'];
+const AMOUNTS = /(?:^|_)(?:ht|ttc|cout|marge|valeur|montant)(?:_|$)/;
+const LONG_AMOUNT = /^-?[1-9][0-9]{9,14}$/;
 
 const CSV_BYTES_PER_PIECE = 32 * 1024;
 const QUOTE = 0x22;
@@ -28,7 +34,7 @@ export async function maybeXlsx(answer: RawResponse, query: URLSearchParams): Pr
   const csv = Array.isArray(body) ? body : [Buffer.from(body)];
   const filename = /filename="([^"]*)"/.exec(headers['content-disposition'] ?? '')?.[1] ?? 'export.csv';
   const name = filename.replace(/\.csv$/i, '');
-  const sheet = await afterEarlierReports(() => withPauses(deflated(sheetXmlPieces(rowsOf(csv)))));
+  const sheet = await afterEarlierReports(() => withPauses(deflated(sheetXmlPieces(rowsOf(csv), 0, CODES))));
   const bytes = xlsxAround([{ name: name.replace(/^kavru-/, ''), data: sheet }], {
     deflateRaw: deflateRawSync,
   });
@@ -37,14 +43,19 @@ export async function maybeXlsx(answer: RawResponse, query: URLSearchParams): Pr
 }
 
 /** Each piece of the file ends with a row. */
-function* rowsOf(csv: readonly Uint8Array[]): Generator<string[]> {
+function* rowsOf(csv: readonly Uint8Array[]): Generator<XlsxRow> {
   let delimiter: string | undefined;
+  let holdsAmounts: boolean[] | undefined;
   let count = 0;
   for (const text of wholeRowsOf(csv)) {
     delimiter ??= detectCsvDelimiter(text);
     for (const row of csvRows(text, delimiter)) {
       if (++count > MAX_SHEET_ROWS) throw new RangeError(TOO_LONG);
-      yield row.map(withoutFormulaGuard);
+      const cells = row.map(withoutFormulaGuard);
+      holdsAmounts ??= cells.map((title) => AMOUNTS.test(title));
+      yield cells.map((cell, column) =>
+        holdsAmounts?.[column] && LONG_AMOUNT.test(cell) ? Number(cell) : cell,
+      );
     }
   }
 }

@@ -25,14 +25,25 @@ export function sheetXml(rows: readonly XlsxRow[]): string {
   return [...sheetXmlPieces(rows, widestOf(rows))].join('');
 }
 
-/** The same in pieces of a few hundred rows, each read when it is asked for. */
-export function* sheetXmlPieces(rows: Iterable<XlsxRow>, knownColumns = 0): Generator<string> {
+/**
+ * The same in pieces of a few hundred rows, each read when it is asked for. Under the titles of `codes`, short numbers
+ * stay texts too.
+ */
+export function* sheetXmlPieces(
+  rows: Iterable<XlsxRow>,
+  knownColumns = 0,
+  codes: readonly XlsxCell[] = [],
+): Generator<string> {
   let columns = knownColumns;
+  let holdsCodes: readonly boolean[] = [];
   let written = 0;
   for (const part of partsOf(rows)) {
     columns = Math.max(columns, widestOf(part));
-    if (written === 0) yield beginningXml(part, columns);
-    yield part.map((row, index) => rowXml(row, written + index)).join('');
+    if (written === 0) {
+      holdsCodes = (part[0] ?? []).map((title) => codes.includes(title));
+      yield beginningXml(part, columns);
+    }
+    yield part.map((row, index) => rowXml(row, written + index, holdsCodes)).join('');
     written += part.length;
   }
   const filter =
@@ -81,19 +92,21 @@ function columnsXml(rows: readonly XlsxRow[], columns: number): string {
   return `<cols>${cols.join('')}</cols>`;
 }
 
-function rowXml(row: XlsxRow, index: number): string {
+function rowXml(row: XlsxRow, index: number, holdsCodes: readonly boolean[]): string {
   const number = index + 1;
-  const cells = row.map((cell, column) => cellXml(`${columnName(column)}${number}`, cell, index === 0));
+  const cells = row.map((cell, column) =>
+    cellXml(`${columnName(column)}${number}`, cell, index === 0, holdsCodes[column]),
+  );
   return `<row r="${number}">${cells.join('')}</row>`;
 }
 
-export function cellXml(ref: string, value: XlsxCell, header: boolean): string {
+export function cellXml(ref: string, value: XlsxCell, header: boolean, isCode = false): string {
   if (value === null || value === undefined || value === '') return '';
   if (!header && typeof value === 'number' && Number.isFinite(value)) {
     return `<c r="${ref}"><v>${value}</v></c>`;
   }
   const text = String(value);
-  const numeric = header ? null : NUMERIC_TEXT.exec(text);
+  const numeric = header || isCode ? null : NUMERIC_TEXT.exec(text);
   if (numeric) return `<c r="${ref}"${decimalsStyle(numeric[1])}><v>${text}</v></c>`;
   const style = header ? ` s="${S_HEADER}"` : '';
   const content = escapeXml(text.slice(0, MAX_CELL_TEXT));
