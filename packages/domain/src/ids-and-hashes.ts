@@ -16,6 +16,13 @@ export function newJournalId(): string {
   return `${time.slice(0, 8)}-${time.slice(8)}${randomUUID().slice(13)}`;
 }
 
+const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
+
+/** The form of all identifiers that the cloud or a browser may make for the till. Either case counts. */
+export function isUuid(value: unknown): value is string {
+  return typeof value === 'string' && UUID.test(value);
+}
+
 /** SHA-256 of a text's UTF-8 bytes, or of bytes as they are, in 64 lower-case hexadecimal characters. */
 export function sha256Hex(content: string | Uint8Array): string {
   return createHash('sha256').update(content).digest('hex');

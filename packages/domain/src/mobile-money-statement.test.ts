@@ -42,6 +42,7 @@ describe('reads amounts as the providers write them', () => {
 
   it('stays quick on a cell made to be slow', () => {
     expect(parseStatementAmount(`1${'a'.repeat(1_000_000)}1`, 2)).toBeNull();
+    expect(parseStatementAmount('9'.repeat(10_000_000), 2)).toBeNull();
   });
 });
 

@@ -123,12 +123,15 @@ function findColumn(header: readonly string[], field: StatementField): number {
   return name === undefined ? -1 : folded.indexOf(name);
 }
 
+/** More digits than any amount has, and few enough not to hold the till. */
+const WHOLE_PART = /^[0-9]{1,30}$/;
+
 /** Reads "1 500 F CFA", "1.234,56" or "-250" as an amount; `null` when the cell is none. */
 export function parseStatementAmount(raw: string, scale: number): string | null {
   // Currency marks stand before or after the number: what lies between two non-letters is kept.
   const unmarked = /^[A-Za-z]*([^A-Za-z](?:.*[^A-Za-z])?)[A-Za-z]*$/.exec(raw.replace(/\s/g, ''))?.[1] ?? '';
   const number = splitNumber(unmarked.replace(/^[-+]/, ''), scale);
-  if (number === null || !/^[0-9]+$/.test(number.integer) || !/^[0-9]*$/.test(number.fraction)) return null;
+  if (number === null || !WHOLE_PART.test(number.integer) || !/^[0-9]*$/.test(number.fraction)) return null;
   if (/[1-9]/.test(number.fraction.slice(scale))) return null;
 
   const units = BigInt(number.integer + number.fraction.slice(0, scale).padEnd(scale, '0'));

@@ -81,10 +81,13 @@ describe("the café's reports", () => {
 });
 
 describe('a statement of mobile money', () => {
-  const choose = (text: string) =>
+  const choose = (content: BlobPart) =>
     act(async () => {
       const input = document.querySelector('input[type=file]')!;
-      Object.defineProperty(input, 'files', { value: [new File([text], 'releve.csv')], configurable: true });
+      Object.defineProperty(input, 'files', {
+        value: [new File([content], 'releve.csv')],
+        configurable: true,
+      });
       input.dispatchEvent(new Event('change', { bubbles: true }));
     });
 
@@ -94,6 +97,13 @@ describe('a statement of mobile money', () => {
     await choose('"'.repeat(1_100_000));
     expect(screen.text()).toContain('Relevé trop volumineux');
     expect(asked.filter(({ body }) => body)).toEqual([]);
+  });
+
+  it('saved by a French spreadsheet keeps the accents of its columns', async () => {
+    const asked = scriptedTill({ 'POST /api/reports/mobile-money/match': new Refusal(500, 'internal') });
+    await draw(<MobileMoneyReportPage />);
+    await choose(Uint8Array.from('Montant reçu;Référence', (character) => character.charCodeAt(0)));
+    expect(asked.at(-1)?.body).toMatchObject({ csvText: 'Montant reçu;Référence' });
   });
 
   it.each([

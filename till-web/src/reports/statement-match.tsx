@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { MobileMoneyRange, StatementMatch } from '../api/records/reports.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
+import { readCsvText } from '../spreadsheets/csv-text.ts';
 import { FileButton } from '../ui/forms/fields.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';
 import { Alert, Badge, Loading, type Tone } from '../ui/notices.tsx';
@@ -24,7 +25,7 @@ export function StatementCard({ range, disabled }: { range: MobileMoneyRange; di
 
   async function compare(file: File): Promise<void> {
     setMatch(undefined);
-    const request = file.size <= STATEMENT_MAX_BYTES && { ...range, csvText: await file.text() };
+    const request = file.size <= STATEMENT_MAX_BYTES && { ...range, csvText: await readCsvText(file) };
     // Every quote and line break of the file takes one more byte on its way.
     if (request && new Blob([JSON.stringify(request)]).size <= STATEMENT_MAX_BYTES) {
       setMatch(await tillApi.matchMobileMoney(request));

@@ -1,4 +1,5 @@
 import { markTranslatable, translate } from '../language/translate.ts';
+import { readCsvText } from './csv-text.ts';
 import { readWorkbookRows } from './workbook.ts';
 import { XlsxError } from './xlsx-error.ts';
 import { isZip } from './zip-parts.ts';
@@ -22,13 +23,7 @@ export async function readSpreadsheetFileAsCsv(file: Blob): Promise<string> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (COMPOUND_FILE.every((byte, place) => bytes[place] === byte))
     throw new XlsxError('unsupported', 'legacy .xls');
-  if (isZip(bytes)) return workbookRowsToCsv(await readWorkbookRows(bytes));
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    // What a French spreadsheet program writes when it is asked for plain "CSV".
-    return new TextDecoder('windows-1252').decode(bytes);
-  }
+  return isZip(bytes) ? workbookRowsToCsv(await readWorkbookRows(bytes)) : readCsvText(file);
 }
 
 function workbookRowsToCsv(rows: readonly (readonly string[])[]): string {

@@ -27,6 +27,7 @@ const SPEED_INDEXES = [
     WHERE reason = 'receipt' AND supplier_id IS NOT NULL`,
   // What the shop holds about one customer, when they ask for it or for its removal.
   `idx_outbox_customer ON outbox (aggregate_id) WHERE ${TELLS_OF_CUSTOMER}`,
+  'idx_migration_row_result ON migration_row (result_id) WHERE result_id IS NOT NULL',
   // When each customer was last seen, which the daily retention review asks while the till sells.
   'idx_sale_customer_posted ON sale (tenant_id, customer_id, posted_at) WHERE customer_id IS NOT NULL',
   'idx_ledger_customer_time ON customer_ledger_entry (tenant_id, customer_id, occurred_at)',
@@ -84,9 +85,16 @@ const SPEED_INDEXES = [
   'idx_stock_transfer_request_latest ON stock_transfer_request (tenant_id, requested_at)',
 ];
 
+const DEFINITION = 'SELECT sql FROM sqlite_master WHERE name = ?';
+
 export function ensureSpeedIndexes(db: Connection): void {
   try {
-    for (const index of SPEED_INDEXES) db.exec(`CREATE INDEX IF NOT EXISTS ${index}`);
+    for (const index of SPEED_INDEXES) {
+      const name = index.split(' ', 1)[0]!;
+      // That of another release may have had other columns or another condition, which no query asks for any more.
+      if (db.get<{ sql: string }>(DEFINITION, name)?.sql === `CREATE INDEX ${index}`) continue;
+      db.exec(`DROP INDEX IF EXISTS ${name}; CREATE INDEX IF NOT EXISTS ${index}`);
+    }
   } catch (error) {
     // A full disk must not keep the till from opening.
     if (!isDiskFull(error)) throw error;

@@ -49,7 +49,8 @@ function newFormatter(timeZone: string): Intl.DateTimeFormat {
 
 export function isValidTimeZone(timeZone: unknown): timeZone is string {
   if (typeof timeZone !== 'string' || timeZone.trim() === '') return false;
-  if (isBuiltInZone(timeZone)) return true;
+  // The zone in force is asked about with every sale, and a new formatter takes the platform a while.
+  if (isBuiltInZone(timeZone) || formatters.has(timeZone)) return true;
   try {
     newFormatter(timeZone);
     return true;

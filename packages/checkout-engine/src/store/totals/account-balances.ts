@@ -16,10 +16,9 @@ export const ACCOUNT_BALANCES: KeptTotals = {
   table: 'account_balance',
   trigger: 'trg_account_movement_balance',
   make: (kind) => `
-    CREATE ${kind} TABLE IF NOT EXISTS account_balance (
+    CREATE ${kind} TABLE account_balance (
       account_id TEXT NOT NULL, scale INTEGER NOT NULL, units INTEGER NOT NULL,
       PRIMARY KEY (account_id, scale)) WITHOUT ROWID;
-    DELETE FROM account_balance;
     INSERT INTO account_balance (account_id, scale, units)
       SELECT account_id, scale, sum(${unitsOf('amount')}) FROM account_movement, ${SCALES} GROUP BY account_id, scale;
     CREATE ${kind} TRIGGER trg_account_movement_balance AFTER INSERT ON account_movement

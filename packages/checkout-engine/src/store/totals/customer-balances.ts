@@ -29,7 +29,7 @@ export const CUSTOMER_BALANCES: KeptTotals = {
   table: 'customer_balance',
   trigger: 'trg_customer_ledger_balance',
   make: (kind) => `
-    CREATE ${kind} TABLE IF NOT EXISTS customer_balance (
+    CREATE ${kind} TABLE customer_balance (
       tenant_id TEXT NOT NULL, customer_id TEXT NOT NULL, owed_milli INTEGER NOT NULL,
       PRIMARY KEY (tenant_id, customer_id));
     ${RECOUNT_BALANCES}

@@ -17,13 +17,12 @@ export interface KeptTotals {
   make(kind: 'TEMP' | ''): string;
 }
 
-const DEFINITION = 'SELECT sql FROM sqlite_master WHERE type = ? AND name = ?';
+const DEFINITIONS = 'SELECT sql FROM sqlite_master WHERE name IN (?, ?)';
 
-/** The trigger of another release may have counted otherwise: then the totals are made anew. */
+/** Another release may have had other columns, or counted otherwise: then the totals are made anew. */
 function areKept(db: Connection, { table, trigger, make }: KeptTotals): boolean {
-  if (db.get(DEFINITION, 'table', table) === undefined) return false;
-  const stored = db.get<{ sql: string }>(DEFINITION, 'trigger', trigger);
-  return stored !== undefined && make('').endsWith(stored.sql.replace('CREATE ', ''));
+  const stored = db.all<{ sql: string }>(DEFINITIONS, table, trigger);
+  return stored.length === 2 && stored.every(({ sql }) => make('').includes(sql.replace('CREATE ', '')));
 }
 
 /** Has them counted anew by the next `ensureTotals`, even if the power goes before it. */
@@ -32,12 +31,13 @@ export function outdateTotals(db: Connection, { trigger }: KeptTotals): void {
 }
 
 export function ensureTotals(db: Connection, totals: KeptTotals): void {
-  const { trigger, make } = totals;
+  const { table, trigger, make } = totals;
   if (areKept(db, totals)) return;
   try {
     withTransaction(db, () => {
       // Another process may have opened the file at the same time and been first.
-      if (!areKept(db, totals)) db.exec(`DROP TRIGGER IF EXISTS ${trigger}; ${make('')}`);
+      if (areKept(db, totals)) return;
+      db.exec(`DROP TRIGGER IF EXISTS ${trigger}; DROP TABLE IF EXISTS ${table}; ${make('')}`);
     });
   } catch (error) {
     // A full disk must not keep the till from opening, nor from selling once there is room again.

@@ -8,10 +8,9 @@ export const LAST_SALE_DATES: KeptTotals = {
   table: 'product_last_sale',
   trigger: 'trg_sale_line_last_sale',
   make: (kind) => `
-    CREATE ${kind} TABLE IF NOT EXISTS product_last_sale (
+    CREATE ${kind} TABLE product_last_sale (
       tenant_id TEXT NOT NULL, product_id TEXT NOT NULL, business_date TEXT NOT NULL,
       PRIMARY KEY (tenant_id, product_id)) WITHOUT ROWID;
-    DELETE FROM product_last_sale;
     INSERT INTO product_last_sale (tenant_id, product_id, business_date)
       SELECT tenant_id, product_id, max(business_date) FROM sold_by_day GROUP BY tenant_id, product_id;
     CREATE ${kind} TRIGGER trg_sale_line_last_sale AFTER INSERT ON sold_by_day

@@ -51,6 +51,20 @@ test.each([
   reopened.close();
 });
 
+test('a till starts on a file in which other software kept other totals and indexes', () => {
+  const { db, path } = openTestDatabase();
+  move(db, 'A', '3.000');
+  const definitions = (file: Connection) => file.all('SELECT name, sql FROM sqlite_master ORDER BY name');
+  const expected = definitions(db);
+  db.exec(`DROP TABLE stock_lot_on_hand; CREATE TABLE stock_lot_on_hand (lot_id TEXT PRIMARY KEY, left_over TEXT);
+    DROP INDEX idx_cafe_order_recent; CREATE INDEX idx_cafe_order_recent ON cafe_order (status)`);
+
+  const reopened = openDatabase(path);
+  expect(left(reopened)).toEqual([['A', 3000]]);
+  expect(definitions(reopened)).toEqual(expected);
+  reopened.close();
+});
+
 test('a year of movements is not counted again at every start', () => {
   const { db, path } = openTestDatabase();
   move(db, 'A', '3.000');

@@ -17,9 +17,9 @@ export const LOT_TOTALS: KeptTotals = {
   table: 'stock_lot_on_hand',
   trigger: 'trg_stock_movement_lot',
   make: (kind) => `
-    CREATE ${kind} TABLE IF NOT EXISTS stock_lot_on_hand (
+    CREATE ${kind} TABLE stock_lot_on_hand (
       lot_id TEXT PRIMARY KEY, product_id TEXT NOT NULL, on_hand_milli INTEGER NOT NULL);
-    CREATE INDEX IF NOT EXISTS idx_stock_lot_on_hand_goods ON stock_lot_on_hand (product_id)
+    CREATE INDEX idx_stock_lot_on_hand_goods ON stock_lot_on_hand (product_id)
       WHERE on_hand_milli > 0;
     ${RECOUNT_LOTS}
     CREATE ${kind} TRIGGER trg_stock_movement_lot AFTER INSERT ON stock_movement WHEN NEW.lot_id IS NOT NULL

@@ -8,8 +8,7 @@ export const OUTBOX_OUTCOMES: KeptTotals = {
   table: 'outbox_outcome',
   trigger: 'trg_outbox_outcome',
   make: (kind) => `
-    CREATE ${kind} TABLE IF NOT EXISTS outbox_outcome (status TEXT PRIMARY KEY, events INTEGER NOT NULL) WITHOUT ROWID;
-    DELETE FROM outbox_outcome;
+    CREATE ${kind} TABLE outbox_outcome (status TEXT PRIMARY KEY, events INTEGER NOT NULL) WITHOUT ROWID;
     INSERT INTO outbox_outcome (status, events)
       SELECT status, count(*) FROM outbox WHERE status <> 'pending' GROUP BY status;
     CREATE ${kind} TRIGGER trg_outbox_outcome AFTER UPDATE OF status ON outbox

@@ -8,11 +8,10 @@ export const SOLD_BY_DAY: KeptTotals = {
   table: 'sold_by_day',
   trigger: 'trg_sale_line_sold_by_day',
   make: (kind) => `
-    CREATE ${kind} TABLE IF NOT EXISTS sold_by_day (
+    CREATE ${kind} TABLE sold_by_day (
       tenant_id TEXT NOT NULL, business_date TEXT NOT NULL, outlet_id TEXT NOT NULL, product_id TEXT NOT NULL,
       quantity TEXT NOT NULL, subtotal TEXT NOT NULL, total TEXT NOT NULL, lines INTEGER NOT NULL,
       PRIMARY KEY (tenant_id, business_date, outlet_id, product_id, quantity, subtotal, total)) WITHOUT ROWID;
-    DELETE FROM sold_by_day;
     INSERT INTO sold_by_day (tenant_id, business_date, outlet_id, product_id, quantity, subtotal, total, lines)
       SELECT s.tenant_id, s.business_date, s.outlet_id, l.product_id, l.quantity, l.line_subtotal, l.line_total, count(*)
       FROM sale_line l CROSS JOIN sale s ON s.sale_id = l.sale_id GROUP BY 1, 2, 3, 4, 5, 6, 7;

@@ -17,10 +17,9 @@ export const SUPPLIER_TOTALS: KeptTotals[] = Object.entries(OWED).map(([journal,
   table: `${journal}_total`,
   trigger: `trg_${journal}_total`,
   make: (kind) => `
-    CREATE ${kind} TABLE IF NOT EXISTS ${journal}_total (
+    CREATE ${kind} TABLE ${journal}_total (
       tenant_id TEXT NOT NULL, supplier_id TEXT NOT NULL, hundredths INTEGER NOT NULL,
       PRIMARY KEY (tenant_id, supplier_id)) WITHOUT ROWID;
-    DELETE FROM ${journal}_total;
     INSERT INTO ${journal}_total (tenant_id, supplier_id, hundredths)
       SELECT tenant_id, supplier_id, sum(${owed('')}) FROM ${journal} GROUP BY tenant_id, supplier_id;
     CREATE ${kind} TRIGGER trg_${journal}_total AFTER INSERT ON ${journal}
