@@ -217,3 +217,23 @@ describe.each(FORMS.map((form, place) => ({ ...form, typed: 10 * (place + 1) }))
     expect([await booked(before), await booked(after)]).toEqual(form.recorded ? [1, 0] : [0, 1]);
   });
 });
+
+it.each([
+  ['arrived', true],
+  ['never arrived', false],
+])('a delivery that %s is told apart from an equal one that came meanwhile', async (_fate, arrives) => {
+  const quantity = arrives ? '201' : '202';
+  const delivery = FORMS.find(({ name }) => name === 'a delivery')!;
+  await delivery.open();
+  await dialog.getByLabel(delivery.field).first().fill(quantity);
+  await loseNextAnswer(delivery.path, { arrives });
+  await confirm(delivery.button);
+  await shows('Le logiciel de caisse ne répond pas');
+  await ask(delivery.path, { productId: breadId, quantity });
+  await confirm(delivery.button);
+  await shows('Réception enregistrée.');
+  const { movements } = await ask<{ movements: { quantityDelta: string }[] }>(
+    `/api/stock/${breadId}/movements`,
+  );
+  expect(movements.filter(({ quantityDelta }) => quantityDelta === `${quantity}.000`)).toHaveLength(2);
+});

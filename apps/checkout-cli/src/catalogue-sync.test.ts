@@ -82,6 +82,29 @@ describe('what was changed at the till', () => {
     ).toEqual([coffee, milk].sort());
   });
 
+  it('is not taken for somebody else’s when the ruling on it got lost and it was changed again', async () => {
+    const tea = edit('THE', '11.00');
+    let held: JsonRecord | undefined;
+    let version = 1;
+    shop.cloud.answer(PROPOSE, ({ body }) => {
+      const results = proposalsOf(body).map(({ productId, baseVersion, product }) => {
+        if (held && baseVersion !== version) {
+          const current = { ...held, productId, version };
+          return { productId, status: 'conflict', reason: 'stale_version', version, current };
+        }
+        held = product as JsonRecord;
+        version += 1;
+        return { productId, status: 'applied', version };
+      });
+      return { body: { results } };
+    });
+    shop.cloud.next(PROPOSE, { lost: 'answer' });
+    expect(await sync()).toMatchObject({ ok: false, error: 'unreachable' });
+    edit('THE', '13.00');
+    expect(await sync()).toMatchObject({ ok: true, conflicts: 0 });
+    expect([priceOf(tea), held?.unitPrice, waiting()]).toEqual(['13.00', '13.00', []]);
+  });
+
   it('is not proposed for ever when the cloud refuses it or this till cannot take the answer', async () => {
     const refused = edit('A');
     const clashing = edit('B');

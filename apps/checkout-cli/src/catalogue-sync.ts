@@ -10,6 +10,7 @@ import { listIn, wholeNumberIn } from './answer-fields.ts';
 import type { CloudClient } from './cloud-client.ts';
 import { CatalogueHttpError, UNREACHABLE_STATUS } from './cloud-errors.ts';
 import { type DeviceCredential, deviceAuthorization, loadDeviceCredential } from './device-credential.ts';
+import { forgetUnanswered, ownEarlierChange, propose } from './unanswered-proposals.ts';
 
 const PUSH_BATCH = 200;
 const MAX_PUSH_ROUNDS = 20;
@@ -121,24 +122,28 @@ async function proposeChanges(exchange: Exchange): Promise<void> {
     if (proposals.length === 0 && round > 0) return;
     for (const { product } of proposals) await uploadImage(exchange, product.imageHash);
 
-    const body = {
-      proposals: proposals.map((proposal) => proposalBody(proposal, exchange.withImages)),
-      taxCategories: taxCategories.map(taxCategoryBody),
-    };
-    const answer = await cloud.pushCatalogue(body, authorization);
+    const offered = exchange.withImages ? proposals : proposals.map(withoutImage);
+    const body = { proposals: offered.map(proposalBody), taxCategories: taxCategories.map(taxCategoryBody) };
+    const changes = offered.map(({ productId: id, rev, product: state }) => ({ id, rev, state }));
+    const answer = await propose(engine, changes, () => cloud.pushCatalogue(body, authorization));
     result.proposed += proposals.length;
     const rulings = recordsIn(answer.results);
-    applyRulings(exchange, proposals, rulings);
+    const caughtUp = applyRulings(exchange, proposals, rulings);
+    forgetUnanswered(engine, changes);
 
     const allPending = rulings.length > 0 && rulings.every((ruling) => ruling.status === 'pending');
-    if (proposals.length < PUSH_BATCH || allPending) return;
+    if ((proposals.length < PUSH_BATCH && !caughtUp) || allPending) return;
   }
 }
 
-function proposalBody({ productId, baseVersion, product }: CatalogueProposal, withImages: boolean): object {
-  if (withImages) return { productId, baseVersion, product };
-  const { imageHash: _, ...rest } = product;
-  return { productId, baseVersion, product: rest };
+type Offered = Omit<CatalogueProposal, 'product'> & { product: Partial<CatalogueProposal['product']> };
+
+function withoutImage({ product: { imageHash: _, ...product }, ...proposal }: CatalogueProposal): Offered {
+  return { ...proposal, product };
+}
+
+function proposalBody({ productId, baseVersion, product }: Offered): object {
+  return { productId, baseVersion, product };
 }
 
 function taxCategoryBody({ name, ratePercent, inclusive, effectiveFrom }: TaxCategory): object {
@@ -165,33 +170,43 @@ function keepsNoImages(error: CatalogueHttpError): boolean {
   return error.code === 'images_not_configured';
 }
 
-/** Every ruling counts for the revision that was sent: a product changed since then is proposed again. */
+/**
+ * Every ruling counts for the revision that was sent: a product changed since then is proposed again. True when one
+ * can be proposed again at once.
+ */
 function applyRulings(
   { engine, config, result }: Exchange,
   proposals: readonly CatalogueProposal[],
   rulings: readonly JsonRecord[],
-): void {
+): boolean {
   const sent = new Map(proposals.map((proposal) => [proposal.productId, proposal.rev]));
   const overrides = new Map<string, number>();
   const winners: unknown[] = [];
+  let caughtUp = false;
   for (const { productId, status, version, reason, current } of rulings) {
     const rev = typeof productId === 'string' ? sent.get(productId) : undefined;
     if (typeof productId !== 'string' || rev === undefined) continue;
+    const newer = status === 'conflict' && reason === 'stale_version' && isRecord(current) ? current : null;
+    const ownRev = newer && ownEarlierChange(engine, productId, newer);
     if (status === 'pending') {
       result.imagesPending += 1;
     } else if (status === 'applied' || status === 'unchanged') {
       result.accepted += 1;
-      engine.acknowledgeCatalogueProposal(productId, rev, typeof version === 'number' ? version : null);
-    } else if (status === 'conflict' && reason === 'stale_version' && isRecord(current)) {
+      engine.acknowledgeCatalogueProposal(productId, rev, numberOrNull(version));
+    } else if (newer && ownRev) {
+      // The ruling on that change got lost, and nobody else has changed the product since.
+      engine.acknowledgeCatalogueProposal(productId, ownRev, numberOrNull(newer.version));
+      caughtUp = true;
+    } else if (newer) {
       result.conflicts += 1;
-      winners.push(current);
+      winners.push(newer);
       overrides.set(productId, rev);
     } else {
       result[status === 'conflict' ? 'conflicts' : 'rejected'] += 1;
       engine.acknowledgeCatalogueProposal(productId, rev, null);
     }
   }
-  if (winners.length === 0) return;
+  if (winners.length === 0) return caughtUp;
 
   const { tenantId, deviceId } = config;
   const outcome = engine.applyCloudCatalogue({ tenantId, deviceId, products: winners, overrides });
@@ -201,6 +216,11 @@ function applyRulings(
     const rev = overrides.get(productId);
     if (rev !== undefined) engine.acknowledgeCatalogueProposal(productId, rev, null);
   }
+  return caughtUp;
+}
+
+function numberOrNull(value: unknown): number | null {
+  return typeof value === 'number' ? value : null;
 }
 
 function countProducts(

@@ -21,6 +21,10 @@ const LONGEST_RETRY_AFTER_S = 3600;
 const APP_VERSION_LENGTH = 64;
 /** The cloud read the push and does not want what is in it. */
 const FAULTY_PUSH = [400, 413, 422];
+/** The cloud failed over a push. Usually that passes, but an event that it cannot digest fails it every time. */
+export const FAILED_CLOUD = 500;
+/** So often in a row the till believes that it will pass. */
+const FAILURES_BELIEVED = 5;
 const SMALLEST_PUSH_SHARE = 1 / 64;
 
 export const CLIENT_APP_VERSION = (
@@ -115,6 +119,8 @@ export class CloudClient {
   eventSchemaMax: number | null = null;
   /** The part of a full push that the line carries in time: half as much after each that it did not. */
   pushShare = 1;
+  /** Pushes that the cloud failed over. Once there were too many, the till goes on looking for the event at fault. */
+  private failedPushes = 0;
 
   constructor(baseUrl: string, requestTimeoutMs: number = REQUEST_TIMEOUT_MS) {
     this.baseUrl = baseUrl;
@@ -281,6 +287,7 @@ export class CloudClient {
       const { eventSchemaMax, outcomes } = membersOf(answer);
       this.eventSchemaMax = Number.isInteger(eventSchemaMax) ? Number(eventSchemaMax) : 1;
       this.pushShare = Math.min(1, this.pushShare * 2);
+      if (this.failedPushes <= FAILURES_BELIEVED) this.failedPushes = 0;
       // An event without a verdict stays pending, so an answer that gives none is one without outcomes.
       return Array.isArray(outcomes) ? outcomes.filter(isOutcome) : [];
     } catch (error) {
@@ -300,7 +307,9 @@ export class CloudClient {
     if (status === 429 || status === 503) {
       this.lastRetryAfterMs = retryAfterMs(response.headers.get('retry-after'));
     }
-    if (FAULTY_PUSH.includes(status)) this.lastFault = status;
+    if (status === FAILED_CLOUD) this.failedPushes += 1;
+    const failsForGood = status === FAILED_CLOUD && this.failedPushes > FAILURES_BELIEVED;
+    if (failsForGood || FAULTY_PUSH.includes(status)) this.lastFault = status;
     await response.body?.cancel();
   }
 

@@ -177,14 +177,26 @@ describe('what the cloud never takes holds nothing else up:', () => {
     expect(pending()).toEqual(['unreadable']);
   });
 
+  it('an event over which it fails every time', async () => {
+    cloudThat({ fault: (names) => (names.includes('indigestible') ? 500 : undefined) });
+    record('indigestible');
+    for (const name of sales) record(name);
+    await pushTimes(5);
+    expect(shop.cloud.requestsTo(PUSH)).toHaveLength(5);
+    await pushTimes(10);
+    expect(taken).toEqual(sales);
+    expect(pending()).toEqual(['indigestible']);
+  });
+
   it.each([
     ['postpones everything', { postpones: /./ }],
     ['refuses every push', { fault: () => 400 }],
+    ['fails for hours', { fault: () => 500 }],
   ])('and nothing changes its place while the cloud %s', async (_, fault) => {
     const all = Array.from({ length: 252 }, (_, number) => `sale ${number}`);
     for (const name of all) record(name);
     cloudThat(fault);
-    await pushTimes(7);
+    await pushTimes(12);
     cloudThat({});
     await pushTimes(3);
     expect(taken).toEqual(all);

@@ -2,7 +2,7 @@ import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { OutboxOutcome, PendingEvent } from '@kavru/checkout-engine/outbox';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
-import type { CloudClient, PushOutcome, PushReport } from './cloud-client.ts';
+import { type CloudClient, FAILED_CLOUD, type PushOutcome, type PushReport } from './cloud-client.ts';
 import { type DeviceCredential, deviceAuthorization, loadDeviceCredential } from './device-credential.ts';
 import { isCafeFact, schemaVersionOf, toEnvelope } from './event-envelope.ts';
 import {
@@ -145,8 +145,10 @@ async function offer(
   const left = events.filter(({ eventId }) => !settled.has(eventId));
   for (const eventId of settled) noteSettled(eventId);
   noteLeftWaiting(left);
+  // A cloud that fails over a single event may be failing over everything: no reason to call this till refused.
+  const transport = cloud.lastFault === FAILED_CLOUD ? 'unreachable' : 'answered';
   return {
-    summary: { pushed: events.length, delivered: true, transport: 'answered', ...verdicts },
+    summary: { pushed: events.length, delivered: true, transport, ...verdicts },
     left,
     lastTaken: events.findLast(({ eventId }) => settled.has(eventId)),
   };

@@ -21,14 +21,14 @@ export function backgroundServices({
   printQueue,
   kitchen,
   notices,
-  screens,
+  shopNetwork,
   hubLink,
 }: Till): BackgroundService[] {
   let stopRetentionJob = (): void => {};
   return [
     { name: 'print queue', start: () => printQueue.start(), stop: () => printQueue.stop() },
     { name: 'kitchen reconciliation', start: () => kitchen.reconcile({ slips: true }), stop: () => {} },
-    { name: 'shop network', start: () => screens.apply(), stop: () => screens.stop() },
+    { name: 'shop network', start: () => shopNetwork.apply(), stop: () => shopNetwork.stop() },
     { name: 'hub link', start: () => hubLink.start(), stop: () => hubLink.stop() },
     { name: 'notify dispatcher', start: () => notices?.start(), stop: () => notices?.stop() },
     {

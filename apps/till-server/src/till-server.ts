@@ -17,7 +17,7 @@ import { hasPrinter, stationIdsOf } from './kitchen/kitchen-till.ts';
 import { NotifyDispatcher } from './notifications/dispatcher.ts';
 import { notifyTransportFromEnv } from './notifications/transports.ts';
 import { sharedTillHooks } from './shared-tills/checkout-hooks.ts';
-import { createTillScreens, type ShopNetworkOptions } from './shop-network/till-screens.ts';
+import { createShopNetwork, type ShopNetworkOptions } from './shop-network/shop-network.ts';
 import type { SyncStatus } from './sync/sync-status.ts';
 
 export interface TillServerOptions extends ShopNetworkOptions {
@@ -71,7 +71,7 @@ export function createTillServer(options: TillServerOptions): TillServer {
   const stop = async (): Promise<void> => {
     // Other devices first: they must not hand work to a till whose own screen can no longer reach it.
     await till.hubLink.stop();
-    await till.screens.stop().catch((error) => recordError('shop network', error));
+    await till.shopNetwork.stop().catch((error) => recordError('shop network', error));
     server.close();
     // Closing spares a connection that is being answered, and a screen would go on asking over it for ever.
     const hangingUp = setInterval(() => server.closeIdleConnections(), HANG_UP_EVERY_MS);
@@ -87,7 +87,7 @@ function buildTill(options: TillServerOptions): Till {
   const printQueue = createPrintQueue(options);
   const kitchen = createKitchen({ engine, config, storeName, printQueue });
   const customerDisplay = createCustomerDisplayHub(engine, tenantId);
-  const screens = createTillScreens({ ...options, kitchen, customerDisplay }, options);
+  const shopNetwork = createShopNetwork({ ...options, kitchen, customerDisplay }, options);
   const transport = notifyTransportFromEnv();
   engine.setKitchenPrinterProbe(
     (_tenantId, station) => stationIdsOf(options).includes(station) && hasPrinter(options, station),
@@ -109,8 +109,8 @@ function buildTill(options: TillServerOptions): Till {
     printQueue,
     kitchen,
     menuLease: createCafeMenuLease(),
-    screens,
-    hubLink: createHubLink({ ...options, kitchen, screens }, options),
+    shopNetwork,
+    hubLink: createHubLink({ ...options, kitchen, shopNetwork }, options),
     customerDisplay,
     notices: transport && new NotifyDispatcher({ engine, tenantId, transport, recordError }),
     sharedTills: sharedTillHooks(options),

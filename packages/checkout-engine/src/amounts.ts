@@ -29,6 +29,13 @@ export function boundedAmount(text: string, scale: number, what: string): Fixed 
   return amount;
 }
 
+/** Gives the cost as it is stored. Zero is a gift; less would falsify the value of the stock and every margin. */
+export function checkedUnitCost(text: string): string {
+  const cost = boundedAmount(text, COST_SCALE, 'unit cost');
+  if (cost.isNegative()) throw new RangeError('unit cost cannot be negative');
+  return cost.toString();
+}
+
 /** The store adds quantities up as 64-bit thousandths, which a scanned code would overflow. */
 const TOO_MANY = Fixed.fromUnits(10n ** 9n, 0);
 

@@ -10,10 +10,22 @@ export interface StaffRequest {
   sessionId: string;
 }
 
+/** The same for what a till that was restored from a copy must not do: its epoch gives it away. */
+export interface TillRequest extends StaffRequest {
+  deviceEpoch: string;
+}
+
 /** Who acts: the staff member of a live session, with the role as it stands now. */
 export interface Actor {
   staffId: string;
   role: StaffRole;
+}
+
+/** Who acts, and at which till: how audit events, movements and records name whoever made them. */
+export interface Author {
+  tenantId: string;
+  deviceId: string;
+  staffId: string;
 }
 
 export interface AuditEntry {

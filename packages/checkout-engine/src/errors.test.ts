@@ -1,5 +1,29 @@
 import { expect, it } from 'vitest';
-import * as errors from './errors.ts';
+import * as approvals from './approvals/errors.ts';
+import * as catalogue from './catalogue/errors.ts';
+import * as devices from './devices/errors.ts';
+import * as general from './errors.ts';
+import * as locale from './locale/errors.ts';
+import * as pricing from './pricing/errors.ts';
+import * as promotions from './promotions/errors.ts';
+import * as returns from './returns/errors.ts';
+import * as sales from './sales/errors.ts';
+import * as shifts from './shifts/errors.ts';
+import * as staff from './staff/errors.ts';
+
+const errors = {
+  ...general,
+  ...approvals,
+  ...catalogue,
+  ...devices,
+  ...locale,
+  ...pricing,
+  ...promotions,
+  ...returns,
+  ...sales,
+  ...shifts,
+  ...staff,
+};
 
 it('keeps the class of a refusal apart from the name that the error log shows', () => {
   const classes = Object.values(errors) as (new (...args: string[]) => Error)[];

@@ -1,4 +1,6 @@
+import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import { isCalendarDate } from '@kavru/domain/time/local-time';
+import type { Author, EngineContext, StaffRequest } from './context-types.ts';
 import { TenantIsolationError } from './errors.ts';
 
 // Rules for what a request brings that several areas share.
@@ -8,6 +10,18 @@ export function assertSameTenant(recordTenantId: string, tenantId: string, what:
   if (recordTenantId !== tenantId) {
     throw new TenantIsolationError(`${what} belongs to a different tenant`);
   }
+}
+
+/** The author of a request that needs a permission; `action` completes the refusal's sentence. */
+export function permittedAuthor(
+  ctx: EngineContext,
+  { tenantId, deviceId, sessionId }: StaffRequest,
+  permission: PermissionKey,
+  action: string,
+): Author {
+  const { staffId } = ctx.auth(sessionId, tenantId, deviceId);
+  ctx.requirePermission(staffId, permission, action);
+  return { tenantId, deviceId, staffId };
 }
 
 export function assertYmd(value: unknown, name: string): asserts value is string {

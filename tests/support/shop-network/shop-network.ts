@@ -11,7 +11,7 @@ import { type Answer, answerOf } from '../screen.ts';
 import { openTill, type TestTill } from '../till.ts';
 import { type Peer, pairTablet, type Tablet } from './sealed-tablet.ts';
 
-export interface ShopNetwork extends Pick<Till, 'screens' | 'kitchen'> {
+export interface ShopNetwork extends Pick<Till, 'shopNetwork' | 'kitchen'> {
   shop: CafeShop;
   till: TestTill;
   /** The listener's. */
@@ -35,12 +35,12 @@ export async function openShopNetwork(options: Partial<TillServerOptions> = {}):
     return [];
   };
   const till = await openTill(shop, [...ROUTE_MODULES, peek], options);
-  const { screens, kitchen } = inside;
+  const { shopNetwork, kitchen } = inside;
   const manage: ShopNetwork['manage'] = (route, body) => till.call(shop.owner, route, body);
   const port = await freePort();
   await manage('POST /api/kds/settings', { enabled: true, port });
   await manage('POST /api/kds/routes', { station: 'cuisine', route: 'screen' });
-  onTestFinished(() => screens.stop());
+  onTestFinished(() => shopNetwork.stop());
 
   const peer = (number: number): Peer => peerAt(`127.0.0.${number}`, port);
   const issueCode = async (kind: ScreenKind): Promise<string> => {
@@ -53,7 +53,7 @@ export async function openShopNetwork(options: Partial<TillServerOptions> = {}):
     return tablet;
   };
   const hubId = shop.engine.lanIdentity(shop.tenantId).fingerprint;
-  return { shop, till, screens, kitchen, port, hubId, manage, issueCode, peer, addTablet };
+  return { shop, till, shopNetwork, kitchen, port, hubId, manage, issueCode, peer, addTablet };
 }
 
 export function peerAt(localAddress: string, port: number): Peer {

@@ -93,7 +93,7 @@ function EventRow({ event: { occurredAt, staffName, action, subjectType, detail 
   const details = auditDetailText(detail);
   return (
     <TableRow>
-      <TableCell mono className="sm:whitespace-nowrap">
+      <TableCell mono className="min-w-22 sm:whitespace-nowrap">
         {formatShortDateTime(occurredAt)}
       </TableCell>
       <TableCell>

@@ -25,6 +25,7 @@ const SUGGESTIONS_MAX = 8;
 
 export function ComboForm({
   combo,
+  menu,
   products,
   onSaved,
   onClose,
@@ -79,6 +80,7 @@ export function ComboForm({
             step={step}
             n={n}
             products={products}
+            unsoldIds={menu.ingredientIds}
             onChange={(changes) => setSteps(slots.with(place, { ...step, ...changes }))}
           >
             <MoveButtons
@@ -106,6 +108,8 @@ interface StepProps {
   step: StepForm;
   n: number;
   products: readonly Product[];
+  /** The ingredients that the till does not sell. */
+  unsoldIds: readonly string[] | undefined;
   onChange: (changes: Partial<StepForm>) => void;
 }
 
@@ -162,10 +166,13 @@ function ComboStepEditor({ children: buttons, ...props }: StepProps & { children
   );
 }
 
-function ProductSearch({ step: { choices }, n, products, onChange }: StepProps) {
+function ProductSearch({ step: { choices }, n, products, unsoldIds, onChange }: StepProps) {
   const { typed, setTyped, term, found } = useProductSearch(products, byNameOrSku);
   const isOffered = ({ productId, active, unit }: Product) =>
-    active && unit === 'piece' && !choices.some((choice) => choice.productId === productId);
+    active &&
+    unit === 'piece' &&
+    !unsoldIds?.includes(productId) &&
+    !choices.some((choice) => choice.productId === productId);
   const suggested = term === '' ? [] : found.filter(isOffered).slice(0, SUGGESTIONS_MAX);
   return (
     <>

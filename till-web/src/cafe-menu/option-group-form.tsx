@@ -3,7 +3,7 @@ import type { MenuGroup } from '../api/records/cafe.ts';
 import { StationOptions } from '../cafe/station-choices.tsx';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { OptionDefaultEffectEditor } from '../recipes/recipe/default-effects.tsx';
+import { OptionDefaultEffectEditor, type UnsavedEffects } from '../recipes/recipe/default-effects.tsx';
 import { announce } from '../shell/window-events.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { AddButton, MoveButtons, RemoveButton } from '../ui/buttons/icon-button.tsx';
@@ -35,15 +35,23 @@ export function OptionGroupForm({
   const { scale } = useLocale();
   const request = useRepeatableRequest();
   const draft = useDraft(() => groupToForm(group));
-  const form = useSubmit(() => saveGroup(request, unlessProblem(groupFormToBody(draft.values, scale)).body), {
-    typed: draft.values,
-    success: translate("Groupe d'options enregistré."),
-    onDone() {
-      onClose();
-      announce('kavru:cafe-menu');
-      onSaved();
+  const [unsavedEffects] = useState<UnsavedEffects>(() => new Map());
+  const form = useSubmit(
+    async () => {
+      // The group first: an option has to be on the menu again before its effects can be saved.
+      await saveGroup(request, unlessProblem(groupFormToBody(draft.values, scale)).body);
+      for (const saveEffects of [...unsavedEffects.values()]) await saveEffects();
     },
-  });
+    {
+      typed: draft.values,
+      success: translate("Groupe d'options enregistré."),
+      onDone() {
+        onClose();
+        announce('kavru:cafe-menu');
+        onSaved();
+      },
+    },
+  );
   const belowZero = namesBelowZero(draft.values, menu, products);
 
   return (
@@ -80,7 +88,11 @@ export function OptionGroupForm({
           {translate('Groupe actif')}
         </CheckField>
       </FormGrid>
-      <Options options={draft.values.options} onChange={(options) => draft.change({ options })} />
+      <Options
+        options={draft.values.options}
+        unsavedEffects={unsavedEffects}
+        onChange={(options) => draft.change({ options })}
+      />
       {belowZero.length > 0 && (
         <Alert tone="warn">
           {translate('Le prix de {names} peut descendre sous 0 avec ces réductions : il sera plafonné à 0.', {
@@ -94,18 +106,22 @@ export function OptionGroupForm({
 
 function Options({
   options,
+  unsavedEffects,
   onChange,
 }: {
   options: readonly OptionForm[];
+  unsavedEffects: UnsavedEffects;
   onChange: (options: readonly OptionForm[]) => void;
 }) {
-  const [effectsOf, showEffectsOf] = useState<string | null>(null);
+  // Several may be open: a panel that made way for the next one would take its typing with it.
+  const [showing, showEffectsOf] = useState<readonly string[]>([]);
   return (
     <DrawerSection title={translate('Options du groupe')}>
       {options.map((option, place) => {
         const { key, optionId } = option;
         const n = place + 1;
-        const isOpen = optionId === effectsOf;
+        const isOpen = optionId !== undefined && showing.includes(optionId);
+        const close = () => showEffectsOf(showing.filter((id) => id !== optionId));
         return (
           <div key={key} className="grid grid-cols-1 gap-3 rounded-key border border-line p-3">
             <OptionFields
@@ -114,7 +130,10 @@ function Options({
               onChange={(changes) => onChange(options.with(place, { ...option, ...changes }))}
             >
               {optionId && (
-                <Button aria-expanded={isOpen} onClick={() => showEffectsOf(isOpen ? null : optionId)}>
+                <Button
+                  aria-expanded={isOpen}
+                  onClick={() => (isOpen ? close() : showEffectsOf([...showing, optionId]))}
+                >
                   {translate('Effet par défaut')}
                 </Button>
               )}
@@ -132,11 +151,12 @@ function Options({
                 />
               )}
             </OptionFields>
-            {optionId && isOpen && (
+            {isOpen && (
               <OptionDefaultEffectEditor
                 optionId={optionId}
                 optionName={localizedName(option)}
-                onClose={() => showEffectsOf(null)}
+                unsaved={unsavedEffects}
+                onClose={close}
               />
             )}
           </div>

@@ -1,5 +1,4 @@
 import { ALLERGEN_MAX } from '@kavru/domain/input-limits';
-import { useState } from 'react';
 import { cafeApi } from '../api/calls/cafe-api.ts';
 import type { CafeMenuAnswer, MenuGroup } from '../api/records/cafe.ts';
 import type { Product } from '../api/records/catalogue.ts';
@@ -37,9 +36,11 @@ export function ProductCafeSection({
   menu: CafeMenuAnswer;
   parts: EditorParts;
 }) {
-  const draft = useDraft(() => settingsOf(menu, product.productId));
-  const { groupIds, allergensFr, allergensAr, station } = draft.values;
-  const { saved } = useEditorPart(parts, draft.values);
+  const draft = useDraft(() => ({ ...settingsOf(menu, product.productId), chosenId: '' }));
+  const { chosenId, allergensFr, allergensAr, station } = draft.values;
+  // Whoever chooses a group and saves at once means it too.
+  const groupIds = chosenId === '' ? draft.values.groupIds : [...draft.values.groupIds, chosenId];
+  const { saved } = useEditorPart(parts, { groupIds, allergensFr, allergensAr, station });
   const form = useSubmit(
     async () => {
       await cafeApi.saveProductSettings(product.productId, {
@@ -48,6 +49,7 @@ export function ProductCafeSection({
         allergensAr: allergensAr.trim() || null,
         station: station || null,
       });
+      draft.change({ groupIds, chosenId: '' });
       announce('kavru:cafe-menu');
     },
     { success: translate('Réglages café enregistrés.'), onDone: saved },
@@ -68,8 +70,9 @@ export function ProductCafeSection({
         >
           <LinkedGroups
             groups={menu.groups}
-            groupIds={groupIds}
-            onChange={(ids) => draft.change({ groupIds: ids })}
+            groupIds={draft.values.groupIds}
+            chosenId={chosenId}
+            onChange={draft.change}
           />
           <Field
             label={translate('Allergènes (français)')}
@@ -100,13 +103,15 @@ export function ProductCafeSection({
 function LinkedGroups({
   groups,
   groupIds,
+  chosenId,
   onChange,
 }: {
   groups: readonly MenuGroup[];
   groupIds: readonly string[];
-  onChange: (groupIds: readonly string[]) => void;
+  /** The one that is about to be linked. */
+  chosenId: string;
+  onChange: (changes: { groupIds?: readonly string[]; chosenId?: string }) => void;
 }) {
-  const [chosen, choose] = useState('');
   const linkable = groups.filter(({ groupId, active }) => active && !groupIds.includes(groupId));
   return (
     <fieldset className="grid min-w-0 grid-cols-1 gap-2">
@@ -132,11 +137,11 @@ function LinkedGroups({
                 index={place}
                 up={translate('Monter {name}', { name })}
                 down={translate('Descendre {name}', { name })}
-                onChange={onChange}
+                onChange={(ids) => onChange({ groupIds: ids })}
               />
               <RemoveButton
                 label={translate('Retirer {name}', { name })}
-                onClick={() => onChange(groupIds.toSpliced(place, 1))}
+                onClick={() => onChange({ groupIds: groupIds.toSpliced(place, 1) })}
               />
             </li>
           );
@@ -146,8 +151,8 @@ function LinkedGroups({
         <div className="flex gap-2">
           <Select
             aria-label={translate("Groupe d'options à ajouter")}
-            value={chosen}
-            onChange={({ target }) => choose(target.value)}
+            value={chosenId}
+            onChange={({ target }) => onChange({ chosenId: target.value })}
           >
             <option value="">{translate('Choisir un groupe…')}</option>
             {linkable.map((group) => (
@@ -157,11 +162,8 @@ function LinkedGroups({
             ))}
           </Select>
           <Button
-            disabled={chosen === ''}
-            onClick={() => {
-              onChange([...groupIds, chosen]);
-              choose('');
-            }}
+            disabled={chosenId === ''}
+            onClick={() => onChange({ groupIds: [...groupIds, chosenId], chosenId: '' })}
           >
             {translate('Lier')}
           </Button>

@@ -90,6 +90,19 @@ it('does not send the kitchen a second time what was paid without an answer', as
   expect(screen.text()).toContain('Vente enregistrée — 37,00');
 });
 
+it('does not send the kitchen a second time what was answered on another page', async () => {
+  let answer = (_sent: object) => {};
+  answers['POST /api/cafe/orders'] = () =>
+    new Promise((resolve) => {
+      answer = resolve;
+    });
+  await resumeWithMenu();
+  await screen.press('Envoyer en cuisine');
+  await screen.draw(null);
+  await act(async () => answer({ order: {}, kitchen: [] }));
+  expect(sessionStorage.getItem('kavru.cart.v1')).toBeNull();
+});
+
 it('marks nothing sold out by a double tap on the button that opens the menu of a tile', async () => {
   onTestFinished(dropStrayTaps());
   await resumeWithMenu();

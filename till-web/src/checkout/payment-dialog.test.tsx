@@ -114,6 +114,20 @@ describe('a sale is booked once', () => {
     expect(sent()).toHaveLength(1);
   });
 
+  it('and is known to be booked although its screen was left meanwhile', async () => {
+    let answer = (_booked: object) => {};
+    const waiting = new Promise<object>((resolve) => {
+      answer = resolve;
+    });
+    const { sent, reopen } = await openPayment({ [CHECKOUT]: () => waiting });
+    await screen.press(CONFIRM);
+    await screen.draw(null);
+    await act(async () => answer({ sale: {} }));
+    await reopen();
+    await screen.press(CONFIRM);
+    expect(new Set(sent().map((request) => request.checkoutId)).size).toBe(1);
+  });
+
   it('and cannot be left while the engine books it', async () => {
     const { sent, closed } = await openPayment({ [CHECKOUT]: () => new Promise(() => {}) });
     await screen.press(CONFIRM);

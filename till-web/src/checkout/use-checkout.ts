@@ -32,6 +32,13 @@ export function useCheckout(props: PaymentDialogProps, { tenders, creditCustomer
   const ids = repeated.ids();
   const changedTotal = useChangedTotal(props.total, props.onTotalOutdated);
   const toldOfEarlierSale = useRef(false);
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
   const pointsAmount = tenders?.find((tender) => tender.method === 'loyalty')?.amount;
 
   const checkout = useSubmit(
@@ -50,6 +57,8 @@ export function useCheckout(props: PaymentDialogProps, { tenders, creditCustomer
         post: (cafe ? cafeApi : tillApi).checkout,
         recordedAt: ({ sale }) => sale.postedAt,
         onRecorded(answer, beforeChanges) {
+          // Whoever has gone to another page finds the ticket as it was, and is told there that it is paid.
+          if (!isShown.current) return false;
           if (!beforeChanges || toldOfEarlierSale.current) return onPaid(answer);
           toldOfEarlierSale.current = true;
           checkout.refuse(earlierSaleText(answer.sale));

@@ -75,9 +75,10 @@ export function CorrectionForm({ customerId, onBooked }: { customerId: string; o
       refuse(fault);
       if (fault) return false;
       return book({
-        kind: `adjustment_${direction}`,
-        amount,
-        post: () => tillApi.adjustBalance(customerId, direction, decimalToSend(amount), reason.trim()),
+        post: (id) => {
+          const correction = { direction, amount: decimalToSend(amount), reason: reason.trim() };
+          return tillApi.adjustBalance(customerId, correction, id);
+        },
         success: translate('Correction enregistrée.'),
       }).finally(onBooked);
     },

@@ -56,9 +56,7 @@ export function RepaymentForm({ customerId, onBooked }: { customerId: string; on
       refuse(fault);
       if (fault) return false;
       return book({
-        kind: 'repayment',
-        amount: draft.values.amount,
-        post: () => repay(customerId, draft.values),
+        post: (id) => tillApi.repay(customerId, repaymentOf(draft.values), id),
         success: translate('Remboursement encaissé.'),
       }).finally(onBooked);
     },
@@ -74,6 +72,7 @@ export function RepaymentForm({ customerId, onBooked }: { customerId: string; on
         <AmountField
           label={translate('Montant ({currency})', { currency: unit })}
           placeholder={formatDecimal('0')}
+          autoFocus
           {...draft.typed('amount')}
         />
         <ChoiceButtons
@@ -143,14 +142,9 @@ function repaymentFault({ method, amount, reference, mobileMoney }: Repayment, s
 }
 
 /** A reference that was typed for another way to pay stays behind. */
-function repay(customerId: string, typed: Repayment): Promise<unknown> {
-  const { method } = typed;
-  const amount = decimalToSend(typed.amount);
-  const note = typed.note.trim() || undefined;
-  if (method === 'mobile_money') {
-    const { reference, provider } = normalizeMobileMoneyEntry(typed.mobileMoney);
-    return tillApi.repay(customerId, amount, method, note, reference, provider);
-  }
-  const reference = method === 'cheque' || method === 'bank_transfer' ? typed.reference.trim() : '';
-  return tillApi.repay(customerId, amount, method, note, reference || undefined);
+function repaymentOf({ method, amount, note, reference, mobileMoney }: Repayment) {
+  const repayment = { method, amount: decimalToSend(amount), note: note.trim() || undefined };
+  if (method === 'mobile_money') return { ...repayment, ...normalizeMobileMoneyEntry(mobileMoney) };
+  const isReferred = method === 'cheque' || method === 'bank_transfer';
+  return { ...repayment, reference: (isReferred && reference.trim()) || undefined };
 }

@@ -50,7 +50,7 @@ export function AccountsTab() {
       </div>
       <p className="text-ink-soft text-sm">
         {translate(
-          'Les remises en banque ou au coffre depuis le tiroir se font dans « Session de caisse » › Remise en banque : choisissez le compte.',
+          'Les remises en banque ou au coffre depuis le tiroir se font dans « Session de caisse » › Dépôt au coffre : choisissez le compte.',
         )}
       </p>
       {open?.kind === 'transfer' && <AccountTransferDialog accounts={active} onClose={close} />}

@@ -1,7 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
 import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
-import { BASE_UNITS, type IngredientUnit } from '../format/units.ts';
+import { withComma } from '../format/money.ts';
+import { BASE_UNITS, displayQuantity, type IngredientUnit } from '../format/units.ts';
 import { markTranslatable } from '../language/translate.ts';
 import { makeProblem, type Problem } from '../ui/forms/problems.ts';
 import { readTypedDecimal } from './pack-quantities.ts';
@@ -80,6 +81,26 @@ export function parseLineQuantity(
 
 export function contentUnitOf(content: NetContent): EntryUnit {
   return content.unit === 'kg' ? 'g' : 'ml';
+}
+
+/** A stored quantity as its field shows it. */
+export function quantityForField(quantity: string, unit: IngredientUnit): string {
+  return withComma(displayQuantity(quantity, unit));
+}
+
+/** The ingredients as they are today, by product id. */
+export type UnitsToday = ReadonlyMap<string, { unit: IngredientUnit }>;
+
+/**
+ * The same for what was written when the ingredient may have had another unit. Its stock and its cost have kept their
+ * numbers since, and so does this: 0.030 kg goes on as 0.030 pieces, not as the 30 that grams showed.
+ */
+export function quantityToday(
+  quantity: string,
+  { ingredientId, unit }: { ingredientId: string; unit: IngredientUnit },
+  today: UnitsToday,
+): string {
+  return quantityForField(quantity, today.get(ingredientId)?.unit ?? unit);
 }
 
 /** The decimals that a field takes: grams and millilitres are whole. */

@@ -1,6 +1,7 @@
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { setupApi } from '../api/calls/setup-api.ts';
 import type { SessionSummary } from '../api/records/session.ts';
+import { loadStoredCart } from '../selling/ticket/use-ticket.ts';
 import { currentRoute, navigate } from './hash-route.ts';
 import { preloadPages } from './routes.ts';
 import { onceThisSession } from './storage.ts';
@@ -8,13 +9,19 @@ import { onceThisSession } from './storage.ts';
 /** What happens once whenever somebody new stands at the till. */
 export function useWelcome(me: SessionSummary | null | undefined): void {
   const person = me && !me.staff.mfaPending ? me.staff.staffId : undefined;
+  const hasSignedIn = useRef(false);
+  useEffect(() => {
+    if (me === null) hasSignedIn.current = true;
+  }, [me]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a newer summary of the same person is no new arrival.
   useEffect(() => {
     if (!me || person === undefined) return;
     let gone = false;
-    // Table service starts on the floor; whoever was sent to another page stays there.
-    if (me.restaurant?.enabled && ['', '/'].includes(currentRoute())) navigate('/salle');
+    // Table service starts on the floor. Whoever was sent to another page stays there, and so does a ticket in the
+    // making when the page is only loaded again: it may have something to say about a lost answer.
+    const goesOn = !hasSignedIn.current && loadStoredCart().length > 0;
+    if (me.restaurant?.enabled && ['', '/'].includes(currentRoute()) && !goesOn) navigate('/salle');
     // Drawing the first screen comes before fetching the others.
     const preloading = setTimeout(() => preloadPages(me));
     if (me.staff.role === 'owner') void openSetupWizard(() => gone);

@@ -31,8 +31,8 @@ export function PinInput({ onChange, ...native }: TextInputProps) {
 }
 
 /**
- * For a code of the authenticator or one from the list of backup codes. Those have letters, which the number pad of
- * a touch screen lacks: there a key at the end of the field changes the keyboard.
+ * For a code of the authenticator or one from the list of backup codes. Those have capital letters, which the number
+ * pad of a touch screen lacks: there a key at the end of the field changes the keyboard.
  */
 export function CodeInput({ onChange, className = '', ...native }: TextInputProps) {
   const input = useRef<HTMLInputElement>(null);
@@ -48,7 +48,9 @@ export function CodeInput({ onChange, className = '', ...native }: TextInputProp
         placeholder="000000"
         mono
         className={`pointer-coarse:pe-16 ${className}`}
-        onChange={(event) => onChange(event.target.value.replace(/\s/g, '').slice(0, CODE_MAX_LENGTH))}
+        onChange={({ target }) =>
+          onChange(target.value.replace(/\s/g, '').toUpperCase().slice(0, CODE_MAX_LENGTH))
+        }
         {...native}
       />
       <button

@@ -30,7 +30,14 @@ async function loadDevice() {
 }
 
 /** Who is at the till? A touch on the name, then the PIN. */
-export function LoginScreen({ onLogin }: { onLogin: OnLogin }) {
+export function LoginScreen({
+  onLogin,
+  expired = false,
+}: {
+  onLogin: OnLogin;
+  /** Somebody was signed in, and the session ended by itself. */
+  expired?: boolean;
+}) {
   const { data: device, error, loading, reload } = useApiData(loadDevice);
   const [person, setPerson] = useState<StaffTile>();
 
@@ -45,6 +52,11 @@ export function LoginScreen({ onLogin }: { onLogin: OnLogin }) {
           <LanguageSwitcher />
         </div>
         <div className="mx-auto flex w-full max-w-xl grow flex-col pt-6 lg:justify-center lg:pt-0 lg:pb-12">
+          {expired && !person && (
+            <Alert tone="warn" className="mb-6">
+              {translate('Votre session a expiré. Reconnectez-vous.')}
+            </Alert>
+          )}
           {loading && !device && <Loading />}
           {error !== undefined && !device && (
             <div className="grid justify-items-center gap-4">
@@ -131,6 +143,7 @@ function SignIn({ person, onLogin, onBack }: { person: StaffTile; onLogin: OnLog
   const sentPin = useRef('');
   const [code, setCode] = useState('');
   const [askingCode, setAskingCode] = useState(false);
+  const codeForm = useRef<HTMLFormElement>(null);
 
   const { busy, refusal, submit } = useSubmit(
     async () => {
@@ -148,8 +161,13 @@ function SignIn({ person, onLogin, onBack }: { person: StaffTile; onLogin: OnLog
           return null;
         }
         setCode('');
-        // The PIN was right and goes with the next code.
-        if (reason !== 'invalid_mfa_code') setPin('');
+        if (reason === 'invalid_mfa_code') {
+          // The PIN was right and goes with the next code.
+          codeForm.current?.querySelector('input')?.focus();
+        } else {
+          setPin('');
+          setAskingCode(false);
+        }
         return undefined;
       },
     },
@@ -170,7 +188,7 @@ function SignIn({ person, onLogin, onBack }: { person: StaffTile; onLogin: OnLog
         <PersonText person={person} />
       </div>
       {askingCode ? (
-        <form onSubmit={submit} className="grid gap-3">
+        <form ref={codeForm} onSubmit={submit} className="grid gap-3">
           <p>
             {translate(
               "Ouvrez votre application d'authentification et saisissez le code à 6 chiffres, ou un code de secours.",
@@ -189,7 +207,7 @@ function SignIn({ person, onLogin, onBack }: { person: StaffTile; onLogin: OnLog
             variant="primary"
             size="xl"
             loading={busy}
-            disabled={code.length < CODE_MIN_LENGTH || pin.length < PIN_MIN_DIGITS}
+            disabled={code.length < CODE_MIN_LENGTH}
           >
             {translate('Vérifier')}
           </Button>

@@ -56,7 +56,7 @@ it('keeps the PIN for the code that follows it, and forgets a wrong one', async 
   expect(screen.text()).toContain(
     "Code d'authentification incorrect — encore 3 essai(s) avant verrouillage.",
   );
-  await screen.write("Code de l'application d'authentification", 'ABCDE-FGHJK');
+  await screen.write("Code de l'application d'authentification", 'abcde-fghjk');
   await screen.press('Vérifier');
 
   expect(asked.slice(1).map(({ body }) => body)).toEqual([
@@ -66,6 +66,19 @@ it('keeps the PIN for the code that follows it, and forgets a wrong one', async 
     { staffId: 'salma', pin: '2468', totpCode: 'ABCDE-FGHJK' },
   ]);
   expect(signedIn).toHaveBeenCalledWith({ staff: { staffId: 'salma' } });
+});
+
+it('asks for the PIN again once the till has forgotten it', async () => {
+  const refusals = [new Refusal(401, 'mfa_required'), new Refusal(423, 'account_locked')];
+  scriptedTill({ 'GET /api/device': device, 'POST /api/login': () => refusals.shift() });
+  await screen.draw(<LoginScreen onLogin={() => {}} />);
+  await screen.press(SALMA);
+  await typePin('2468');
+  await screen.key('Enter');
+  await screen.write("Code de l'application d'authentification", '111111');
+  await screen.press('Vérifier');
+  expect(screen.text()).toContain("Compte verrouillé après trop d'essais.");
+  expect(screen.button('Entrer').disabled).toBe(true);
 });
 
 it('sends with the code the PIN that the till has checked, whatever was typed while it did', async () => {

@@ -6,6 +6,7 @@ import type { CloudClient, TillReport } from '../cloud-client.ts';
 import { CloudCallError } from '../cloud-errors.ts';
 import { withCreditLock } from './customer-lock.ts';
 import { authorizationOf } from './device-access.ts';
+import { askAboutShare } from './unanswered-shares.ts';
 
 /** The cloud speaks of every currency with two decimals. */
 export const CLOUD_SCALE = 2;
@@ -51,7 +52,9 @@ export async function ensureCreditAllowance(
     };
     const report = { pending: engine.countPendingOutbox() };
     try {
-      const answer = await cloud.deviceCall('POST', '/v1/credit/allowance', authorization, body, report);
+      const answer = await askAboutShare(engine, 'credit', customerId, () =>
+        cloud.deviceCall('POST', '/v1/credit/allowance', authorization, body, report),
+      );
       engine.setCreditAllowanceGranted(tenantId, customerId, String(answer.grantedTotal));
     } catch (error) {
       if (!(error instanceof CloudCallError)) throw error;
@@ -84,7 +87,9 @@ export function releaseOne(
     const { consumed, released } = engine.withdrawCreditAllowance(tenantId, customerId);
     const body = { customerId, localConsumedTotal: consumed };
     const path = '/v1/credit/allowance/release';
-    const { grantedTotal } = await cloud.deviceCall('POST', path, authorization, body, report);
+    const { grantedTotal } = await askAboutShare(engine, 'credit', customerId, () =>
+      cloud.deviceCall('POST', path, authorization, body, report),
+    );
     if (isCloudMoney(grantedTotal) && !isAbove(grantedTotal, engine.creditAllowance(tenantId, customerId))) {
       engine.setCreditAllowanceGranted(tenantId, customerId, grantedTotal);
     }

@@ -1,11 +1,13 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { Fixed } from '@kavru/decimal/fixed';
+import { isZeroAmount } from '@kavru/domain/money';
 import { HOUR_MS, MINUTE_MS } from '@kavru/domain/time/spans';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
 import { CloudCallError } from '../cloud-errors.ts';
 import { CLOUD_SCALE, releaseOne } from './credit-share.ts';
 import { releaseLoyaltyOne } from './points-share.ts';
+import { unansweredShares } from './unanswered-shares.ts';
 
 const DEFAULT_CREDIT_ALLOWANCE_IDLE_MS = 12 * HOUR_MS;
 const DEFAULT_LOYALTY_ALLOWANCE_IDLE_MS = 15 * MINUTE_MS;
@@ -36,8 +38,14 @@ export function releaseIdleCreditAllowances(
     options.creditAllowanceIdleMs ??
     spanFromEnvironment('KAVRU_CREDIT_ALLOWANCE_IDLE_HOURS', HOUR_MS, DEFAULT_CREDIT_ALLOWANCE_IDLE_MS);
   const idleSince = instantBefore(idleMs, options.now);
+  const { tenantId } = config;
+  const hasShare = (customerId: string) =>
+    !isZeroAmount(engine.creditAllowance(tenantId, customerId).remaining);
   return releaseEach(
-    (limit) => engine.idleCreditAllowances(config.tenantId, idleSince, limit),
+    (limit) => [
+      ...unansweredShares(engine, 'credit', hasShare),
+      ...engine.idleCreditAllowances(tenantId, idleSince, limit),
+    ],
     async (customerId, isIdle) => {
       const released = await releaseOne(engine, cloud, config, authorization, customerId, report, isIdle);
       return !Fixed.fromString(released, CLOUD_SCALE).isZero();
@@ -59,8 +67,13 @@ export function releaseIdleLoyaltyAllowances(
     options.loyaltyAllowanceIdleMs ??
     spanFromEnvironment('KAVRU_LOYALTY_ALLOWANCE_IDLE_MINUTES', MINUTE_MS, DEFAULT_LOYALTY_ALLOWANCE_IDLE_MS);
   const idleSince = instantBefore(idleMs, options.now);
+  const { tenantId } = config;
+  const hasShare = (customerId: string) => engine.loyaltyAllowance(tenantId, customerId).remaining > 0;
   return releaseEach(
-    (limit) => engine.idleLoyaltyAllowances(config.tenantId, idleSince, limit),
+    (limit) => [
+      ...unansweredShares(engine, 'points', hasShare),
+      ...engine.idleLoyaltyAllowances(tenantId, idleSince, limit),
+    ],
     async (customerId, isIdle) =>
       (await releaseLoyaltyOne(engine, cloud, config, authorization, customerId, report, isIdle)) > 0,
     options.creditReleaseLimit,
@@ -83,7 +96,7 @@ async function releaseEach(
   limit = RELEASES_PER_PASS,
 ): Promise<number> {
   let count = 0;
-  for (const { customerId } of listIdle(limit)) {
+  for (const { customerId } of listIdle(limit).slice(0, limit)) {
     // A sale may have used the share while its release waited for the customer's lock.
     const isIdle = () => listIdle(NO_LIMIT).some((share) => share.customerId === customerId);
     try {

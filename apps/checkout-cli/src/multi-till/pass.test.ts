@@ -115,6 +115,36 @@ it('proposes a change of an account again when it was changed meanwhile, and giv
   expect(engine.getStaffRow(other.staffId, shop.tenantId).display_name).toBe('Omar');
 });
 
+it('does not bring somebody back who was let go after the answer to an earlier change got lost', async () => {
+  const { engine, cloud, owner, cashier } = shop;
+  const change = (more: object) => engine.updateStaff({ ...owner, staffId: cashier.staffId, ...more });
+  const held = new Map<unknown, JsonRecord>();
+  cloud.answer(PROPOSE_STAFF, ({ body }) => {
+    const applied: JsonRecord[] = [];
+    const conflicts: JsonRecord[] = [];
+    for (const { staffId, baseVersion, staff } of body.proposals as JsonRecord[]) {
+      const version = Number(held.get(staffId)?.version ?? 0);
+      if (version !== baseVersion) {
+        conflicts.push(held.get(staffId)!);
+        continue;
+      }
+      held.set(staffId, { ...(staff as object), staffId, version: version + 1 });
+      applied.push({ staffId, version: version + 1 });
+    }
+    return { body: { applied, conflicts } };
+  });
+  change({ displayName: 'Leïla' });
+  cloud.next(PROPOSE_STAFF, { lost: 'answer' });
+  expect(await sync()).toMatchObject({ ok: false, error: 'unreachable' });
+  change({ active: false });
+
+  await sync();
+  expect(engine.getStaffRow(cashier.staffId, shop.tenantId).active).toBe(0);
+  await sync();
+  expect(held.get(cashier.staffId)).toMatchObject({ displayName: 'Leïla', active: false });
+  expect(engine.pendingStaffProposals(shop.tenantId)).toEqual([]);
+});
+
 it('keeps the number of tills when the cloud names none', async () => {
   shop.engine.setTenantDeviceCount(shop.tenantId, 2);
   shop.cloud.next(STAFF, { body: { records: [], version: 0, deviceCount: null } });
@@ -129,6 +159,12 @@ it('goes on without what the cloud does not offer', async () => {
   expect(result).toMatchObject({ ok: true, deviceKeyConflict: true, staffPushed: 0, deviceCount: null });
   expect(result).not.toHaveProperty('timeZone');
   expect(shop.cloud.requestsTo(LOCALE)).toHaveLength(1);
+});
+
+it('brings the customers although the cloud refuses a change of the staff', async () => {
+  shop.cloud.answer(PROPOSE_STAFF, () => refusal(401, 'device_proof_invalid'));
+  shop.cloud.next(DIRECTORY, { body: { customers: [customer(1, 'Amina')] } });
+  expect(await sync()).toMatchObject({ ok: false, error: 'device_proof_invalid', customersApplied: 1 });
 });
 
 it('ends at a failure, and keeps what came before it', async () => {

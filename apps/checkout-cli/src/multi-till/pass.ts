@@ -92,7 +92,7 @@ export async function syncMultiTill(
     await syncCentralPurchasing(engine, cloud, config, authorization, report, result);
     await exchangeTransfers(pass);
     await releaseIdleShares(pass, options);
-    result.ok = true;
+    result.ok = result.error === undefined;
   } catch (error) {
     if (error instanceof CloudCallError) result.error = error.code;
     else result.error = messageOf(error);
@@ -114,10 +114,16 @@ async function registerDeviceKey({ engine, cloud, config, result }: Pass): Promi
 async function exchangeStaff(pass: Pass): Promise<void> {
   const { engine, cloud, config, authorization, report, result } = pass;
   const { tenantId, deviceId } = config;
-  const push = await pushPendingStaff(engine, cloud, config, authorization, report);
-  result.staffPushed += push.pushed;
-  result.staffConflicts += push.conflicts;
-  result.staffApplied += push.applied;
+  try {
+    const push = await pushPendingStaff(engine, cloud, config, authorization, report);
+    result.staffPushed += push.pushed;
+    result.staffConflicts += push.conflicts;
+    result.staffApplied += push.applied;
+  } catch (error) {
+    // A change that the cloud refuses, be it for this till's clock, stays refused: customers and returns must not wait.
+    if (!(error instanceof CloudCallError && isRefusal(error))) throw error;
+    result.error = error.code;
+  }
 
   const since = engine.multiTillState(tenantId).staffVersion;
   const feed = await unlessStatus(503, () => get(pass, `/v1/staff/changes?since=${since}`));
@@ -135,6 +141,10 @@ async function exchangeStaff(pass: Pass): Promise<void> {
   const refreshed = tillReport(engine, tenantId);
   Object.assign(report, refreshed);
   result.deviceCount = refreshed.tills;
+}
+
+function isRefusal({ status }: CloudCallError): boolean {
+  return status >= 400 && status < 500;
 }
 
 async function pullCustomers(pass: Pass): Promise<void> {

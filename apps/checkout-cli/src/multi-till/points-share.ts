@@ -5,6 +5,7 @@ import type { CloudClient, TillReport } from '../cloud-client.ts';
 import { CloudCallError } from '../cloud-errors.ts';
 import { withCreditLock } from './customer-lock.ts';
 import { authorizationOf, requireAuth, tillReport } from './device-access.ts';
+import { askAboutShare } from './unanswered-shares.ts';
 
 export interface PointsTopUp {
   /** The share covers the payment now. */
@@ -47,7 +48,9 @@ export async function ensureLoyaltyAllowance(
     };
     const report = tillReport(engine, tenantId);
     try {
-      const answer = await cloud.deviceCall('POST', '/v1/loyalty/allowance', authorization, body, report);
+      const answer = await askAboutShare(engine, 'points', customerId, () =>
+        cloud.deviceCall('POST', '/v1/loyalty/allowance', authorization, body, report),
+      );
       engine.setLoyaltyAllowanceGranted(tenantId, customerId, answer.grantedTotal, answer.balance);
       const remaining = remainingNow();
       return { ok: remaining >= minimum, remaining, ...pointsIn(answer) };
@@ -90,7 +93,9 @@ export function releaseLoyaltyOne(
     const { consumed, released } = engine.withdrawLoyaltyAllowance(tenantId, customerId);
     const body = { customerId, localConsumedTotal: consumed };
     const path = '/v1/loyalty/allowance/release';
-    const { grantedTotal } = await cloud.deviceCall('POST', path, authorization, body, report);
+    const { grantedTotal } = await askAboutShare(engine, 'points', customerId, () =>
+      cloud.deviceCall('POST', path, authorization, body, report),
+    );
     const { granted } = engine.loyaltyAllowance(tenantId, customerId);
     // A share that was given back must not come to life again by the answer.
     if (typeof grantedTotal === 'number' && grantedTotal <= granted) {

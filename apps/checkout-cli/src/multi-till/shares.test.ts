@@ -173,6 +173,17 @@ describe('a share that is given back', () => {
     expect([creditLeft('a'), creditLeft('b'), pointsLeft()]).toEqual(['0.00', '10.00', 0]);
   });
 
+  it('is also one that the cloud granted in an answer that got lost, or took back in one', async () => {
+    shop.cloud.answer(CREDIT_BACK, () => ({ body: { grantedTotal: '0' } }));
+    shop.cloud.next(CREDIT, { lost: 'answer' });
+    await topUp('150.00');
+    shop.cloud.next(CREDIT_BACK, { lost: 'answer' });
+    expect([await release(), await release(), await release()]).toEqual([0, 0, 0]);
+    expect(shop.cloud.requestsTo(CREDIT_BACK).map(({ body }) => body)).toEqual(
+      Array(2).fill({ customerId: amina, localConsumedTotal: '0.00' }),
+    );
+  });
+
   it('is one of at most 25 in a pass', async () => {
     const { engine, client, config } = shop;
     for (let customer = 0; customer < 26; customer += 1) shareOfCredit('10.00', '0.00', `c${customer}`);

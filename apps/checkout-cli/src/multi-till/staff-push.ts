@@ -1,8 +1,9 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
-import { isRecord } from '@kavru/domain/json-values';
+import { isRecord, membersOf } from '@kavru/domain/json-values';
 import { listIn } from '../answer-fields.ts';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
+import { forgetUnanswered, ownEarlierChange, propose } from '../unanswered-proposals.ts';
 import { deviceProofSigner, unlessStatus } from './device-access.ts';
 
 const STAFF_EXCHANGE_OFF = 503;
@@ -44,7 +45,10 @@ export async function proposeStaff(
 
   const body = { proposals: proposals.map(({ rev: _, ...proposal }) => proposal) };
   const signer = deviceProofSigner(engine, config);
-  const answer = await cloud.deviceCall('POST', '/v1/staff/changes', authorization, body, report, signer);
+  const changes = proposals.map(({ staffId: id, rev, staff: state }) => ({ id, rev, state }));
+  const answer = await propose(engine, changes, () =>
+    cloud.deviceCall('POST', '/v1/staff/changes', authorization, body, report, signer),
+  );
 
   const sentRevisions = new Map(proposals.map(({ staffId, rev }) => [staffId, rev]));
   const taken = listIn(answer, 'applied').filter(isRecord);
@@ -52,10 +56,19 @@ export async function proposeStaff(
     const rev = sentRevisions.get(String(staffId));
     if (rev !== undefined) engine.markStaffSynced(String(staffId), rev, Number(version));
   }
-  const conflicts = listIn(answer, 'conflicts', []);
+  const conflicts = listIn(answer, 'conflicts', []).filter((held) => !isOwnChange(engine, held));
+  forgetUnanswered(engine, changes);
   const { applied } =
     conflicts.length > 0
       ? engine.applyRemoteStaff({ tenantId, deviceId, records: conflicts })
       : { applied: 0 };
   return { pushed: taken.length, conflicts: conflicts.length, applied };
+}
+
+/** The answer to that change got lost. What was changed since then is proposed on top of it the next time. */
+function isOwnChange(engine: CheckoutEngine, held: unknown): boolean {
+  const { staffId, version, ...state } = membersOf(held);
+  const ownRev = ownEarlierChange(engine, String(staffId), state);
+  if (ownRev !== undefined) engine.markStaffSynced(String(staffId), ownRev, Number(version));
+  return ownRev !== undefined;
 }

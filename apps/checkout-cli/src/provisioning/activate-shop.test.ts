@@ -4,7 +4,7 @@ import { inspect } from 'node:util';
 import { getTaxCategory } from '@kavru/checkout-engine/catalogue/tax-categories';
 import { configPath, loadConfig } from '@kavru/checkout-engine/devices/config-file';
 import { getDevice } from '@kavru/checkout-engine/devices/identity';
-import { WrongPinError } from '@kavru/checkout-engine/errors';
+import { WrongPinError } from '@kavru/checkout-engine/staff/errors';
 import { openDatabase } from '@kavru/checkout-engine/store/open-database';
 import { blankDevice, reopenTill } from '@kavru/tests/support/cloud/blank-device';
 import {
@@ -83,6 +83,12 @@ describe('a shop that signed up', () => {
       ['PAIN', '1.50'],
       ['TOMATE-KG', '24.00'],
     ]);
+  });
+
+  it('opens with the code that its owner types again when no answer came at all', async () => {
+    cloud.next(ACTIVATE, { lost: 'answer' }, { lost: 'answer' }, { lost: 'answer' });
+    expect(await refusal()).toMatchObject({ code: 'unreachable' });
+    expect(await activate()).toMatchObject({ tenantId: cloud.tenantId });
   });
 
   it.each([

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { newCloudDeviceKey } from '@kavru/checkout-engine/devices/cloud-key';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
-import { InvalidPinFormatError } from '@kavru/checkout-engine/errors';
+import { InvalidPinFormatError } from '@kavru/checkout-engine/staff/errors';
 import { DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { PIN_FORMAT } from '@kavru/domain/staff/pin-format';
@@ -32,14 +32,8 @@ export async function activateDevice(
   if (!PIN_FORMAT.test(ownerPin)) {
     throw new InvalidPinFormatError('Le code PIN doit comporter 4 à 8 chiffres.');
   }
-  const minted = {
-    legalEntityId: newId(),
-    outletId: newId(),
-    registerId: newId(),
-    deviceId: newId(),
-    deviceEpoch: newId(),
-  };
-  const proofKey = newCloudDeviceKey();
+  if (newcomer?.code !== code) newcomer = introduce(code);
+  const { minted, proofKey } = newcomer;
   const answer = await requestActivation(cloud, { code, ...minted, proofPublicKey: proofKey.publicKey });
 
   const { tenantId, tenantName, deviceSecret, ownerName, locale } = answer;
@@ -49,7 +43,25 @@ export async function activateDevice(
     owner: { name: ownerName?.trim() || UNNAMED_OWNER, pin: ownerPin },
     locale,
   });
+  newcomer = undefined;
   return { ...config, tenantName };
+}
+
+/**
+ * As whom this device presented itself with the code. The code serves one device only: who types it again, because no
+ * answer came, has to be the same one.
+ */
+let newcomer: ReturnType<typeof introduce> | undefined;
+
+function introduce(code: string) {
+  const minted = {
+    legalEntityId: newId(),
+    outletId: newId(),
+    registerId: newId(),
+    deviceId: newId(),
+    deviceEpoch: newId(),
+  };
+  return { code, minted, proofKey: newCloudDeviceKey() };
 }
 
 /**

@@ -36,14 +36,10 @@ type ManagerApprovalBody = ApproverBody &
 export const approvalRoutes = (till: Till) => {
   const { engine } = till;
 
-  const withName = (grant: ApprovalGrant) => ({
-    ...grant,
-    approverName: staffNames(till).get(grant.approvedByStaffId) ?? null,
-  });
-
   return [
     route('POST /api/approvals', 'auth', { body: unread<ReturnApprovalBody>() }, ({ actor, poster, body }) =>
-      withName(
+      withApproverName(
+        till,
         engine.approveReturnRequest({ ...actor, ...requestOf(till, poster, body), ...approverOf(body) }),
       ),
     ),
@@ -56,11 +52,18 @@ export const approvalRoutes = (till: Till) => {
         const kind = oneOf('imei_override', 'loyalty_redeem')(body.kind, 'kind');
         const asked = membersOf(body.subject);
         const subject = kind === 'imei_override' ? imeiOverrideOf(asked) : pointsPaymentOf(asked);
-        return withName(engine.approveManagerAction({ ...actor, kind, subject, ...approverOf(body) }));
+        return withApproverName(
+          till,
+          engine.approveManagerAction({ ...actor, kind, subject, ...approverOf(body) }),
+        );
       },
     ),
   ];
 };
+
+export function withApproverName(till: Till, grant: ApprovalGrant) {
+  return { ...grant, approverName: staffNames(till).get(grant.approvedByStaffId) ?? null };
+}
 
 function requestOf(
   till: Till,

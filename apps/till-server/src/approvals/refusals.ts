@@ -1,4 +1,4 @@
-import { ApprovalInvalidError, ApprovalRequiredError } from '@kavru/checkout-engine/errors';
+import { ApprovalInvalidError, ApprovalRequiredError } from '@kavru/checkout-engine/approvals/errors';
 import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
 
 export const approvalRefusals: readonly RefusalRow[] = [

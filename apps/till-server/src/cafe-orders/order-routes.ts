@@ -4,6 +4,7 @@ import { CafeOrderNotFoundError } from '@kavru/checkout-engine/order-book/order-
 import type { OrderStatus } from '@kavru/checkout-engine/order-book/order-records';
 import type { VoidReason } from '@kavru/domain/cafe/table-service';
 import { membersOf } from '@kavru/domain/json-values';
+import { withApproverName } from '../approvals/approval-routes.ts';
 import { needsCafePack } from '../cafe/pack-check.ts';
 import { readFields, type Sent, type SentFields } from '../http/declared-fields.ts';
 import {
@@ -17,8 +18,8 @@ import {
 } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
+import { defaultStationOf } from '../kitchen/kitchen-till.ts';
 import { creditNoteFor } from '../printing/documents/shop-documents.ts';
-import { loadKitchenSettings } from '../printing/settings/kitchen-settings.ts';
 import { parseLines } from '../sales/basket-lines.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import {
@@ -44,10 +45,8 @@ const ORDER_CONTENT = {
  */
 export const cafeOrderRoutes = (till: Till) => {
   const { engine, config, kitchen } = till;
-  const { tenantId, deviceEpoch } = config;
+  const { tenantId } = config;
   const first = needsCafePack(till);
-  const here = () => ({ deviceEpoch, businessDate: till.businessDate() });
-  const defaultStation = () => loadKitchenSettings(config.dbPath).defaultStation;
 
   /** A table's guests need no slip to be called by. */
   const dispatched = <Written extends OrderWrite>(written: Written, staffId: string, withSlip: boolean) => {
@@ -82,7 +81,11 @@ export const cafeOrderRoutes = (till: Till) => {
       'auth',
       { first, body: { ...ORDER_CONTENT, restaurant: tableOpeningOf, draftId: textIfSet } },
       ({ actor, session, body }) => {
-        const sent = engine.sendCafeOrder({ ...actor, ...here(), ...body, defaultStation: defaultStation() });
+        const sent = engine.sendCafeOrder({
+          ...actor,
+          ...body,
+          defaultStation: defaultStationOf(till),
+        });
         return dispatched(sent, session.staffId, true);
       },
     ),
@@ -101,7 +104,7 @@ export const cafeOrderRoutes = (till: Till) => {
       },
       async ({ actor, session, params, body }) => {
         await kitchen.settleStations();
-        const request = { ...actor, ...here(), ...params, ...body, defaultStation: defaultStation() };
+        const request = { ...actor, ...params, ...body, defaultStation: defaultStationOf(till) };
         return dispatched(engine.reviseCafeOrder(request), session.staffId, true);
       },
     ),
@@ -112,11 +115,7 @@ export const cafeOrderRoutes = (till: Till) => {
       { first, body: { baseRevision: revisionOf, requestId: requestIdOf, reason: reasonOf } },
       async ({ actor, session, params, body }) => {
         await kitchen.settleStations();
-        return dispatched(
-          engine.cancelCafeOrder({ ...actor, ...here(), ...params, ...body }),
-          session.staffId,
-          false,
-        );
+        return dispatched(engine.cancelCafeOrder({ ...actor, ...params, ...body }), session.staffId, false);
       },
     ),
 
@@ -127,7 +126,7 @@ export const cafeOrderRoutes = (till: Till) => {
       { body: { ...REFUND_FIELDS, approvalId: textIfSet } },
       async ({ actor, session, params, body }) => {
         await kitchen.settleStations();
-        const refunded = engine.refundCafeOrder({ ...actor, ...here(), ...params, ...body });
+        const refunded = engine.refundCafeOrder({ ...actor, ...params, ...body });
         return {
           ...dispatched(refunded, session.staffId, false),
           creditNote: creditNoteFor(till, refunded.return, 'original'),
@@ -140,9 +139,9 @@ export const cafeOrderRoutes = (till: Till) => {
       'auth',
       { body: { request: refundToApprove, approverStaffId: textOf, pin: textOf, totpCode: textIfSet } },
       ({ actor, params, body: { request: refund, ...approver } }) => {
-        const request = engine.cafeRefundApprovalRequest({ ...actor, ...here(), ...params, ...refund });
+        const request = engine.cafeRefundApprovalRequest({ ...actor, ...params, ...refund });
         const grant = engine.approveReturnRequest({ ...actor, kind: 'return', request, ...approver });
-        return { ...grant, approverName: staffNames(till).get(grant.approvedByStaffId) ?? null };
+        return withApproverName(till, grant);
       },
     ),
   ];

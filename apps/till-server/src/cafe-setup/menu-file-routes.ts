@@ -4,17 +4,16 @@ import { badInputAs400 } from '../http/bad-input.ts';
 import { judgedByEngine, offUnlessTrue } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
-import { loadKitchenSettings } from '../printing/settings/kitchen-settings.ts';
+import { defaultStationOf } from '../kitchen/kitchen-till.ts';
 
 /** The café menu as a signed file, from one till of the shop to another. */
 export const menuFileRoutes = (till: Till) => {
-  const { engine, config, storeName } = till;
-  const { deviceEpoch } = config;
+  const { engine, storeName } = till;
   const first = needsCafePack(till);
 
   return badInputAs400([
     route('GET /api/cafe/menu/export', 'manager', { first }, ({ actor }) => {
-      const file = engine.exportCafeMenu({ ...actor, deviceEpoch, storeName });
+      const file = engine.exportCafeMenu({ ...actor, storeName });
       const { prefix } = file.exporter;
       return {
         file,
@@ -27,8 +26,8 @@ export const menuFileRoutes = (till: Till) => {
       'manager',
       { first, body: { file: judgedByEngine<string | MenuFile>(), apply: offUnlessTrue } },
       ({ actor, body }) => {
-        const deviceDefaultStation = loadKitchenSettings(config.dbPath).defaultStation;
-        return engine.importCafeMenu({ ...actor, ...body, deviceEpoch, deviceDefaultStation });
+        const deviceDefaultStation = defaultStationOf(till);
+        return engine.importCafeMenu({ ...actor, ...body, deviceDefaultStation });
       },
     ),
   ]);

@@ -4,6 +4,7 @@ import { needsCafePack } from '../cafe/pack-check.ts';
 import { judgedByEngine, oneOf, optional, requiredFlag, textAsSent } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
+import { defaultStationOf } from '../kitchen/kitchen-till.ts';
 import { loadKitchenSettings } from '../printing/settings/kitchen-settings.ts';
 import { type StationView, stationViews } from '../printing/settings/station-labels.ts';
 
@@ -26,14 +27,13 @@ export const cafeSetupRoutes = (till: Till) => {
   const { engine, config } = till;
   const { tenantId } = config;
   const first = needsCafePack(till);
-  const defaultStation = (): string => loadKitchenSettings(config.dbPath).defaultStation;
 
   return [
     route('GET /api/cafe', 'auth', () => engine.getCafeSetting(tenantId)),
 
     route('POST /api/cafe', 'manager', { body: { enabled: requiredFlag } }, async ({ actor, body }) => {
       const setting = engine.setCafeSetting({ ...actor, ...body });
-      await till.screens.apply();
+      await till.shopNetwork.apply();
       return setting;
     }),
 
@@ -42,7 +42,7 @@ export const cafeSetupRoutes = (till: Till) => {
         tenantId,
         outletId: till.config.outletId,
         businessDate: till.businessDate(),
-        defaultStation: defaultStation(),
+        defaultStation: defaultStationOf(till),
       }),
     ),
 
@@ -58,7 +58,7 @@ export const cafeSetupRoutes = (till: Till) => {
     }),
 
     route('POST /api/cafe/stations/:stationId/archive', 'manager', { first }, ({ actor, params }) => {
-      engine.archiveCafeStation({ ...actor, ...params, deviceDefaultStation: defaultStation() });
+      engine.archiveCafeStation({ ...actor, ...params, deviceDefaultStation: defaultStationOf(till) });
       return stationsView(till);
     }),
 

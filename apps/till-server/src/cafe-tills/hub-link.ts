@@ -3,7 +3,7 @@ import { thisTill } from '../devices/this-till.ts';
 import type { Till } from '../http/route-context.ts';
 import { SYSTEM_CLOCKS } from '../shop-network/clock.ts';
 import { isLoopbackHost } from '../shop-network/network/subnets.ts';
-import type { ShopNetworkOptions } from '../shop-network/till-screens.ts';
+import type { ShopNetworkOptions } from '../shop-network/shop-network.ts';
 import { HubCalls } from './hub-calls.ts';
 import { type JoinRequest, joinHub, leaveHub } from './hub-join.ts';
 import { runRound } from './hub-round.ts';
@@ -33,11 +33,14 @@ export function createHubLink(
     config,
     storeName,
     kitchen,
-    screens,
-  }: Pick<Till, 'engine' | 'config' | 'storeName' | 'kitchen' | 'screens'>,
+    shopNetwork,
+  }: Pick<Till, 'engine' | 'config' | 'storeName' | 'kitchen' | 'shopNetwork'>,
   { bindHost, recordError: log }: ShopNetworkOptions,
 ): HubLink {
-  const network = { mdns: screens.mdns, allowLoopback: bindHost !== undefined && isLoopbackHost(bindHost) };
+  const network = {
+    mdns: shopNetwork.mdns,
+    allowLoopback: bindHost !== undefined && isLoopbackHost(bindHost),
+  };
   return new HubLink({ engine, config, storeName, kitchen, ...network, clocks: SYSTEM_CLOCKS, log });
 }
 

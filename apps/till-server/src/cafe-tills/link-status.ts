@@ -52,7 +52,7 @@ export function tillsOfCafe(till: Till, { role, prefix, link }: ReturnType<typeo
     prefix: screen.prefix,
     name: screen.name ?? screen.label,
     self: false,
-    online: till.screens.screenOnline(screen.screenId),
+    online: till.shopNetwork.screenOnline(screen.screenId),
   }));
   return [{ prefix: HUB_PREFIX, name: till.storeName, self: true, online: true }, ...paired];
 }

@@ -1,11 +1,4 @@
 import { BarcodeProfileError } from '@kavru/checkout-engine/catalogue/barcode-profiles';
-import { FamilyNotFoundError, VariantConflictError } from '@kavru/checkout-engine/catalogue/families';
-import { BarcodeCheckDigitError } from '@kavru/checkout-engine/catalogue/scale-labels';
-import { SerialTrackingError } from '@kavru/checkout-engine/catalogue/serial-tracking';
-import {
-  TaxCategoryNotFoundError,
-  TaxModeRateInvalidError,
-} from '@kavru/checkout-engine/catalogue/tax-categories';
 import {
   BarcodeInUseError,
   ImportBatchAlreadyPostedError,
@@ -15,7 +8,14 @@ import {
   UnknownImportBatchError,
   UnknownTaxCategoryError,
   VariableMeasureLabelError,
-} from '@kavru/checkout-engine/errors';
+} from '@kavru/checkout-engine/catalogue/errors';
+import { FamilyNotFoundError, VariantConflictError } from '@kavru/checkout-engine/catalogue/families';
+import { BarcodeCheckDigitError } from '@kavru/checkout-engine/catalogue/scale-labels';
+import { SerialTrackingError } from '@kavru/checkout-engine/catalogue/serial-tracking';
+import {
+  TaxCategoryNotFoundError,
+  TaxModeRateInvalidError,
+} from '@kavru/checkout-engine/catalogue/tax-categories';
 import { ProductImageError } from '@kavru/domain/product-image';
 import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
 

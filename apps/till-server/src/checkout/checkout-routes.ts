@@ -22,8 +22,8 @@ import { badField, isPresent, isSet, optionalText, requiredText, textIfSet, text
 import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
+import { defaultStationOf } from '../kitchen/kitchen-till.ts';
 import { receiptFor } from '../printing/documents/shop-documents.ts';
-import { loadKitchenSettings } from '../printing/settings/kitchen-settings.ts';
 import { parseBasketDiscount, parseLines } from '../sales/basket-lines.ts';
 import { parseTenders } from '../sales/tenders.ts';
 import { tellKitchenOfSale } from './cafe-checkout.ts';
@@ -169,13 +169,12 @@ function paidBy(method: TenderMethod, tenders: readonly TenderRequest[]): Fixed 
  * the till is no café, so they are never sold as a plain basket.
  */
 function basketOf(
-  { config, businessDate }: Till,
+  till: Till,
   body: Unread<CheckoutBody>,
 ): Omit<SaleRequest, keyof PostingRequest | 'checkoutId' | 'tenders'> {
   const cafeOrderId = optionalText(body.cafeOrderId);
-  const defaultStation = () => loadKitchenSettings(config.dbPath).defaultStation;
   return {
-    businessDate: businessDate(),
+    businessDate: till.businessDate(),
     lines: cafeOrderId === undefined ? parseLines(body.lines) : [],
     customerId: textIfSet(body.customerId),
     basketDiscount: parseBasketDiscount(body.basketDiscount),
@@ -184,7 +183,7 @@ function basketOf(
     priceCustomerId: optionalText(body.priceCustomerId),
     loyaltyApprovalId: optionalText(body.loyaltyApprovalId),
     ...(isSet(body.cafeOrder) && {
-      cafeOrder: { ...cafeOrderOf(membersOf(body.cafeOrder)), defaultStation: defaultStation() },
+      cafeOrder: { ...cafeOrderOf(membersOf(body.cafeOrder)), defaultStation: defaultStationOf(till) },
     }),
     ...(cafeOrderId !== undefined && {
       cafeOrderId,
@@ -192,7 +191,10 @@ function basketOf(
     }),
     ...(isPresent(body.tip) && { tip: tipOf(membersOf(body.tip)) }),
     ...(isSet(body.cafeAddition) && {
-      cafeAddition: { ...cafeAdditionOf(membersOf(body.cafeAddition)), defaultStation: defaultStation() },
+      cafeAddition: {
+        ...cafeAdditionOf(membersOf(body.cafeAddition)),
+        defaultStation: defaultStationOf(till),
+      },
     }),
   };
 }

@@ -59,11 +59,11 @@ test('a state without a phase, or one byte too large, is not published', async (
 });
 
 test('a tablet that nobody confirmed leaves the list although no watchdog runs', async () => {
-  const { shop, manage, screens } = await openCounter();
+  const { shop, manage, shopNetwork } = await openCounter();
   const listed = async () => (await manage('GET /api/customer-display/lan')).body;
   expect(await listed()).toMatchObject({ enabled: true, listening: true, screens: [{ status: 'pending' }] });
   shop.db.run('UPDATE kds_screen SET pending_expires_at = ?', new Date().toISOString());
-  expect([(await listed()).screens, screens.watchdog.running]).toEqual([[], false]);
+  expect([(await listed()).screens, shopNetwork.watchdog.running]).toEqual([[], false]);
 });
 
 test('a kitchen screen cannot be managed as a customer display', async () => {

@@ -1,5 +1,5 @@
 import { isRecord } from '@kavru/domain/json-values';
-import { invalidValue } from '../http/bad-input.ts';
+import { badInputAs400, invalidValue } from '../http/bad-input.ts';
 import { unread } from '../http/declared-fields.ts';
 import { judgedByEngine } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
@@ -20,15 +20,15 @@ interface SentPublication {
 
 /** What the shopper is shown on a tablet, and the pairing of those tablets. It works in any shop. */
 export const customerDisplayRoutes = (till: Till) => {
-  const { engine, screens, customerDisplay } = till;
+  const { engine, shopNetwork, customerDisplay } = till;
   const { tenantId } = till.config;
-  const { asManager, issueCode, cancelCode, confirm, refuse, revoke } = screenManagement(till);
+  const { issueCode, confirm, refuse, revoke } = screenManagement(till);
   const first = ({ params }: { params: { screenId: string } }): void => {
     if (tabletsOf(till).some(({ screenId }) => screenId === params.screenId)) return;
     throw new HttpError(404, 'kds_screen_not_found', 'no such customer display');
   };
 
-  return [
+  return badInputAs400([
     route('GET /api/customer-display', 'auth', () => engine.getCustomerDisplayLan(tenantId)),
 
     route('POST /api/customer-display/state', 'auth', { body: unread<SentPublication>() }, ({ body }) => {
@@ -49,8 +49,8 @@ export const customerDisplayRoutes = (till: Till) => {
       'manager',
       { body: { enabled: judgedByEngine<boolean>() } },
       async ({ actor, body }) => {
-        asManager(actor, (manager) => engine.setCustomerDisplayLan({ ...manager, ...body }));
-        await screens.apply();
+        engine.setCustomerDisplayLan({ ...actor, ...body });
+        await shopNetwork.apply();
         return managementView(till);
       },
     ),
@@ -62,7 +62,9 @@ export const customerDisplayRoutes = (till: Till) => {
       ({ actor, body }) => issueCode(actor, { kind: KIND, stations: [], ...body }),
     ),
 
-    route('DELETE /api/customer-display/pairing-codes/live', 'manager', ({ actor }) => cancelCode(actor)),
+    route('DELETE /api/customer-display/pairing-codes/live', 'manager', ({ actor }) =>
+      engine.cancelKdsPairingCode(actor),
+    ),
 
     route(
       'POST /api/customer-display/screens/:screenId/confirm',
@@ -93,7 +95,7 @@ export const customerDisplayRoutes = (till: Till) => {
         return managementView(till);
       },
     ),
-  ];
+  ]);
 };
 
 function tabletsOf({ engine, config }: Till) {
@@ -101,15 +103,15 @@ function tabletsOf({ engine, config }: Till) {
 }
 
 function managementView(till: Till) {
-  const { engine, config, screens } = till;
+  const { engine, config, shopNetwork } = till;
   // Outside a café no watchdog runs, and a tablet past its time can be neither confirmed nor refused.
   const now = new Date().toISOString();
   const anyLapsed = tabletsOf(till).some(
     ({ pendingExpiresAt }) => pendingExpiresAt !== null && pendingExpiresAt <= now,
   );
-  if (anyLapsed) screens.watchdog.expirePending();
+  if (anyLapsed) shopNetwork.watchdog.expirePending();
 
-  const { listening, addresses, port, error } = screens.status();
+  const { listening, addresses, port, error } = shopNetwork.status();
   const { code } = engine.listKdsScreens(config.tenantId);
   return {
     ...engine.getCustomerDisplayLan(config.tenantId),

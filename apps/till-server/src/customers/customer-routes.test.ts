@@ -49,6 +49,16 @@ test('a repayment takes the mobile money of the country', async () => {
   expect((await pay('wave')).body).toMatchObject({ kind: 'repayment', amount: '500', reference: 'wave:T1' });
 });
 
+test('a customer reads which credit note lowered the debt, and not by which id the till knows it', async () => {
+  const { till, cashier, sell, takeBack } = await openShop();
+  takeBack(sell([{ productId: 'savon', quantity: '1' }], [credit('25')], { customerId: 'awa' }), [[0, '1']]);
+
+  const { body } = await till.call(cashier, 'GET /api/customers/awa/ledger');
+  expect(body.entries.map((entry: { note: string | null }) => entry.note)).toContain('Retour A-000001');
+  const shown = await till.call(cashier, 'GET /api/customers/awa/statement?from=2026-01-01&to=2026-01-31');
+  expect(shown.body.statement.entries).toMatchObject([{ note: null }, { note: 'Retour A-000001' }]);
+});
+
 test('a statement covers this month, and each print job gives one paper', async () => {
   const shop = await openShop();
   const { till, cashier, path, engine, tenantId } = shop;

@@ -90,7 +90,7 @@ export const customerRoutes = (till: Till) => {
 
     route('GET /api/customers/:customerId/ledger', 'auth', ({ params: { customerId } }) => ({
       balance: engine.getCustomerBalance(tenantId, customerId),
-      entries: engine.listCustomerLedger(tenantId, customerId, ENTRIES_SHOWN),
+      entries: engine.listCustomerLedger(tenantId, customerId, ENTRIES_SHOWN).map(withReadableNote),
     })),
 
     // Statements
@@ -135,8 +135,16 @@ function statementOf(
   { from, to }: Read<typeof PERIOD>,
 ): CustomerStatement {
   const today = businessDate();
-  return engine.customerStatement(config.tenantId, customerId, {
+  const statement = engine.customerStatement(config.tenantId, customerId, {
     from: from ?? `${today.slice(0, 'YYYY-MM'.length)}-01`,
     to: to ?? today,
   });
+  return { ...statement, entries: statement.entries.map(withReadableNote) };
+}
+
+/** The id of the return or import that wrote an entry ends its note, and says nothing to the customer. */
+const WRITTEN_BY = / \((?:return|migration):[^)]*\)$/;
+
+function withReadableNote<Entry extends { note: string | null }>(entry: Entry): Entry {
+  return { ...entry, note: entry.note?.replace(WRITTEN_BY, '') ?? null };
 }

@@ -1,20 +1,16 @@
 import {
+  AdjustmentReasonRequiredError,
   AnonymizationReasonRequiredError,
   ContactConsentRequiredError,
   CustomerAnonymizedError,
+  CustomerInactiveError,
+  UnknownCustomerError,
+  UnknownSupplierError,
 } from '@kavru/checkout-engine/customers/errors';
 import {
   CustomerGroupPricingError,
   UnknownCustomerGroupError,
 } from '@kavru/checkout-engine/customers/price-groups';
-import {
-  CreditCeilingExceededError,
-  CustomerInactiveError,
-  CustomerRequiredForCreditError,
-  NoCreditCeilingError,
-  UnknownCustomerError,
-  UnknownSupplierError,
-} from '@kavru/checkout-engine/errors';
 import { type RefusalRow, rows } from '../http/refusal-rows.ts';
 
 export const customerRefusals: readonly RefusalRow[] = [
@@ -23,9 +19,7 @@ export const customerRefusals: readonly RefusalRow[] = [
   ...rows(
     422,
     CustomerInactiveError,
-    CustomerRequiredForCreditError,
-    NoCreditCeilingError,
-    CreditCeilingExceededError,
+    AdjustmentReasonRequiredError,
     CustomerGroupPricingError,
     ContactConsentRequiredError,
     AnonymizationReasonRequiredError,

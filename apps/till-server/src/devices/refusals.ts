@@ -1,8 +1,5 @@
-import {
-  DeviceRevokedError,
-  DeviceScopeMismatchError,
-  TenantIsolationError,
-} from '@kavru/checkout-engine/errors';
+import { DeviceRevokedError, DeviceScopeMismatchError } from '@kavru/checkout-engine/devices/errors';
+import { TenantIsolationError } from '@kavru/checkout-engine/errors';
 import { type RefusalRow, rows } from '../http/refusal-rows.ts';
 
 export const deviceRefusals: readonly RefusalRow[] = [

@@ -11,15 +11,15 @@ export type ScreenHealth = NonNullable<ReturnType<typeof screenHealth>>;
 
 /** Null with the café pack off. */
 export function screenHealth(till: Till) {
-  const { engine, config, screens } = till;
+  const { engine, config, shopNetwork } = till;
   if (!engine.getCafeSetting(config.tenantId).enabled) return null;
-  const { enabled, listening, port, error } = screens.status();
+  const { enabled, listening, port, error } = shopNetwork.status();
   const active = engine.listKdsScreens(config.tenantId).screens.filter(({ status }) => status === 'active');
   return {
     status: { enabled, listening, port, error },
     stations: stationsView(till),
     screens: active.length,
-    online: active.filter(({ screenId }) => screens.screenOnline(screenId)).length,
+    online: active.filter(({ screenId }) => shopNetwork.screenOnline(screenId)).length,
   };
 }
 

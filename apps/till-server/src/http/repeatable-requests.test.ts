@@ -3,7 +3,8 @@ import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { openTill, type TestTill } from '@kavru/tests/support/till';
-import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { badInputAs400 } from './bad-input.ts';
 import { unread } from './declared-fields.ts';
 import { HttpError } from './http-error.ts';
 import { route } from './route.ts';
@@ -27,6 +28,12 @@ const noteRoutes = ({ engine: { db } }: Till) => [
     return { text };
   }),
   route('POST /api/notes', 'auth', () => {}),
+  ...badInputAs400([
+    route('POST /api/categories', 'auth', { body: unread<Note>() }, ({ body: { text } }) => {
+      withTransaction(db, () => db.run('INSERT INTO note VALUES (?)', String(text)));
+      return { text };
+    }),
+  ]),
 ];
 
 let shop: TestShop;
@@ -108,6 +115,19 @@ it('stores nothing, neither change nor answer, on a full disk', async () => {
   expect(notes()).toEqual([]);
   expect(await post(long)).toEqual([200, long, undefined]);
 });
+
+it.each(['/api/suppliers', '/api/categories'])(
+  'books nothing at %s without storing its answer',
+  async (path) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    shop.db.exec(
+      `CREATE TRIGGER torn BEFORE INSERT ON stored_answer BEGIN SELECT RAISE(ABORT, 'power cut'); END`,
+    );
+    expect(await post('tea', { path })).toEqual([500, 'internal', undefined]);
+    shop.db.exec('DROP TRIGGER torn');
+    expect(notes()).toEqual([]);
+  },
+);
 
 it('keeps answers for a day', async () => {
   await post('tea');

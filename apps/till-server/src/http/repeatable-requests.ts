@@ -1,11 +1,11 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
-import { isUuid } from '@kavru/checkout-engine/cloud-ids';
 import {
   findStoredAnswer,
   type RepeatableRequest,
   storeAnswerInTx,
 } from '@kavru/checkout-engine/store/stored-answers';
 import { withAnswer, withTransaction } from '@kavru/checkout-engine/store/transaction';
+import { isUuid } from '@kavru/domain/ids-and-hashes';
 import { HttpError } from './http-error.ts';
 import { RawResponse } from './raw-response.ts';
 import type { RouteKey, SentRequest } from './route.ts';

@@ -131,7 +131,7 @@ describe('lets a request in step by step, and the first refusal counts', () => {
       headers: { 'cache-control': 'no-store', 'x-content-type-options': 'nosniff' },
       body: {
         body: { a: 1 },
-        actor: { tenantId: shop.tenantId, deviceId, sessionId: shop.cashier.sessionId },
+        actor: { tenantId: shop.tenantId, deviceId, deviceEpoch, sessionId: shop.cashier.sessionId },
         poster: { scope: { tenantId: shop.tenantId }, deviceId, deviceEpoch },
       },
     });

@@ -116,7 +116,7 @@ async function callRoute(
   const { sessionId } = request;
   const context = {
     ...request,
-    actor: { tenantId, deviceId, sessionId },
+    actor: { tenantId, deviceId, deviceEpoch, sessionId },
     poster: { scope, deviceId, deviceEpoch, sessionId },
   };
   if (route.method !== 'POST') return route.answer(context, sent);

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
-import type { StaffRequest } from '@kavru/checkout-engine/context-types';
+import type { TillRequest } from '@kavru/checkout-engine/context-types';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { DeviceScope, PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import type { SessionDescription } from '@kavru/checkout-engine/staff/sessions';
@@ -44,7 +44,7 @@ interface SignedIn {
   sessionId: string;
   session: SessionDescription;
   /** What every engine method wants to know about who acts. */
-  actor: StaffRequest;
+  actor: TillRequest;
   /** The same for what belongs to a register: sales, returns, shifts, stock. */
   poster: PostingRequest;
 }
@@ -78,7 +78,7 @@ export interface Till {
   /** Null on a till that has no way to a customer's phone. */
   notices: NotifyDispatcher | null;
   /** The listener for the devices of the shop network, and the watchdog of the kitchen screens. */
-  screens: KdsController;
+  shopNetwork: KdsController;
   /** Idle unless this till is a secondary of a café's hub. */
   hubLink: HubLink;
   customerDisplay: CustomerDisplayHub;

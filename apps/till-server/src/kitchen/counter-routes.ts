@@ -10,7 +10,7 @@ import { knownStation } from './ticket-routes.ts';
 /** The till's side of the kitchen: what is left to make, « Reçu », « Prêt », « Remis », and the customer's phone. */
 export const kitchenCounterRoutes = (till: Till) => {
   const { engine, notices } = till;
-  const { tenantId, deviceEpoch } = till.config;
+  const { tenantId } = till.config;
   const first = needsCafePack(till);
   const atStation = ({ params }: { params: { station: string } }): void => {
     first();
@@ -35,7 +35,7 @@ export const kitchenCounterRoutes = (till: Till) => {
       'POST /api/cafe/orders/:orderId/stations/:station/ack',
       'auth',
       { first: atStation },
-      ({ actor, params }) => engine.tillAcknowledgeStation({ ...actor, deviceEpoch, ...params }),
+      ({ actor, params }) => engine.tillAcknowledgeStation({ ...actor, ...params }),
     ),
 
     route(
@@ -43,14 +43,14 @@ export const kitchenCounterRoutes = (till: Till) => {
       'auth',
       { first: atStation, body: { revision: revisionOf } },
       ({ actor, params, body }) => {
-        const result = engine.tillMarkStationReady({ ...actor, deviceEpoch, ...params, ...body });
+        const result = engine.tillMarkStationReady({ ...actor, ...params, ...body });
         void notices?.pass();
         return result;
       },
     ),
 
     route('POST /api/cafe/orders/:orderId/handover', 'auth', { first }, ({ actor, params }) =>
-      engine.handOverCafeOrder({ ...actor, deviceEpoch, ...params }),
+      engine.handOverCafeOrder({ ...actor, ...params }),
     ),
 
     route('GET /api/cafe/notify', 'auth', { first }, () => ({ transport: notices?.transportName ?? null })),
@@ -59,8 +59,7 @@ export const kitchenCounterRoutes = (till: Till) => {
       'POST /api/cafe/orders/:orderId/notify-phone',
       'auth',
       { first: withTransport, body: { phone: phoneOrNull, consent: offUnlessTrue } },
-      ({ actor, params, body }) =>
-        engine.setCafeOrderNotifyPhone({ ...actor, deviceEpoch, ...params, ...body }),
+      ({ actor, params, body }) => engine.setCafeOrderNotifyPhone({ ...actor, ...params, ...body }),
     ),
   ];
 };

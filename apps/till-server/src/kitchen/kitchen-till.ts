@@ -30,6 +30,11 @@ export function stationIdsOf({ engine, config }: Shop): string[] {
   return engine.listCafeStations(config.tenantId).map(({ stationId }) => stationId);
 }
 
+/** Where dishes go that name no station of their own. */
+export function defaultStationOf({ config }: Pick<Shop, 'config'>): string {
+  return loadKitchenSettings(config.dbPath).defaultStation;
+}
+
 export function autoSendWindowMs({ config }: Shop): number {
   return loadKitchenSettings(config.dbPath).autoSendWindowMin * 60_000;
 }

@@ -15,7 +15,6 @@ import {
 /** None of them asks for the café pack: a ticket that is stuck can always be dealt with. */
 export const kitchenTicketRoutes = (till: Till) => {
   const { engine } = till;
-  const { deviceEpoch } = till.config;
 
   return [
     route('POST /api/cafe/orders/:orderId/reprint', 'auth', ({ params, session }) =>
@@ -40,12 +39,12 @@ export const kitchenTicketRoutes = (till: Till) => {
 
     route('POST /api/cafe/tickets/:ticketId/show', 'auth', async ({ actor, params }) => {
       await settleTicket(till, params.ticketId);
-      return { ticket: engine.showKitchenTicket({ ...actor, deviceEpoch, ...params }) };
+      return { ticket: engine.showKitchenTicket({ ...actor, ...params }) };
     }),
 
     route('POST /api/cafe/tickets/:ticketId/confirm', 'auth', async ({ actor, params }) => {
       await settleTicket(till, params.ticketId);
-      return { ticket: engine.confirmKitchenTicket({ ...actor, deviceEpoch, ...params }) };
+      return { ticket: engine.confirmKitchenTicket({ ...actor, ...params }) };
     }),
 
     route('POST /api/cafe/stations/:station/reroute', 'auth', ({ params, session }) =>

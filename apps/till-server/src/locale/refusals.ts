@@ -1,4 +1,4 @@
-import { CurrencyImmutableError, InvalidTimeZoneError } from '@kavru/checkout-engine/errors';
+import { CurrencyImmutableError, InvalidTimeZoneError } from '@kavru/checkout-engine/locale/errors';
 import { type RefusalRow, rows } from '../http/refusal-rows.ts';
 
 export const localeRefusals: readonly RefusalRow[] = [

@@ -35,6 +35,7 @@ export const moneyAccountRoutes = ({ engine, config }: Till) => {
       { body: { fromAccountId: text, toAccountId: text, amount: text, note: textOrNone } },
       ({ actor, body }) => ({
         ...engine.transferBetweenAccounts({ ...actor, ...body }),
+        amount: body.amount,
         accounts: accounts(),
       }),
     ),

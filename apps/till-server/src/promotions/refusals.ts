@@ -1,4 +1,4 @@
-import { PromotionCentralReadOnlyError } from '@kavru/checkout-engine/errors';
+import { PromotionCentralReadOnlyError } from '@kavru/checkout-engine/promotions/errors';
 import { PromotionOutletsInvalidError } from '@kavru/domain/promotion-rules';
 import { type RefusalRow, rows } from '../http/refusal-rows.ts';
 

@@ -27,14 +27,14 @@ const PRODUCTION = { requestId, productId: text, batches: decimal, produced: dec
 /** What moves ingredients beside sales: waste, counts, and what the shop prepares itself. */
 export const ingredientStockRoutes = (till: Till) => {
   const { engine, config, businessDate } = till;
-  const { tenantId, outletId, deviceEpoch } = config;
+  const { tenantId, outletId } = config;
   const first = needsCafePack(till);
   const periodOrToday = (query: Read<typeof PERIOD>) =>
     periodOf(query) ?? { from: businessDate(), to: businessDate() };
 
   return [
     route('POST /api/cafe/waste', 'auth', { first, body: WASTE }, ({ actor, body }) =>
-      engine.postIngredientWaste({ ...actor, ...body, deviceEpoch }),
+      engine.postIngredientWaste({ ...actor, ...body }),
     ),
 
     route('GET /api/cafe/waste', 'manager', { first, query: PERIOD }, ({ query }) => {
@@ -45,7 +45,7 @@ export const ingredientStockRoutes = (till: Till) => {
     route('GET /api/cafe/counts/sheet', 'manager', () => engine.getCountSheet(tenantId, outletId)),
 
     route('POST /api/cafe/counts', 'manager', { first, body: COUNT }, ({ actor, body }) =>
-      engine.postIngredientCount({ ...actor, ...body, deviceEpoch }),
+      engine.postIngredientCount({ ...actor, ...body }),
     ),
 
     route('GET /api/cafe/counts', 'manager', { first, query: { limit: countLimit } }, ({ query }) =>
@@ -83,7 +83,7 @@ export const ingredientStockRoutes = (till: Till) => {
     ),
 
     route('POST /api/cafe/productions', 'auth', { first, body: PRODUCTION }, ({ actor, body }) =>
-      engine.postProduction({ ...actor, ...body, deviceEpoch }),
+      engine.postProduction({ ...actor, ...body }),
     ),
 
     route('GET /api/cafe/productions', 'manager', { first, query: PERIOD }, ({ query }) => {

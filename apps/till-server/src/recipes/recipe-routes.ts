@@ -17,7 +17,7 @@ import {
 /** What a café's dishes are made of: ingredients and their packs, recipes, and what options change in them. */
 export const recipeRoutes = (till: Till) => {
   const { engine, config, businessDate } = till;
-  const { tenantId, outletId, deviceEpoch } = config;
+  const { tenantId, outletId } = config;
   const first = needsCafePack(till);
 
   return [
@@ -87,7 +87,7 @@ export const recipeRoutes = (till: Till) => {
         if (engine.cafeOptionState(tenantId, optionId) === 'unknown') {
           throw new HttpError(404, 'cafe_option_not_found', `option ${optionId} not found`);
         }
-        engine.setOptionSoldOut({ ...actor, ...body, deviceEpoch, optionId, businessDate: businessDate() });
+        engine.setOptionSoldOut({ ...actor, ...body, optionId, businessDate: businessDate() });
       },
     ),
   ];

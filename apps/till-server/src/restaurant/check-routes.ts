@@ -1,7 +1,6 @@
-import type { CheckRequest } from '@kavru/checkout-engine/restaurant/open-check';
 import { badField, integer, offUnlessTrue, optional } from '../http/fields.ts';
 import { route } from '../http/route.ts';
-import type { RouteContext, Till } from '../http/route-context.ts';
+import type { Till } from '../http/route-context.ts';
 import { afterCourseFire, reprintCourseFire } from './course-slips.ts';
 import { enqueueBill } from './pre-bills.ts';
 import { filledText, moveItems, needsRestaurantPack, textElse } from './restaurant-fields.ts';
@@ -19,47 +18,41 @@ const COMP_FIELDS = {
 
 /** What a waiter does with the check of a table, beside what can be done with any order. */
 export const checkRoutes = (till: Till) => {
-  const { engine, config } = till;
+  const { engine } = till;
   const first = needsRestaurantPack(till);
-  const check = ({ actor, params }: RouteContext<':orderId'>): CheckRequest => ({
-    ...actor,
-    deviceEpoch: config.deviceEpoch,
-    orderId: params.orderId,
-  });
 
   return [
     route(
       'POST /api/restaurant/checks/:orderId/fire',
       'auth',
       { first, body: FIRE_FIELDS },
-      async (request) => {
-        const { course, reprint } = request.body;
+      async ({ actor, session, params, body: { course, reprint } }) => {
         if (reprint && course === undefined) throw badField('a reprint names its course');
-        const fire = engine.fireCourse({ ...check(request), course, again: reprint });
+        const fire = engine.fireCourse({ ...actor, ...params, course, again: reprint });
         const print = reprint && !fire.created ? reprintCourseFire : afterCourseFire;
-        return { fire, prints: await print(till, fire, request.session.staffId) };
+        return { fire, prints: await print(till, fire, session.staffId) };
       },
     ),
 
-    route('POST /api/restaurant/checks/:orderId/bill', 'auth', { first }, (request) => {
-      const bill = engine.printCheckBill(check(request));
+    route('POST /api/restaurant/checks/:orderId/bill', 'auth', { first }, ({ actor, session, params }) => {
+      const bill = engine.printCheckBill({ ...actor, ...params });
       const { order, revision, reprint } = bill;
-      return { order, revision, reprint, print: enqueueBill(till, bill, request.session.staffId) };
+      return { order, revision, reprint, print: enqueueBill(till, bill, session.staffId) };
     }),
 
     route(
       'POST /api/restaurant/checks/:orderId/server',
       'manager',
       { first, body: { serverStaffId: filledText } },
-      (request) => ({ order: engine.changeCheckServer({ ...check(request), ...request.body }) }),
+      ({ actor, params, body }) => ({ order: engine.changeCheckServer({ ...actor, ...params, ...body }) }),
     ),
 
     route(
       'POST /api/restaurant/checks/:orderId/move',
       'auth',
       { first, body: { tableId: filledText } },
-      (request) => ({
-        order: engine.moveCheck({ ...check(request), ...request.body }),
+      ({ actor, params, body }) => ({
+        order: engine.moveCheck({ ...actor, ...params, ...body }),
       }),
     ),
 
@@ -67,23 +60,35 @@ export const checkRoutes = (till: Till) => {
       'POST /api/restaurant/checks/:orderId/transfer',
       'auth',
       { first, body: TRANSFER_FIELDS },
-      (request) => engine.transferCheckLines({ ...check(request), ...request.body }),
+      ({ actor, params, body }) => engine.transferCheckLines({ ...actor, ...params, ...body }),
     ),
 
-    route('POST /api/restaurant/checks/:orderId/merge', 'auth', { first, body: MERGE_FIELDS }, (request) =>
-      engine.mergeChecks({ ...check(request), ...request.body }),
+    route(
+      'POST /api/restaurant/checks/:orderId/merge',
+      'auth',
+      { first, body: MERGE_FIELDS },
+      ({ actor, params, body }) => engine.mergeChecks({ ...actor, ...params, ...body }),
     ),
 
-    route('POST /api/restaurant/checks/:orderId/split', 'auth', { first, body: SPLIT_FIELDS }, (request) =>
-      engine.splitCheck({ ...check(request), ...request.body }),
+    route(
+      'POST /api/restaurant/checks/:orderId/split',
+      'auth',
+      { first, body: SPLIT_FIELDS },
+      ({ actor, params, body }) => engine.splitCheck({ ...actor, ...params, ...body }),
     ),
 
-    route('POST /api/restaurant/checks/:orderId/comp', 'manager', { first, body: COMP_FIELDS }, (request) =>
-      engine.compCheckLine({ ...check(request), ...request.body }),
+    route(
+      'POST /api/restaurant/checks/:orderId/comp',
+      'manager',
+      { first, body: COMP_FIELDS },
+      ({ actor, params, body }) => engine.compCheckLine({ ...actor, ...params, ...body }),
     ),
 
-    route('POST /api/restaurant/checks/:orderId/uncomp', 'manager', { first, body: LINE_FIELDS }, (request) =>
-      engine.uncompCheckLine({ ...check(request), ...request.body }),
+    route(
+      'POST /api/restaurant/checks/:orderId/uncomp',
+      'manager',
+      { first, body: LINE_FIELDS },
+      ({ actor, params, body }) => engine.uncompCheckLine({ ...actor, ...params, ...body }),
     ),
   ];
 };

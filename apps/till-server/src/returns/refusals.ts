@@ -1,13 +1,13 @@
 import {
+  CrossTillReturnNotAllowedError,
+  CrossTillReturnRequiresCloudError,
+} from '@kavru/checkout-engine/returns/cross-till-returns';
+import {
   ExchangeIdConflictError,
   ReturnAllowanceExceededError,
   ReturnLineNotFoundError,
   ReturnReasonInvalidError,
-} from '@kavru/checkout-engine/errors';
-import {
-  CrossTillReturnNotAllowedError,
-  CrossTillReturnRequiresCloudError,
-} from '@kavru/checkout-engine/returns/cross-till-returns';
+} from '@kavru/checkout-engine/returns/errors';
 import { type RefusalRow, rows } from '../http/refusal-rows.ts';
 
 export const returnRefusals: readonly RefusalRow[] = [

@@ -1,9 +1,15 @@
 import {
+  BasketDiscountReasonRequiredError,
+  CreditCeilingExceededError,
+  CustomerRequiredForCreditError,
+  DiscountReasonRequiredError,
   DraftClosedError,
   DraftNotFoundError,
+  NoCreditCeilingError,
+  OverrideReasonRequiredError,
   SaleNotFoundError,
   TenderMismatchError,
-} from '@kavru/checkout-engine/errors';
+} from '@kavru/checkout-engine/sales/errors';
 import { TipInvalidError } from '@kavru/checkout-engine/sales/tender-settlement';
 import { TipReversalRefusedError, TipsDisabledError } from '@kavru/checkout-engine/sales/tips';
 import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
@@ -13,5 +19,14 @@ export const saleRefusals: readonly RefusalRow[] = [
   row(409, 'tip_reversal_refused', TipReversalRefusedError, 'saleId', 'reason'),
   ...rows(404, SaleNotFoundError, DraftNotFoundError),
   ...rows(409, DraftClosedError, TipsDisabledError),
-  ...rows(422, TenderMismatchError),
+  ...rows(
+    422,
+    OverrideReasonRequiredError,
+    DiscountReasonRequiredError,
+    BasketDiscountReasonRequiredError,
+    TenderMismatchError,
+    CustomerRequiredForCreditError,
+    NoCreditCeilingError,
+    CreditCeilingExceededError,
+  ),
 ];

@@ -1,3 +1,4 @@
+import type { JsonRecord } from '@kavru/domain/json-values';
 import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
 import { refusal, type Turn } from '@kavru/tests/support/cloud/scripted-cloud';
 import { openSellingShop } from '@kavru/tests/support/selling-shop';
@@ -119,6 +120,20 @@ it('adds an outlet', async () => {
     outletId: 'new',
     name,
   });
+});
+
+it('adds an outlet once when the cloud did, and could not say so', async () => {
+  const outlets: JsonRecord[] = [];
+  shop.cloud.answer(OUTLETS, () => ({ body: { outlets } }));
+  shop.cloud.answer('POST /v1/outlets', ({ body }) => {
+    outlets.push(body);
+    return { body };
+  });
+  const add = () => ask('POST /api/multi/outlets', { name: 'Souk' });
+  shop.cloud.next('POST /v1/outlets', { lost: 'answer' });
+  expect((await add()).status).toBe(503);
+  expect((await add()).body).toEqual({ name: 'Souk' });
+  expect(outlets).toHaveLength(1);
 });
 
 it('finds a sale of another till', async () => {

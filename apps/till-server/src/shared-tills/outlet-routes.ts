@@ -12,7 +12,7 @@ import {
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { OutletKind } from '@kavru/checkout-engine/locale/outlet-kind';
 import { REMOTE_SEARCH_MIN } from '@kavru/domain/input-limits';
-import { isFilledText, membersOf, recordsIn } from '@kavru/domain/json-values';
+import { isFilledText, type JsonRecord, membersOf, recordsIn } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
 import type { Sent } from '../http/declared-fields.ts';
 import { badField, optionalText, requiredText, textAsSent, textOf } from '../http/fields.ts';
@@ -20,7 +20,7 @@ import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
 import type { RouteContext, Till } from '../http/route-context.ts';
 import { loadPrinterSettings } from '../printing/settings/printer-settings.ts';
-import { cloudFail, requestClient } from '../sync/cloud-failure.ts';
+import { cloudFail, isUnreachable, requestClient } from '../sync/cloud-failure.ts';
 import {
   type CloudOutlet,
   type JoinCode,
@@ -36,6 +36,24 @@ const MAX_PRICE_CHANGES = 500;
 /** The shop's other tills and outlets. Nearly all of it lives in the cloud, which is asked during the request. */
 export const outletRoutes = ({ engine, config, cloudUrl, nudge }: Till) => {
   const { tenantId, outletId, registerId, deviceId } = config;
+  let unansweredName: string | null = null;
+
+  /** The cloud takes no request ids. After an answer that never came it is asked first whether it has the outlet. */
+  async function addOutlet(outlet: { name: string; kind?: OutletKind | undefined }): Promise<JsonRecord> {
+    const cloud = requestClient(cloudUrl);
+    if (unansweredName === outlet.name) {
+      const { outlets } = await listOutlets(cloud, config);
+      const added = recordsIn(outlets).find(({ name }) => name === outlet.name);
+      if (added) return added;
+    }
+    unansweredName = outlet.name;
+    const added = await createOutlet(cloud, config, outlet).catch((error: unknown) => {
+      if (!isUnreachable(error)) unansweredName = null;
+      throw error;
+    });
+    unansweredName = null;
+    return added;
+  }
 
   return [
     route('GET /api/multi', 'manager', async () => ({
@@ -56,8 +74,7 @@ export const outletRoutes = ({ engine, config, cloudUrl, nudge }: Till) => {
       'POST /api/multi/outlets',
       'manager',
       { first: ownerOnly, body: { name: outletNameOf, kind: outletKindOf } },
-      ({ body }) =>
-        createOutlet(requestClient(cloudUrl), config, body).then(passedOn<CloudOutlet>, cloudFail),
+      ({ body }) => addOutlet(body).then(passedOn<CloudOutlet>, cloudFail),
     ),
 
     route(

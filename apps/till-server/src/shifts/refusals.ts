@@ -2,7 +2,7 @@ import {
   NoOpenShiftError,
   ShiftAlreadyOpenError,
   ShiftCloseNotAllowedError,
-} from '@kavru/checkout-engine/errors';
+} from '@kavru/checkout-engine/shifts/errors';
 import { OpenCafeOrdersError } from '@kavru/checkout-engine/shifts/shifts';
 import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
 

@@ -18,7 +18,7 @@ async function openKitchen() {
   const printer = await startReceiptPrinter();
   const { host, port } = printer;
   savePrinterSettings(network.shop.config.dbPath, { ...DEFAULT_PRINTER_SETTINGS, host, port });
-  const { watchdog } = network.screens;
+  const { watchdog } = network.shopNetwork;
   const tablet = await network.addTablet();
   watchdog.stop();
   const reasonsAfter = (ms: number) => {
@@ -52,9 +52,9 @@ test('a card that a screen fetched and never showed goes to paper', async () => 
 });
 
 test('an overlooked card stays on the screen while the cook works, and is printed once he has stopped', async () => {
-  const { shop, tablet, manage, screens, reasonsAfter, cuisine } = await openKitchen();
+  const { shop, tablet, manage, shopNetwork, reasonsAfter, cuisine } = await openKitchen();
   await manage('POST /api/kds/settings', { ackTimeoutS: 30 });
-  screens.watchdog.stop();
+  shopNetwork.watchdog.stop();
   shop.send();
   shop.send();
   const { cards } = (await tablet.call('GET /kds/api/feed?visible=1')).body;
@@ -94,20 +94,23 @@ test('a course is called on paper when no screen showed the call, or its order i
 });
 
 test('switching the screens off closes the port and prints what they still held', async () => {
-  const { shop, manage, peer, screens, printer, cuisine } = await openKitchen();
+  const { shop, manage, peer, shopNetwork, printer, cuisine } = await openKitchen();
   shop.send();
   const { body } = await manage('POST /api/kds/settings', { enabled: false });
-  expect([body.status, screens.watchdog.running]).toMatchObject([{ listening: false, error: null }, true]);
+  expect([body.status, shopNetwork.watchdog.running]).toMatchObject([
+    { listening: false, error: null },
+    true,
+  ]);
   await expect(peer(21)('GET /kds/api/hello')).rejects.toThrow('ECONNREFUSED');
   await printer.waitForTickets(1);
   expect(await cuisine()).toMatchObject({ route: 'printer', conditions: [], fallbackCount10m: 1 });
 });
 
 test('with a damaged identity the till says so, and the kitchen still gets its paper', async () => {
-  const { shop, till, manage, screens, reasonsAfter } = await openKitchen();
+  const { shop, till, manage, shopNetwork, reasonsAfter } = await openKitchen();
   shop.db.run("UPDATE lan_identity SET private_key_pem = 'damaged'");
   const { body } = await manage('POST /api/kds/settings', { port: await freePort() });
-  expect([body.status, screens.watchdog.running]).toMatchObject([
+  expect([body.status, shopNetwork.watchdog.running]).toMatchObject([
     { listening: false, error: 'bind_failed' },
     true,
   ]);
@@ -141,16 +144,16 @@ test('the listener follows its port: kept for the same, down while it is taken, 
 });
 
 test('a till that stops in the middle of a start leaves no listener behind', async () => {
-  const { shop, screens, port } = await openShopNetwork();
+  const { shop, shopNetwork, port } = await openShopNetwork();
   shop.engine.setKdsSetting({ ...shop.atTill, enabled: false });
-  await screens.apply();
+  await shopNetwork.apply();
   shop.engine.setKdsSetting({ ...shop.atTill, enabled: true });
-  const { startedAt } = screens.status();
-  void screens.apply();
+  const { startedAt } = shopNetwork.status();
+  void shopNetwork.apply();
   // The bind itself needs a turn of the event loop, which this does not give.
   for (let turn = 0; turn < 20; turn++) await Promise.resolve();
-  expect([screens.status().startedAt === startedAt, screens.listening]).toEqual([false, false]);
-  await screens.stop();
-  expect([(await screens.apply()).listening, screens.watchdog.running]).toEqual([false, false]);
+  expect([shopNetwork.status().startedAt === startedAt, shopNetwork.listening]).toEqual([false, false]);
+  await shopNetwork.stop();
+  expect([(await shopNetwork.apply()).listening, shopNetwork.watchdog.running]).toEqual([false, false]);
   await expect(peerAt('127.0.0.21', port)('GET /kds/api/hello')).rejects.toThrow('ECONNREFUSED');
 });

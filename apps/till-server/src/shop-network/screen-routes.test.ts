@@ -21,9 +21,9 @@ test('a bad value is answered 400 with its reason, and a missing screen 404', as
 });
 
 test('without the café pack the listener closes, and the routes say so after the permission', async () => {
-  const { shop, till, manage, screens } = await openShopNetwork();
+  const { shop, till, manage, shopNetwork } = await openShopNetwork();
   await manage('POST /api/cafe', { enabled: false });
-  expect([screens.listening, screens.watchdog.running]).toEqual([false, false]);
+  expect([shopNetwork.listening, shopNetwork.watchdog.running]).toEqual([false, false]);
   expect((await manage('POST /api/kds/security', {})).body.error).toBe('cafe_pack_disabled');
   expect((await till.call(shop.cashier, 'GET /api/kds/status')).body.error).toBe('permission_denied');
 });

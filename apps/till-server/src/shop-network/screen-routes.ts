@@ -2,7 +2,7 @@ import type { ScreenKind } from '@kavru/checkout-engine/kitchen/routing/screen-s
 import type { KitchenRoute } from '@kavru/checkout-engine/kitchen/routing/station-routes';
 import { isTextList } from '@kavru/domain/json-values';
 import { needsCafePack } from '../cafe/pack-check.ts';
-import { invalidValue } from '../http/bad-input.ts';
+import { badInputAs400, invalidValue } from '../http/bad-input.ts';
 import type { Sent } from '../http/declared-fields.ts';
 import { judgedByEngine } from '../http/fields.ts';
 import { route } from '../http/route.ts';
@@ -25,25 +25,25 @@ const codeFields = {
 
 /** Switching the kitchen screens on, sending stations to them, and pairing devices with the till. */
 export const kitchenScreenRoutes = (till: Till) => {
-  const { engine, screens } = till;
+  const { engine, shopNetwork } = till;
   const { tenantId } = till.config;
   const first = needsCafePack(till);
-  const { asManager, issueCode, cancelCode, confirm, refuse, revoke } = screenManagement(till);
+  const { issueCode, confirm, refuse, revoke } = screenManagement(till);
   const settings = () => {
     const { enabled, port, ackTimeoutS, readyDisplayMin } = engine.getKdsSetting(tenantId);
     return { enabled, port, ackTimeoutS, readyDisplayMin };
   };
 
-  return [
+  return badInputAs400([
     route('GET /api/kds/status', 'manager', { first }, () => ({
-      status: screens.status(),
+      status: shopNetwork.status(),
       settings: settings(),
       routes: engine.listKdsStationRoutes(tenantId),
     })),
 
     route('POST /api/kds/settings', 'manager', { first, body: settingFields }, async ({ actor, body }) => {
-      asManager(actor, (manager) => engine.setKdsSetting({ ...manager, ...body }));
-      return { settings: settings(), status: await screens.apply() };
+      engine.setKdsSetting({ ...actor, ...body });
+      return { settings: settings(), status: await shopNetwork.apply() };
     }),
 
     route('GET /api/kds/security', 'manager', { first }, () => securityView(till)),
@@ -53,13 +53,13 @@ export const kitchenScreenRoutes = (till: Till) => {
       'manager',
       { first, body: { requireSecure: flag } },
       ({ actor, body }) => {
-        asManager(actor, (manager) => engine.setKdsRequireSecure({ ...manager, ...body }));
+        engine.setKdsRequireSecure({ ...actor, ...body });
         return securityView(till);
       },
     ),
 
     route('POST /api/kds/routes', 'manager', { first, body: routeFields }, ({ actor, body }) => {
-      asManager(actor, (manager) => engine.setKdsStationRoute({ ...manager, ...body }));
+      engine.setKdsStationRoute({ ...actor, ...body });
       return { routes: engine.listKdsStationRoutes(tenantId) };
     }),
 
@@ -67,7 +67,9 @@ export const kitchenScreenRoutes = (till: Till) => {
       issueCode(actor, body),
     ),
 
-    route('DELETE /api/kds/pairing-codes/live', 'manager', { first }, ({ actor }) => cancelCode(actor)),
+    route('DELETE /api/kds/pairing-codes/live', 'manager', { first }, ({ actor }) =>
+      engine.cancelKdsPairingCode(actor),
+    ),
 
     route('GET /api/kds/screens', 'manager', { first }, () => {
       const { screens: paired, code } = engine.listKdsScreens(tenantId);
@@ -79,9 +81,7 @@ export const kitchenScreenRoutes = (till: Till) => {
       'manager',
       { first, body: { stations: stationList } },
       ({ actor, params, body }) => {
-        const screen = asManager(actor, (manager) =>
-          engine.setKdsScreenStations({ ...manager, ...params, ...body }),
-        );
+        const screen = engine.setKdsScreenStations({ ...actor, ...params, ...body });
         return { screen: screenView(till, screen) };
       },
     ),
@@ -97,7 +97,7 @@ export const kitchenScreenRoutes = (till: Till) => {
     route('POST /api/kds/screens/:screenId/revoke', 'manager', { first }, ({ actor, params }) =>
       revoke(actor, params.screenId),
     ),
-  ];
+  ]);
 };
 
 function stationList(value: Sent<string[]>): string[] {

@@ -5,11 +5,11 @@ import { screensOfStation } from './watchdog/presence.ts';
 
 // The shop network as the people at the till see it: on the management pages, beside the print jobs, in diagnostics.
 
-type ScreensOfTill = Pick<Till, 'engine' | 'config' | 'screens'>;
+type NetworkOfTill = Pick<Till, 'engine' | 'config' | 'shopNetwork'>;
 
 const KDS_CONFLICT_SHOWN_MS = 24 * 3_600_000;
 
-export function screenView({ engine, screens }: ScreensOfTill, screen: KdsScreen) {
+export function screenView({ engine, shopNetwork }: NetworkOfTill, screen: KdsScreen) {
   const { screenId, kind, stations, label, status, till } = screen;
   const { lastSeenAt, lastIp, conflictAt, verifyNumber, pairIp, pendingExpiresAt, pairedAt, confirmedAt } =
     screen;
@@ -19,7 +19,7 @@ export function screenView({ engine, screens }: ScreensOfTill, screen: KdsScreen
     stations,
     label,
     status,
-    online: screens.screenOnline(screenId),
+    online: shopNetwork.screenOnline(screenId),
     lastSeenAt,
     lastIp,
     conflictAt,
@@ -37,15 +37,15 @@ export function screenView({ engine, screens }: ScreensOfTill, screen: KdsScreen
 }
 
 /** What would stay with that till alone if it were unpaired. */
-function openOrderRefs(engine: ScreensOfTill['engine'], { tenantId, till }: KdsScreen): string[] {
+function openOrderRefs(engine: NetworkOfTill['engine'], { tenantId, till }: KdsScreen): string[] {
   return till?.deviceId
     ? engine.openOrdersOfTill(tenantId, till.deviceId).map(({ orderRef }) => orderRef)
     : [];
 }
 
-export function securityView({ engine, config, screens }: ScreensOfTill) {
+export function securityView({ engine, config, shopNetwork }: NetworkOfTill) {
   const hubId = engine.lanIdentity(config.tenantId).fingerprint;
-  const { advertised, networkProfile } = screens;
+  const { advertised, networkProfile } = shopNetwork;
   return {
     hubId,
     localName: lanLocalName(hubId),
@@ -56,19 +56,19 @@ export function securityView({ engine, config, screens }: ScreensOfTill) {
 }
 
 /** The stations at this very moment. */
-export function stationsView({ engine, config: { tenantId }, screens }: ScreensOfTill) {
+export function stationsView({ engine, config: { tenantId }, shopNetwork }: NetworkOfTill) {
   const active = engine.listKdsScreens(tenantId).screens.filter(({ status }) => status === 'active');
   return engine.listKdsStationRoutes(tenantId).map(({ station }) => ({
     station,
     route: engine.effectiveKitchenRoute(tenantId, station),
     screens: screensOfStation(station, active).length,
-    online: screens.listening && screens.presence.isOnline(station, active),
+    online: shopNetwork.listening && shopNetwork.presence.isOnline(station, active),
   }));
 }
 
 /** What the watchdog found at its last pass, and the credentials that were lately used from two places. */
-export function kitchenScreensView({ engine, config, screens }: ScreensOfTill, now = Date.now()) {
-  const { stations, failing } = screens.watchdog.report();
+export function kitchenScreensView({ engine, config, shopNetwork }: NetworkOfTill, now = Date.now()) {
+  const { stations, failing } = shopNetwork.watchdog.report();
   return {
     stations: stations.map(({ fallbacks10m, unackedFallbacks10m, ...station }) => ({
       ...station,

@@ -1,3 +1,4 @@
+import { PermissionDeniedError } from '@kavru/checkout-engine/errors';
 import {
   AccountLockedError,
   InvalidMfaCodeError,
@@ -6,13 +7,12 @@ import {
   MfaMandatoryError,
   MfaRequiredError,
   NoMfaEnrolledError,
-  PermissionDeniedError,
   SessionInvalidError,
   StaffInactiveError,
   StepUpRequiredError,
   UnknownStaffError,
   WrongPinError,
-} from '@kavru/checkout-engine/errors';
+} from '@kavru/checkout-engine/staff/errors';
 import {
   CustomRoleNeedsCashierError,
   LastActiveOwnerError,

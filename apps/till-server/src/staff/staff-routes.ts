@@ -32,7 +32,10 @@ export const staffRoutes = ({ engine, config, nudge }: Till) => {
           pin: requiredText,
         },
       },
-      ({ actor, body }) => engine.addStaff({ ...actor, ...body }),
+      ({ actor, body }) => ({
+        ...engine.addStaff({ ...actor, ...body }),
+        displayName: body.displayName,
+      }),
     ),
 
     route(

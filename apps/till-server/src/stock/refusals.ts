@@ -1,4 +1,3 @@
-import { AdjustmentReasonRequiredError } from '@kavru/checkout-engine/errors';
 import {
   IngredientLotTrackedError,
   LotExpiredError,
@@ -13,5 +12,5 @@ export const stockRefusals: readonly RefusalRow[] = [
   row(409, 'ingredient_lot_tracked', IngredientLotTrackedError, 'productId'),
   ...rows(404, LotNotFoundError),
   ...rows(409, LotRecalledError, LotExpiredError, LotExpiryMismatchError),
-  ...rows(422, AdjustmentReasonRequiredError, LotRequiredError),
+  ...rows(422, LotRequiredError),
 ];

@@ -8,17 +8,12 @@ import {
 } from '@kavru/tests/support/shop';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engineContext } from '../contexts.ts';
-import {
-  ApprovalInvalidError,
-  ApprovalRequiredError,
-  MfaEnrollmentRequiredError,
-  PermissionDeniedError,
-  SaleNotFoundError,
-  TenantIsolationError,
-  WrongPinError,
-} from '../errors.ts';
+import { PermissionDeniedError, TenantIsolationError } from '../errors.ts';
+import { SaleNotFoundError } from '../sales/errors.ts';
+import { MfaEnrollmentRequiredError, WrongPinError } from '../staff/errors.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { consumeApproval, resolveReturnAuthority } from './approvals.ts';
+import { ApprovalInvalidError, ApprovalRequiredError } from './errors.ts';
 import type { ReturnToApprove } from './fingerprints.ts';
 import { checkImeiOverride, recordImeiOverride } from './imei-override.ts';
 

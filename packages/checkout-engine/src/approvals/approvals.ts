@@ -1,10 +1,10 @@
 import { MANAGER_APPROVAL_PERMISSIONS } from '@kavru/domain/staff/approver-permissions';
 import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import type { StaffRole } from '../context-types.ts';
-import { ApprovalInvalidError, ApprovalRequiredError } from '../errors.ts';
 import { hasPermission } from '../staff/permissions.ts';
 import { getStaffRow } from '../staff/staff-row.ts';
 import type { Db } from '../store/db.ts';
+import { ApprovalInvalidError, ApprovalRequiredError } from './errors.ts';
 import { type ManagerApprovalKind, type ReturnApprovalSubject, returnApprovalHash } from './fingerprints.ts';
 
 // A manager's approval as it is stored: given to one person, for one request, for a few minutes, used once. Here it

@@ -1,8 +1,9 @@
 import { classNameOf } from '@kavru/domain/error-text';
 import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import type { EngineContext } from '../context-types.ts';
-import { MfaEnrollmentRequiredError, PermissionDeniedError } from '../errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
 import { verifyStaffCredentials } from '../staff/credentials.ts';
+import { MfaEnrollmentRequiredError } from '../staff/errors.ts';
 import { holdsAll } from './approvals.ts';
 
 /** A manager who proves at the cashier's till who they are. */

@@ -1,12 +1,12 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { IMEI_REASON_MAX } from '@kavru/domain/input-limits';
 import { serialTrackingOf } from '../catalogue/serial-tracking.ts';
-import type { EngineContext } from '../context-types.ts';
-import { ApprovalRequiredError } from '../errors.ts';
+import type { Author, EngineContext } from '../context-types.ts';
 import { ImeiCheckDigitError, ImeiOverrideReasonRequiredError, type ProductImei } from '../serials/errors.ts';
 import { hasPermission, roleLabelOf } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
 import { consumeManagerApproval, resolveManagerApproval } from './approvals.ts';
+import { ApprovalRequiredError } from './errors.ts';
 import { managerApprovalHash } from './fingerprints.ts';
 
 /** What a request says to bring in phones whose IMEI fails its check digit. Some genuine phones have such a one. */
@@ -80,10 +80,7 @@ function approvalRequired(db: Db, staffId: string): ApprovalRequiredError {
   );
 }
 
-export interface ImeiOverrideOperation {
-  tenantId: string;
-  deviceId: string;
-  staffId: string;
+export interface ImeiOverrideOperation extends Author {
   /** Subject type of the audit record, for example "stock_receipt". */
   operation: 'stock_receipt' | 'stock_adjustment' | 'serial_count' | 'supplier_receipt';
   documentId: string;

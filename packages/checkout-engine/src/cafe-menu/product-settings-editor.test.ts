@@ -3,7 +3,8 @@ import { addProduct } from '@kavru/tests/support/catalogue';
 import { refusalOf } from '@kavru/tests/support/refusals';
 import { insertRow } from '@kavru/tests/support/rows';
 import { expect, it } from 'vitest';
-import { PermissionDeniedError, ProductNotFoundError } from '../errors.ts';
+import { ProductNotFoundError } from '../catalogue/errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
 import { CafeMenuCloudManagedError } from './menu-lock.ts';
 
 it('changes only the settings that are given', () => {

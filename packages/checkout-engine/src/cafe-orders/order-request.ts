@@ -1,6 +1,6 @@
 import type { SaleLineRequest } from '../basket/requests.ts';
 import { assertDefaultStationShape } from '../cafe-menu/stations.ts';
-import type { Actor, EngineContext, StaffRequest } from '../context-types.ts';
+import type { Actor, EngineContext, TillRequest } from '../context-types.ts';
 import { type Device, deviceAtEpoch } from '../devices/identity.ts';
 import { businessDateNow } from '../locale/settings.ts';
 import type { RevisionOperation } from '../order-book/order-records.ts';
@@ -11,8 +11,7 @@ import { requireOpenShift } from '../shifts/open-shift.ts';
 import type { Db } from '../store/db.ts';
 
 /** What every request brings that writes a revision outside a checkout. */
-export interface OrderRequest extends StaffRequest {
-  deviceEpoch: string;
+export interface OrderRequest extends TillRequest {
   /** Made once for each request and repeated with every retry of it. */
   requestId: string;
   /** That of `at` unless given. */

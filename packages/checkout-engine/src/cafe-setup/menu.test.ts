@@ -32,3 +32,18 @@ it('warns of categories without a station and of formules that cannot be sold wh
   engine.saveCombo({ ...owner, combo: { ...breakfast, active: false } });
   expect(Object.values(menu().warnings)).toEqual([[], [], []]);
 });
+
+it('warns of a formule whose step offers only what has become an ingredient', () => {
+  const { engine, owner, tenantId, device, breakfast } = openBreakfastCafe();
+  const [, sweet] = breakfast.slots;
+  for (const { productId } of sweet!.choices) engine.setIngredient({ ...owner, productId, ingredient: true });
+  const { warnings } = engine.getCafeMenu({
+    tenantId,
+    outletId: device.outletId,
+    businessDate: '2026-01-15',
+    defaultStation: 'cuisine',
+  });
+  expect(warnings.slotsWithNoAvailableChoice).toEqual([
+    { comboId: breakfast.comboId, slotId: sweet!.slotId },
+  ]);
+});

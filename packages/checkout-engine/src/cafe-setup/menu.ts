@@ -60,39 +60,45 @@ export function getCafeMenu(
 ): CafeMenu {
   assertDefaultStationShape(defaultStation);
   const combos = listCombos(db, tenantId);
+  const groups = listGroups(db, tenantId);
+  const optionIds = groups.flatMap((group) => group.options.map((option) => option.optionId));
+  const stock =
+    outletId !== undefined && cafeOn(db, tenantId)
+      ? cafeMenuRecipeState(db, tenantId, outletId, businessDate, optionIds)
+      : null;
   const menu = {
     defaultStation,
-    groups: listGroups(db, tenantId),
+    groups,
     combos,
     products: listProductSettings(db, tenantId, businessDate),
     categoryStations: listCategoryStations(db, tenantId),
     warnings: {
       unroutedCategories: db.all<UnroutedCategory>(UNROUTED_CATEGORIES, tenantId),
-      ...comboWarnings(db, tenantId, combos),
+      ...comboWarnings(db, tenantId, combos, stock?.ingredientIds),
     },
   };
-  if (outletId === undefined || !cafeOn(db, tenantId)) return menu;
+  if (!stock) return menu;
 
-  const optionIds = menu.groups.flatMap((group) => group.options.map((option) => option.optionId));
-  const { soldOutOptionIds, ...stock } = cafeMenuRecipeState(db, tenantId, outletId, businessDate, optionIds);
-  const groups = menu.groups.map((group) => ({
+  const { soldOutOptionIds, ...shown } = stock;
+  const markedGroups = groups.map((group) => ({
     ...group,
     options: group.options.map((option) => ({ ...option, soldOut: soldOutOptionIds.has(option.optionId) })),
   }));
-  return { ...menu, groups, ...stock };
+  return { ...menu, groups: markedGroups, ...shown };
 }
 
 function comboWarnings(
   db: Db,
   tenantId: string,
   combos: readonly Combo[],
+  unsoldIngredients: readonly string[] = [],
 ): Omit<MenuWarnings, 'unroutedCategories'> {
   const slots = combos
     .filter((combo) => combo.active)
     .flatMap(({ comboId, slots }) => slots.map((slot) => ({ ...slot, comboId })));
   const components = readComponents(db, tenantId, productsOf(slots));
-  const unavailable = (choice: { productId: string }): boolean =>
-    !isSellable(components.get(choice.productId));
+  const unavailable = ({ productId }: { productId: string }): boolean =>
+    !isSellable(components.get(productId)) || unsoldIngredients.includes(productId);
   return {
     combosWithUnavailableChoices: slots.flatMap(({ comboId, slotId, choices }) =>
       choices.filter(unavailable).map(({ productId }) => ({ comboId, slotId, productId })),

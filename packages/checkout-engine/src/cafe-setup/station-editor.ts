@@ -1,13 +1,13 @@
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
 import { cafeManager } from '../cafe/pack-switch.ts';
 import { type CafeStation, engineStationLabel, listCafeStations } from '../cafe-menu/stations.ts';
-import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
 import {
   isKitchenRoute,
   type KitchenRoute,
   writeStationRouteInTx,
 } from '../kitchen/routing/station-routes.ts';
-import { type Author, instantAt } from '../kitchen/till-action.ts';
+import { instantAt } from '../kitchen/till-action.ts';
 import { STATION_EVENT } from '../outbox.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';

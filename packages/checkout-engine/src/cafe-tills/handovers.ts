@@ -2,9 +2,9 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { type JsonRecord, recordsIn } from '@kavru/domain/json-values';
 import { assertCafeEnabled } from '../cafe/pack-switch.ts';
 import { cafeTillRole } from '../cafe/till-role.ts';
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, TillRequest } from '../context-types.ts';
 import { cutText } from '../input-rules.ts';
-import { authorOf, instantAt, type KitchenRequest } from '../kitchen/till-action.ts';
+import { authorOf, instantAt } from '../kitchen/till-action.ts';
 import { findOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -61,7 +61,7 @@ export function insertHandover(
   db.run(INSERT_HANDOVER, { ...asked, tenantId, requestedAt: instantAt(now), expiresAt });
 }
 
-export interface RequestHandover extends KitchenRequest {
+export interface RequestHandover extends TillRequest {
   orderId: string;
   revision: number;
   /** Whether the holder can be reached now. */

@@ -1,12 +1,12 @@
 import { type CafeLink, getCafeLink, type HubState } from '../cafe/hub-link.ts';
 import { assertCafeEnabled } from '../cafe/pack-switch.ts';
 import { CafeTillIsHubError } from '../cafe/till-errors.ts';
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, TillRequest } from '../context-types.ts';
 import { deviceAtEpoch } from '../devices/identity.ts';
 import { cutText } from '../input-rules.ts';
 import { getKdsSetting } from '../kitchen/routing/screen-settings.ts';
 import { isFingerprint } from '../kitchen/screens/secure-channels.ts';
-import { authorOf, instantAt, type KitchenRequest } from '../kitchen/till-action.ts';
+import { authorOf, instantAt } from '../kitchen/till-action.ts';
 import { purgeCafeReplicasInTx } from '../order-book/replica-purge.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -17,7 +17,7 @@ import { ordersReleasedUnheard } from './unheard-releases.ts';
 // Everything that writes a secondary's one link to its hub.
 
 /** This till, where it acts without anybody signed in. */
-export type ThisTill = Omit<KitchenRequest, 'sessionId'>;
+export type ThisTill = Omit<TillRequest, 'sessionId'>;
 
 export function assertThisTill(db: Db, { tenantId, deviceId, deviceEpoch }: ThisTill): void {
   deviceAtEpoch(db, deviceId, tenantId, deviceEpoch);
@@ -25,7 +25,7 @@ export function assertThisTill(db: Db, { tenantId, deviceId, deviceEpoch }: This
 
 type Paired = 'hubHost' | 'hubPort' | 'hubToken' | 'screenId' | 'hubDeviceId' | 'hubName' | 'verifyNumber';
 
-export interface SaveCafeLink extends KitchenRequest, Pick<CafeLink, Paired | 'hubCertFp'> {
+export interface SaveCafeLink extends TillRequest, Pick<CafeLink, Paired | 'hubCertFp'> {
   hubMacKey: string;
 }
 

@@ -3,11 +3,11 @@ import { isWholeNumber } from '@kavru/domain/json-values';
 import { inspectProductImage } from '@kavru/domain/product-image';
 import { COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { UnknownTaxCategoryError } from '../errors.ts';
 import { retireProductSerials } from '../serials/tracking-change.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { UnknownTaxCategoryError } from './errors.ts';
 import { putImageBlob } from './product-images.ts';
 import {
   findProductIdBySku,

@@ -1,8 +1,8 @@
-import { ProductNotFoundError } from '../errors.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import type { Db, SqlParams } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { sellablePrice } from './cloud/cloud-price.ts';
+import { ProductNotFoundError } from './errors.ts';
 import { type DuePrices, dueScheduledPrices } from './scheduled-prices.ts';
 
 const PRODUCT_UNITS = ['piece', 'kg', 'litre'] as const;

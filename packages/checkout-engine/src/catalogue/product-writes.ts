@@ -2,9 +2,9 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { asText } from '@kavru/domain/json-values';
 import { isTooMuch } from '../amounts.ts';
-import { BarcodeInUseError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { ensureCategory } from './categories.ts';
+import { BarcodeInUseError } from './errors.ts';
 import type { ProductUnit, SerialTracking } from './product-record.ts';
 
 /** What a product may have beside its base data. A field that is left out stays as it is; null clears it. */

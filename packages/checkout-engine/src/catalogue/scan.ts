@@ -1,8 +1,8 @@
 import { paddedAmount } from '@kavru/domain/money';
-import { ProductInactiveError, ProductNotListedError, VariableMeasureLabelError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { type BarcodeProfile, listBarcodeProfiles } from './barcode-profiles.ts';
+import { ProductInactiveError, ProductNotListedError, VariableMeasureLabelError } from './errors.ts';
 import { getProduct, type Product } from './product-record.ts';
 import { parseVariableMeasure, quantityFromLabelPrice, type ScaleLabel } from './scale-labels.ts';
 

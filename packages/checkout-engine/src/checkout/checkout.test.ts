@@ -7,16 +7,13 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import type { SaleRequest } from '../basket/requests.ts';
 import { CafePackDisabledError } from '../cafe/pack-switch.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';
-import {
-  DraftClosedError,
-  DraftNotFoundError,
-  NoOpenShiftError,
-  SessionInvalidError,
-  TenantIsolationError,
-} from '../errors.ts';
+import { TenantIsolationError } from '../errors.ts';
 import { CafeOrderNotFoundError } from '../order-book/order-errors.ts';
+import { DraftClosedError, DraftNotFoundError } from '../sales/errors.ts';
 import { getDraft } from '../sales/parked-baskets.ts';
 import { TipsDisabledError } from '../sales/tips.ts';
+import { NoOpenShiftError } from '../shifts/errors.ts';
+import { SessionInvalidError } from '../staff/errors.ts';
 
 let shop: SellingShop;
 beforeEach(() => {

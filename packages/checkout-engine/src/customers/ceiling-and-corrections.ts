@@ -1,12 +1,12 @@
 import { boundedAmount } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
-import { AdjustmentReasonRequiredError } from '../errors.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
 import { addLedgerEntryInTx, type LedgerEntry, positiveAmount } from './credit-ledger.ts';
 import { getCustomerRow } from './customer-records.ts';
+import { AdjustmentReasonRequiredError } from './errors.ts';
 
 export interface SetCreditCeiling extends StaffRequest {
   customerId: string;

@@ -1,8 +1,8 @@
-import { UnknownCustomerError } from '../errors.ts';
 import { enqueueOutboxEvent } from '../outbox.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import type { LedgerEntryRow } from './credit-ledger.ts';
+import { UnknownCustomerError } from './errors.ts';
 
 // The cloud keeps a copy of every customer and of every ledger entry but the credit sales, which travel with
 // their sale. All functions here but the catch-up run inside the transaction of the change that they report.

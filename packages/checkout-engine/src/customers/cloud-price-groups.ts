@@ -1,8 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { isUuid } from '@kavru/domain/ids-and-hashes';
 import { isFilledText, isRecord } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
 import { canonicalPrice } from '../catalogue/cloud/cloud-price.ts';
-import { isUuid } from '../cloud-ids.ts';
 import type { EngineContext } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';

@@ -1,8 +1,10 @@
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { AdjustmentReasonRequiredError, NoOpenShiftError, PermissionDeniedError } from '../errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
+import { NoOpenShiftError } from '../shifts/errors.ts';
 import { getCustomerRow } from './customer-records.ts';
+import { AdjustmentReasonRequiredError } from './errors.ts';
 import type { RecordRepayment } from './repayments.ts';
 
 let shop: TestShop;

@@ -2,11 +2,11 @@ import { openTestDatabase } from '@kavru/tests/support/database';
 import { countRows, insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { CustomerInactiveError, TenantIsolationError, UnknownCustomerError } from '../errors.ts';
+import { TenantIsolationError } from '../errors.ts';
 import { openDatabase } from '../store/open-database.ts';
 import { getCustomerBalanceInternal } from './credit-ledger.ts';
 import { getActiveCustomerRow, getCustomerRow } from './customer-records.ts';
-import { ContactConsentRequiredError } from './errors.ts';
+import { ContactConsentRequiredError, CustomerInactiveError, UnknownCustomerError } from './errors.ts';
 import { getSupplierRow } from './supplier-records.ts';
 
 let shop: TestShop;

@@ -1,6 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { CustomerInactiveError, UnknownCustomerError } from '../errors.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -8,6 +7,7 @@ import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
 import { recordInitialConsent, requireConsentFor } from './consent.ts';
 import { balanceOfMilli } from './credit-ledger.ts';
+import { CustomerInactiveError, UnknownCustomerError } from './errors.ts';
 
 export interface CustomerRow {
   customer_id: string;

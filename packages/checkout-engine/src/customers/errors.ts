@@ -1,3 +1,8 @@
+export class UnknownCustomerError extends Error {}
+export class UnknownSupplierError extends Error {}
+export class CustomerInactiveError extends Error {}
+export class AdjustmentReasonRequiredError extends Error {}
+
 /** A phone number is kept only while the customer's consent to be called is on record. */
 export class ContactConsentRequiredError extends Error {}
 

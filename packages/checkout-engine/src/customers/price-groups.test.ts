@@ -2,11 +2,10 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { engineContext } from '../contexts.ts';
-import { CustomerInactiveError } from '../errors.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { applyCustomerGroupsInTx, invalidCloudGroup } from './cloud-price-groups.ts';
 import { getCustomerRow } from './customer-records.ts';
-import { CustomerAnonymizedError } from './errors.ts';
+import { CustomerAnonymizedError, CustomerInactiveError } from './errors.ts';
 import { groupPricingCustomer, priceGroupOf, UnknownCustomerGroupError } from './price-groups.ts';
 
 const GROUP_ID = 'abcdef00-0000-4000-8000-000000000001';

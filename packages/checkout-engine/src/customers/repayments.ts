@@ -4,8 +4,8 @@ import { normaliseMobileMoneyReference } from '@kavru/domain/mobile-money-statem
 import { assertMobileMoneyProvider } from '@kavru/domain/payment-methods';
 import type { EngineContext } from '../context-types.ts';
 import { type DeviceScope, getDevice, type RegisterRequest } from '../devices/identity.ts';
-import { NoOpenShiftError } from '../errors.ts';
 import { insertCashMovement } from '../shifts/cash-movements.ts';
+import { NoOpenShiftError } from '../shifts/errors.ts';
 import { getOpenShiftId } from '../shifts/open-shift.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';

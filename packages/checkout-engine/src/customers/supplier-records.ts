@@ -1,8 +1,8 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { UnknownSupplierError } from '../errors.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
+import { UnknownSupplierError } from './errors.ts';
 
 export interface SupplierRow {
   supplier_id: string;

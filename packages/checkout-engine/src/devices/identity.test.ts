@@ -1,13 +1,8 @@
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, it } from 'vitest';
-import {
-  DeviceRevokedError,
-  DeviceScopeMismatchError,
-  PermissionDeniedError,
-  TenantIsolationError,
-  UnknownDeviceError,
-} from '../errors.ts';
+import { PermissionDeniedError, TenantIsolationError } from '../errors.ts';
 import { localOutletId } from '../lookups.ts';
+import { DeviceRevokedError, DeviceScopeMismatchError, UnknownDeviceError } from './errors.ts';
 import { deviceAtEpoch, deviceInScope, getDevice } from './identity.ts';
 
 const { engine, db, tenantId, device, owner, cashier, addDevice } = openTestShop();

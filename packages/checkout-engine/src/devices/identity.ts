@@ -1,12 +1,8 @@
 import type { EngineContext } from '../context-types.ts';
-import {
-  DeviceRevokedError,
-  DeviceScopeMismatchError,
-  TenantIsolationError,
-  UnknownDeviceError,
-} from '../errors.ts';
+import { TenantIsolationError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { DeviceRevokedError, DeviceScopeMismatchError, UnknownDeviceError } from './errors.ts';
 
 /** A till: one register of one outlet. All but the revocation stays as it was enrolled. */
 export interface Device {

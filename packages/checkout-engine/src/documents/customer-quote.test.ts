@@ -4,7 +4,8 @@ import { addCustomer, openSellingShop } from '@kavru/tests/support/selling-shop'
 import { expect, it } from 'vitest';
 import { engineContext } from '../contexts.ts';
 import { getCustomerRow } from '../customers/customer-records.ts';
-import { DiscountReasonRequiredError, UnknownCustomerError } from '../errors.ts';
+import { UnknownCustomerError } from '../customers/errors.ts';
+import { DiscountReasonRequiredError } from '../sales/errors.ts';
 import { quoteForCustomer } from './customer-quote.ts';
 
 it("a written quote has the customer's prices and asks for the same reasons as a sale", () => {

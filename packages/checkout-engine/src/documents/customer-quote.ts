@@ -1,13 +1,10 @@
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
-import type { EngineContext } from '../context-types.ts';
+import type { Author, EngineContext } from '../context-types.ts';
 import { groupPricingCustomer } from '../customers/price-groups.ts';
 import { type Quote, quote } from '../pricing/quotes.ts';
 import { assertPricingAuthority } from '../sales/sale-request.ts';
 
-export interface CustomerBasket {
-  tenantId: string;
-  deviceId: string;
-  staffId: string;
+export interface CustomerBasket extends Author {
   customerId: string | null | undefined;
   lines: readonly SaleLineRequest[];
   basketDiscount: Discount | null | undefined;

@@ -1,15 +1,9 @@
 import { EXPENSE_REFERENCE_MAX, PAYEE_MAX } from '@kavru/domain/input-limits';
-import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
 import { activeAccountRow, bookMovementInTx } from '../money-accounts/account-ledger.ts';
 import { bookedNow } from '../money-accounts/account-movements.ts';
-import {
-  type Bookkeeper,
-  bookkeeperOf,
-  entryDate,
-  entryText,
-  positiveAmount,
-} from '../money-accounts/entry-rules.ts';
+import { bookkeeperOf, entryDate, entryText, positiveAmount } from '../money-accounts/entry-rules.ts';
 import { ExpenseStateError } from '../money-accounts/errors.ts';
 import { insertCashMovement } from '../shifts/cash-movements.ts';
 import { getOpenShiftId } from '../shifts/open-shift.ts';
@@ -65,7 +59,7 @@ export function recordExpense(ctx: EngineContext, params: RecordExpense): Expens
 
 type Entry = ReturnType<typeof readEntry>;
 
-function readEntry(db: Db, by: Bookkeeper, params: RecordExpense) {
+function readEntry(db: Db, by: Author, params: RecordExpense) {
   const { tenantId, expenseId, source } = params;
   const { outletId, registerId } = getDevice(db, by.deviceId, tenantId);
   if (typeof expenseId !== 'string' || !/^[A-Za-z0-9-]{8,64}$/.test(expenseId)) {

@@ -1,16 +1,8 @@
-import type { AuditEntry, EngineContext, StaffRequest } from '../context-types.ts';
+import type { Author, EngineContext, TillRequest } from '../context-types.ts';
 import { deviceAtEpoch } from '../devices/identity.ts';
 
-/** What somebody at the till asks about the kitchen. */
-export interface KitchenRequest extends StaffRequest {
-  deviceEpoch: string;
-}
-
-/** Who acts, as an audit event names them. */
-export type Author = Pick<AuditEntry, 'tenantId' | 'deviceId'> & { staffId: string };
-
 /** Refuses a device that is revoked or was restored from a copy, then a session that does not hold. */
-export function authorOf(ctx: EngineContext, request: KitchenRequest): Author {
+export function authorOf(ctx: EngineContext, request: TillRequest): Author {
   const { tenantId, deviceId, deviceEpoch, sessionId } = request;
   deviceAtEpoch(ctx.db, deviceId, tenantId, deviceEpoch);
   return { tenantId, deviceId, staffId: ctx.auth(sessionId, tenantId, deviceId).staffId };

@@ -1,12 +1,8 @@
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, expect, it } from 'vitest';
-import {
-  CountryImmutableError,
-  CurrencyImmutableError,
-  InvalidTimeZoneError,
-  PermissionDeniedError,
-} from '../errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
+import { CountryImmutableError, CurrencyImmutableError, InvalidTimeZoneError } from './errors.ts';
 
 let shop: TestShop;
 beforeEach(() => {

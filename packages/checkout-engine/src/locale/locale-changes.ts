@@ -1,10 +1,10 @@
 import { countryPack, DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
 import { isValidTimeZone } from '@kavru/domain/time/local-time';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { CountryImmutableError, CurrencyImmutableError, InvalidTimeZoneError } from '../errors.ts';
 import { hasPostedDocuments, postedDocumentCount } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { CountryImmutableError, CurrencyImmutableError, InvalidTimeZoneError } from './errors.ts';
 import { getLocaleSettings } from './settings.ts';
 
 const CURRENCY_CODE = /^[A-Z]{3}$/;

@@ -2,7 +2,8 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { CustomerInactiveError, PermissionDeniedError, UnknownCustomerError } from '../errors.ts';
+import { CustomerInactiveError, UnknownCustomerError } from '../customers/errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { earnLoyaltyInTx, refundLoyaltyTenderInTx, reverseLoyaltyInTx } from './points-ledger.ts';
 

@@ -2,8 +2,9 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { ApprovalInvalidError, ApprovalRequiredError } from '../approvals/errors.ts';
 import { managerApprovalHash } from '../approvals/fingerprints.ts';
-import { ApprovalInvalidError, ApprovalRequiredError, CustomerInactiveError } from '../errors.ts';
+import { CustomerInactiveError } from '../customers/errors.ts';
 import {
   LoyaltyCustomerRequiredError,
   LoyaltyPointsInsufficientError,

@@ -2,28 +2,21 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { BOOK_NAME_MAX, BOOK_TEXT_MAX } from '@kavru/domain/input-limits';
 import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import { isCalendarDate } from '@kavru/domain/time/local-time';
-import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 
 // Who may write into the shop's accounts and expenses, and how what they type is read. The values come unchecked.
 
-/** Who makes an entry: the first fields of its audit event. */
-export interface Bookkeeper {
-  tenantId: string;
-  deviceId: string;
-  staffId: string;
-}
-
+/** Who makes an entry. An unknown device is refused before the session. */
 export function bookkeeperOf(
   ctx: EngineContext,
-  { tenantId, deviceId, sessionId }: StaffRequest,
+  request: StaffRequest,
   permission: PermissionKey,
   action: string,
-): Bookkeeper {
-  getDevice(ctx.db, deviceId, tenantId);
-  const { staffId } = ctx.auth(sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, permission, action);
-  return { tenantId, deviceId, staffId };
+): Author {
+  getDevice(ctx.db, request.deviceId, request.tenantId);
+  return permittedAuthor(ctx, request, permission, action);
 }
 
 const AMOUNT = /^[0-9]{1,9}(\.[0-9]{1,2})?$/;

@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { asText } from '@kavru/domain/json-values';
-import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
 import { businessDateNow } from '../locale/settings.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -15,7 +15,7 @@ import {
   MONEY_ACCOUNT_KINDS,
   type MoneyAccountKind,
 } from './account-ledger.ts';
-import { activeFlag, type Bookkeeper, bookkeeperOf, positiveAmount, requiredName } from './entry-rules.ts';
+import { activeFlag, bookkeeperOf, positiveAmount, requiredName } from './entry-rules.ts';
 import { ExpenseStateError } from './errors.ts';
 
 // Where the shop keeps money outside its drawers. Accounts stay on this till, and are archived but never deleted.
@@ -105,7 +105,7 @@ function editAccountInTx(db: Db, change: SetMoneyAccount): string {
   return account.accountId;
 }
 
-function openAccountInTx(db: Db, by: Bookkeeper, { kind, name, openingBalance }: SetMoneyAccount): string {
+function openAccountInTx(db: Db, by: Author, { kind, name, openingBalance }: SetMoneyAccount): string {
   const { tenantId } = by;
   if (kind === undefined || !MONEY_ACCOUNT_KINDS.includes(kind)) {
     throw new RangeError(`kind must be one of ${MONEY_ACCOUNT_KINDS.join(', ')}`);

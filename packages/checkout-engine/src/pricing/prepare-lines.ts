@@ -2,13 +2,14 @@ import { Fixed } from '@kavru/decimal/fixed';
 import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import { QUANTITY_SCALE, RATE_SCALE } from '../amounts.ts';
 import type { CartonBreakdown, SaleLineRequest } from '../basket/requests.ts';
+import { ProductInactiveError, ProductNotListedError } from '../catalogue/errors.ts';
 import { getProduct, type Product } from '../catalogue/product-record.ts';
 import { quantityFromLabelPrice } from '../catalogue/scale-labels.ts';
 import { getTaxCategory, type TaxCategory } from '../catalogue/tax-categories.ts';
-import { CartonConversionError, ProductInactiveError, ProductNotListedError } from '../errors.ts';
 import type { FrozenOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
 import { ProductSoldOutError } from './cafe/pricing-plan.ts';
+import { CartonConversionError } from './errors.ts';
 import { assertFrozenTax } from './frozen-prices.ts';
 
 /** A requested line with its product and tax, checked against both. */

@@ -4,15 +4,11 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { NOON, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { describe, expect, it } from 'vitest';
 import type { SaleLineRequest } from '../basket/requests.ts';
+import { ProductInactiveError, ProductNotFoundError, ProductNotListedError } from '../catalogue/errors.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';
-import {
-  CartonConversionError,
-  ProductInactiveError,
-  ProductNotFoundError,
-  ProductNotListedError,
-} from '../errors.ts';
 import { livePromotions } from '../promotions/promotion-record.ts';
 import { ProductSoldOutError } from './cafe/pricing-plan.ts';
+import { CartonConversionError } from './errors.ts';
 import { DiscountTooLargeError } from './price-basket.ts';
 import type { PricedLine } from './priced-line.ts';
 

@@ -2,7 +2,9 @@ import { of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { NOON, openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
 import { describe, expect, it } from 'vitest';
-import { CustomerInactiveError, PermissionDeniedError, ProductInactiveError } from '../errors.ts';
+import { ProductInactiveError } from '../catalogue/errors.ts';
+import { CustomerInactiveError } from '../customers/errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
 import { DiscountTooLargeError } from './price-basket.ts';
 import { cafeOrderOutletId } from './quotes.ts';
 

@@ -86,6 +86,25 @@ describe('removing an identity', () => {
     expect(getCustomerRow(shop.engine.db, other, shop.tenantId).display_name).toBe('Issa');
   });
 
+  it('reaches the file that the customer was taken over from, and no other line of it', () => {
+    const { batchId } = shop.engine.previewDataMigration({
+      ...shop.owner,
+      kind: 'customers',
+      csvText: 'Nom;Téléphone\nAwa Diop;+221770000001\nIssa Fall;+221770000002',
+      sourceName: 'carnet.csv',
+      sourcePath: null,
+      cutoffDate: '2026-01-01',
+      phonesConsented: true,
+    });
+    shop.engine.postDataMigration({ ...shop.owner, outletId: shop.device.outletId, batchId });
+    const awa = shop.engine.listCustomers(shop.tenantId).find((one) => one.displayName === 'Awa Diop')!;
+    shop.engine.anonymizeCustomer({ ...shop.owner, customerId: awa.customerId });
+    expect(shop.engine.getDataMigration(shop.tenantId, batchId).rows).toMatchObject([
+      { data: { displayName: customerPseudonym(awa.customerId), phone: null } },
+      { data: { displayName: 'Issa Fall', phone: '+221770000002' } },
+    ]);
+  });
+
   it('reaches the events that wait for the cloud, and those that were sent', () => {
     const till = { tenantId: shop.tenantId, deviceId: shop.device.deviceId };
     const adjust = (reason: string) =>

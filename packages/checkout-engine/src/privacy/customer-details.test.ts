@@ -1,8 +1,8 @@
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { getCustomerRow } from '../customers/customer-records.ts';
-import { ContactConsentRequiredError } from '../customers/errors.ts';
-import { PermissionDeniedError, UnknownCustomerError } from '../errors.ts';
+import { ContactConsentRequiredError, UnknownCustomerError } from '../customers/errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
 import type { CorrectCustomer, SetContactConsent } from './customer-details.ts';
 
 let shop: TestShop;

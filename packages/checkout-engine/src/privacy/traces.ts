@@ -5,11 +5,14 @@ import { TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
 import { forgetAnswersAboutInTx } from '../store/stored-answers.ts';
 import { ANONYMIZED_NOTE } from './pseudonym.ts';
 
-// Where a customer's name is kept beside the customer: parked baskets, answers that may be asked for again, and the
-// events for the cloud.
+// Where a customer's name is kept beside the customer: parked baskets, the file that they were taken over from, answers
+// that may be asked for again, and the events for the cloud.
 
 const RENAME_BASKETS = `UPDATE sale_draft SET label = @pseudonym
   WHERE tenant_id = @tenantId AND customer_id = @customerId AND label IS NOT NULL`;
+
+const RENAME_IMPORTED = `UPDATE migration_row
+  SET data_json = json_set(data_json, '$.displayName', @pseudonym, '$.phone', NULL) WHERE result_id = @customerId`;
 
 const EVENTS = `SELECT event_id AS eventId, status, payload_json AS payloadJson, payload_hash AS payloadHash
   FROM outbox
@@ -32,6 +35,7 @@ export function eraseTracesInTx(
   { tenantId, customerId, pseudonym }: { tenantId: string; customerId: string; pseudonym: string },
 ): void {
   db.run(RENAME_BASKETS, { tenantId, customerId, pseudonym });
+  db.run(RENAME_IMPORTED, { customerId, pseudonym });
   forgetAnswersAboutInTx(db, customerId);
   for (const event of db.all<StoredEvent>(EVENTS, { tenantId, customerId })) {
     const payload: unknown = JSON.parse(event.payloadJson);

@@ -2,7 +2,9 @@ import { PromotionOutletsInvalidError } from '@kavru/domain/promotion-rules';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { PermissionDeniedError, ProductNotFoundError, PromotionCentralReadOnlyError } from '../errors.ts';
+import { ProductNotFoundError } from '../catalogue/errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
+import { PromotionCentralReadOnlyError } from './errors.ts';
 import type { PromotionInput } from './promotion-editor.ts';
 
 const TEN_PERCENT: PromotionInput = {

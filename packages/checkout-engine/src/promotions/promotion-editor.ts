@@ -7,10 +7,10 @@ import {
 import { categoryExists } from '../catalogue/categories.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { PromotionCentralReadOnlyError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { PromotionCentralReadOnlyError } from './errors.ts';
 import {
   hydratePromotion,
   PROMOTION_COLUMNS,

@@ -55,13 +55,6 @@ export function positiveQuantity(text: string, what: string): Fixed {
   return quantity;
 }
 
-/** Gives the cost as it is stored. Zero is a gift. */
-export function checkedUnitCost(text: string): string {
-  const cost = boundedAmount(text, COST_SCALE, 'unit cost');
-  if (cost.isNegative()) throw new RangeError('unit cost cannot be negative');
-  return cost.toString();
-}
-
 /** Bounded like an amount that was typed, since the database adds documents up. */
 export function documentTotal(lines: readonly { lineTotal: Fixed }[]): string {
   const total = moneySum(lines.map((line) => line.lineTotal));

@@ -1,6 +1,6 @@
+import { isUuid } from '@kavru/domain/ids-and-hashes';
 import { asText, type JsonRecord, membersOf } from '@kavru/domain/json-values';
 import { productExists } from '../catalogue/product-record.ts';
-import { isUuid } from '../cloud-ids.ts';
 import type { EngineContext } from '../context-types.ts';
 import { insertSupplier } from '../customers/supplier-records.ts';
 import { getDevice } from '../devices/identity.ts';

@@ -1,15 +1,17 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { checkedUnitCost } from '../amounts.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getSupplierRow } from '../customers/supplier-records.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { checkedUnitCost, positiveQuantity } from './amounts.ts';
+import { positiveQuantity } from './amounts.ts';
 import { nextNumber } from './document-numbers.ts';
 import { PurchaseOrderStateError } from './errors.ts';
 import { getPurchaseOrder, type PurchaseOrder, purchaseOrderHead } from './purchase-order-view.ts';
-import { isRecorded, nonBlank, type OptionalText, permittedAuthor } from './request-rules.ts';
+import { isRecorded, nonBlank, type OptionalText } from './request-rules.ts';
 
 export interface OrderedGoods {
   productId: string;

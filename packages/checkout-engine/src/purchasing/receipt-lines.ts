@@ -1,10 +1,10 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { quantityOf } from '../amounts.ts';
+import { checkedUnitCost, quantityOf } from '../amounts.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { FailingImeis } from '../serials/line-check.ts';
 import { assertCanStockIn } from '../serials/units.ts';
 import type { Db } from '../store/db.ts';
-import { checkedUnitCost, lineValue, positiveQuantity } from './amounts.ts';
+import { lineValue, positiveQuantity } from './amounts.ts';
 import { OverReceiptReasonRequiredError, PurchasingNotFoundError, UnitCostMissingError } from './errors.ts';
 import { type PurchaseOrderHead, type PurchaseOrderLine, purchaseOrderLines } from './purchase-order-view.ts';
 import { nonBlank, type OptionalText, serialReader } from './request-rules.ts';

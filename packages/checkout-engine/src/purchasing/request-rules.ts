@@ -1,6 +1,4 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import type { PermissionKey } from '@kavru/domain/staff/permissions';
-import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { assertNoDuplicates, type FailingImeis, serialsForLine } from '../serials/line-check.ts';
 import type { Db } from '../store/db.ts';
 import { PurchasingIdConflictError } from './errors.ts';
@@ -12,24 +10,6 @@ export type OptionalText = string | null | undefined;
 
 export function nonBlank(text: OptionalText): string | null {
   return text?.trim() || null;
-}
-
-/** Who writes a document, as the audit trail names them. */
-export interface Author {
-  tenantId: string;
-  deviceId: string;
-  staffId: string;
-}
-
-export function permittedAuthor(
-  ctx: EngineContext,
-  { tenantId, deviceId, sessionId }: StaffRequest,
-  permission: PermissionKey,
-  action: string,
-): Author {
-  const { staffId } = ctx.auth(sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, permission, action);
-  return { tenantId, deviceId, staffId };
 }
 
 const TENANT_OF = {

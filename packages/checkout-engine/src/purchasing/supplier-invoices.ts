@@ -2,6 +2,7 @@ import type { Fixed } from '@kavru/decimal/fixed';
 import { boundedAmount } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getSupplierRow } from '../customers/supplier-records.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { hundredthsExpr } from '../store/totals/supplier-totals.ts';
@@ -10,7 +11,7 @@ import { MONEY_SCALE, moneyOf, moneyOfHundredths, moneySum, positive } from './a
 import { nextNumber } from './document-numbers.ts';
 import { ReceiptAlreadyInvoicedError, SupplierReferenceTakenError } from './errors.ts';
 import { getSupplierReceipt } from './receipt-view.ts';
-import { isRecorded, nonBlank, type OptionalText, permittedAuthor } from './request-rules.ts';
+import { isRecorded, nonBlank, type OptionalText } from './request-rules.ts';
 
 export interface SupplierInvoice {
   invoiceId: string;

@@ -3,6 +3,7 @@ import { boundedAmount, smallerOf } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getSupplierRow } from '../customers/supplier-records.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { insertCashMovement } from '../shifts/cash-movements.ts';
 import { getOpenShiftId } from '../shifts/open-shift.ts';
 import type { Db } from '../store/db.ts';
@@ -16,7 +17,7 @@ import {
   PaymentReferenceRequiredError,
   PurchasingNotFoundError,
 } from './errors.ts';
-import { isRecorded, nonBlank, type OptionalText, permittedAuthor } from './request-rules.ts';
+import { isRecorded, nonBlank, type OptionalText } from './request-rules.ts';
 import { PAID_HUNDREDTHS } from './supplier-invoices.ts';
 
 export const SUPPLIER_PAYMENT_METHODS = ['cash', 'bank_transfer', 'cheque', 'other'] as const;

@@ -1,5 +1,5 @@
+import type { Author } from '../context-types.ts';
 import type { SupplierRow } from '../customers/supplier-records.ts';
-import type { Author } from './request-rules.ts';
 
 /** A receipt or a return while it is written: what its stock movements and the history of its units say about it. */
 export interface SupplierPosting extends Author {

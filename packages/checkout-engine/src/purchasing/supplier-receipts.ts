@@ -4,6 +4,7 @@ import { checkImeiOverride, type ImeiOverride, recordImeiOverride } from '../app
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getSupplierRow, type SupplierRow } from '../customers/supplier-records.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { enqueueSerialEvents, type SentSerialEvent } from '../serials/events.ts';
 import type { FailingImeis } from '../serials/line-check.ts';
 import { stockIn } from '../serials/units.ts';
@@ -18,7 +19,7 @@ import { PurchaseOrderStateError } from './errors.ts';
 import { type PurchaseOrderHead, purchaseOrderHead, purchaseOrderLines } from './purchase-order-view.ts';
 import { type CheckedReceiptLine, checkReceiptLines, type DeliveredGoods } from './receipt-lines.ts';
 import { getSupplierReceipt, type SupplierReceipt } from './receipt-view.ts';
-import { isRecorded, nonBlank, type OptionalText, permittedAuthor } from './request-rules.ts';
+import { isRecorded, nonBlank, type OptionalText } from './request-rules.ts';
 import { serialsJson } from './stored-serials.ts';
 import { type SupplierPosting, supplierPosting } from './supplier-posting.ts';
 

@@ -1,9 +1,11 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
+import { checkedUnitCost } from '../amounts.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getSupplierRow } from '../customers/supplier-records.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { businessDateNow } from '../locale/settings.ts';
 import { enqueueSerialEvents, type SentSerialEvent } from '../serials/events.ts';
 import { assertInStock, stockOut } from '../serials/units.ts';
@@ -13,12 +15,12 @@ import { type Lot, lotsWithGoods } from '../stock/lots.ts';
 import { writeMovementInTx } from '../stock/movements.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { checkedUnitCost, documentTotal, lineValue, positiveQuantity, quantitySum } from './amounts.ts';
+import { documentTotal, lineValue, positiveQuantity, quantitySum } from './amounts.ts';
 import { nextNumber } from './document-numbers.ts';
 import { SupplierReturnExceedsReceiptError, UnitCostMissingError } from './errors.ts';
 import { piecesFrom } from './lot-pieces.ts';
 import { getSupplierReceipt, type SupplierReceipt } from './receipt-view.ts';
-import { isRecorded, nonBlank, type OptionalText, permittedAuthor, serialReader } from './request-rules.ts';
+import { isRecorded, nonBlank, type OptionalText, serialReader } from './request-rules.ts';
 import { serialsJson, withSerials } from './stored-serials.ts';
 import { type SupplierPosting, supplierPosting } from './supplier-posting.ts';
 

@@ -1,9 +1,9 @@
 import { currentOrderPrefix } from '../cafe/order-numbers.ts';
 import { assertSoldOutMark, type SoldOutMark } from '../cafe-menu/sold-out.ts';
-import type { EngineContext } from '../context-types.ts';
+import type { EngineContext, TillRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { type CounterRequest, counter } from './gates.ts';
+import { atCounter } from './gates.ts';
 import { idList } from './stock-items.ts';
 
 const OPTION = 'SELECT active FROM modifier_option WHERE option_id = ? AND tenant_id = ?';
@@ -16,7 +16,7 @@ export function optionState(db: Db, tenantId: string, optionId: string): 'active
   return row.active === 1 ? 'active' : 'inactive';
 }
 
-export interface SetOptionSoldOut extends CounterRequest, SoldOutMark {
+export interface SetOptionSoldOut extends TillRequest, SoldOutMark {
   optionId: string;
 }
 
@@ -29,7 +29,7 @@ const MARK_OPTION = `UPDATE modifier_option SET sold_out_business_date = @busine
 export function setOptionSoldOut(ctx: EngineContext, p: SetOptionSoldOut): void {
   const { db } = ctx;
   const { tenantId, optionId, soldOut, businessDate } = p;
-  const { by } = counter(ctx, p);
+  const { by } = atCounter(ctx, p);
   assertSoldOutMark(p);
   if (optionState(db, tenantId, optionId) === 'unknown') throw new RangeError(`unknown option ${optionId}`);
 

@@ -1,7 +1,6 @@
-import { storedAmount } from '@kavru/domain/money';
-import { sumOf } from '../amounts.ts';
 import { type OrderWrite, resultFor } from '../cafe-orders/order-write.ts';
 import { withPayable } from '../cafe-orders/payable.ts';
+import { totalOf } from '../cafe-orders/revision-lines.ts';
 import type { EngineContext } from '../context-types.ts';
 import { businessDateNow } from '../locale/settings.ts';
 import { IdempotencyKeyReusedError } from '../order-book/order-errors.ts';
@@ -10,7 +9,6 @@ import {
   type CafeOrder,
   loadOrder,
   type OrderRevision,
-  type RevisionLine,
   type RevisionOperation,
 } from '../order-book/order-records.ts';
 import { assertHeldHere } from '../order-book/order-rules.ts';
@@ -123,11 +121,6 @@ export function revisionOf(
     createdAt: op.at,
     ...content,
   };
-}
-
-function totalOf(lines: readonly RevisionLine[], scale: number): string {
-  const amounts = lines.map(({ priced }) => storedAmount(priced.lineGross, scale));
-  return sumOf(amounts, scale).toString();
 }
 
 export function writeRevisionInTx(db: Db, op: Operation, check: CafeOrder, content: RevisionContent): void {

@@ -1,4 +1,4 @@
-import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { EngineContext, TillRequest } from '../context-types.ts';
 import { deviceAtEpoch } from '../devices/identity.ts';
 import { nextChangeSeq } from '../order-book/change-sequence.ts';
 import { CafeOrderNotOpenError } from '../order-book/order-errors.ts';
@@ -11,8 +11,7 @@ import { RestaurantNotACheckError } from './errors.ts';
 
 // How every action on a check starts, and what each leaves behind.
 
-export interface CheckRequest extends StaffRequest {
-  deviceEpoch: string;
+export interface CheckRequest extends TillRequest {
   orderId: string;
   /** The instant of the action in milliseconds; now unless given. */
   at?: number | undefined;

@@ -11,14 +11,12 @@ import {
 } from '@kavru/tests/support/selling-shop';
 import { enrolledManager } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { ApprovalRequiredError } from '../approvals/errors.ts';
 import type { SaleLineRequest, TenderRequest } from '../basket/requests.ts';
-import {
-  ApprovalRequiredError,
-  ExchangeIdConflictError,
-  NoOpenShiftError,
-  TenderMismatchError,
-} from '../errors.ts';
+import { TenderMismatchError } from '../sales/errors.ts';
 import type { Sale } from '../sales/sale-types.ts';
+import { NoOpenShiftError } from '../shifts/errors.ts';
+import { ExchangeIdConflictError } from './errors.ts';
 import type { ExchangeRequest } from './exchange.ts';
 
 let shop: SellingShop;

@@ -5,8 +5,8 @@ import type { SaleRequest, TenderRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
 import { priceGroupOf } from '../customers/price-groups.ts';
 import { assertDeviceEpoch, deviceInScope } from '../devices/identity.ts';
-import { ExchangeIdConflictError, TenderMismatchError } from '../errors.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
+import { TenderMismatchError } from '../sales/errors.ts';
 import { postSaleInTx } from '../sales/post-sale.ts';
 import { paidAmounts } from '../sales/sale-plan.ts';
 import { getSaleById } from '../sales/sale-record.ts';
@@ -14,6 +14,7 @@ import { assertOneTicketCustomer, assertSaleAmounts, validateSaleRequest } from 
 import type { Sale } from '../sales/sale-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { ExchangeIdConflictError } from './errors.ts';
 import {
   assertGoodsBack,
   type ExchangeAmounts,

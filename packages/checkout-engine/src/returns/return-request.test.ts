@@ -1,8 +1,9 @@
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { describe, expect, it } from 'vitest';
-import { SaleNotFoundError, TenantIsolationError } from '../errors.ts';
+import { TenantIsolationError } from '../errors.ts';
 import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
+import { SaleNotFoundError } from '../sales/errors.ts';
 import { refTenant } from '../shared-tills/reference-tenant.ts';
 import { CrossTillReturnNotAllowedError } from './cross-till-returns.ts';
 import {

@@ -6,11 +6,13 @@ import {
   type ReturnReasonCode,
 } from '@kavru/domain/payment-methods';
 import type { PostingRequest } from '../devices/identity.ts';
-import { ReturnReasonInvalidError, SaleNotFoundError, TenantIsolationError } from '../errors.ts';
+import { TenantIsolationError } from '../errors.ts';
 import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
+import { SaleNotFoundError } from '../sales/errors.ts';
 import { isRefTenant } from '../shared-tills/reference-tenant.ts';
 import type { Db } from '../store/db.ts';
 import { CrossTillReturnNotAllowedError } from './cross-till-returns.ts';
+import { ReturnReasonInvalidError } from './errors.ts';
 
 export interface ReturnLineRequest {
   originalLineId: string;

@@ -13,16 +13,12 @@ import {
 } from '@kavru/tests/support/selling-shop';
 import { enrolledManager } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import {
-  ApprovalInvalidError,
-  ApprovalRequiredError,
-  ReturnAllowanceExceededError,
-  ReturnLineNotFoundError,
-} from '../errors.ts';
+import { ApprovalInvalidError, ApprovalRequiredError } from '../approvals/errors.ts';
 import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
 import type { Sale } from '../sales/sale-types.ts';
 import { SerialRequiredError } from '../serials/errors.ts';
 import { CrossTillReturnRequiresCloudError } from './cross-till-returns.ts';
+import { ReturnAllowanceExceededError, ReturnLineNotFoundError } from './errors.ts';
 import { saleLineAllowances } from './returned-lines.ts';
 
 let shop: SellingShop;

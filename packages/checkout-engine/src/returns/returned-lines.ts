@@ -1,10 +1,10 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
 import { QUANTITY_SCALE, sumOf, sumOfStored } from '../amounts.ts';
-import { ReturnAllowanceExceededError, ReturnLineNotFoundError } from '../errors.ts';
 import { serialsForReturnLine } from '../serials/returns.ts';
 import { remoteReturnsForLine } from '../shared-tills/return-claims.ts';
 import type { Db } from '../store/db.ts';
+import { ReturnAllowanceExceededError, ReturnLineNotFoundError } from './errors.ts';
 import type { ReturnLineRequest, ReturnRequest } from './return-request.ts';
 
 // What has come back

@@ -2,9 +2,10 @@ import { addProduct, of } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openSellingShop, type SellingShop } from '@kavru/tests/support/selling-shop';
 import { beforeEach, expect, it } from 'vitest';
+import { ProductNotFoundError } from '../catalogue/errors.ts';
 import { engineContext } from '../contexts.ts';
-import { DraftClosedError, DraftNotFoundError, ProductNotFoundError } from '../errors.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { DraftClosedError, DraftNotFoundError } from './errors.ts';
 import type { ParkBasket } from './parked-baskets.ts';
 import { closeDraftInTx, getDraft } from './parked-baskets.ts';
 

@@ -8,12 +8,12 @@ import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getCustomerRow } from '../customers/customer-records.ts';
 import { groupPricingCustomer } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
-import { DraftClosedError, DraftNotFoundError } from '../errors.ts';
 import { cutText } from '../input-rules.ts';
 import { quote } from '../pricing/quotes.ts';
 import { hasPermission } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { DraftClosedError, DraftNotFoundError } from './errors.ts';
 
 // A basket that is set aside while somebody else is served. It is no sale: it moves no stock, no cash and no
 // customer's balance. It belongs to the till, not to who parked it, and is never deleted.

@@ -15,16 +15,16 @@ import {
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { SaleRequest, TenderRequest, Tip } from '../basket/requests.ts';
 import { engineContext } from '../contexts.ts';
-import {
-  CreditCeilingExceededError,
-  CustomerRequiredForCreditError,
-  NoCreditCeilingError,
-  UnknownCustomerError,
-} from '../errors.ts';
+import { UnknownCustomerError } from '../customers/errors.ts';
 import { CreditAllowanceInsufficientError } from '../shared-tills/credit-share.ts';
 import { LotRecalledError } from '../stock/errors.ts';
 import type { ReceiveStock } from '../stock/receipts.ts';
 import { withTransaction } from '../store/transaction.ts';
+import {
+  CreditCeilingExceededError,
+  CustomerRequiredForCreditError,
+  NoCreditCeilingError,
+} from './errors.ts';
 import { postSaleInTx } from './post-sale.ts';
 
 let shop: SellingShop;

@@ -11,12 +11,6 @@ import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
 import { getActiveCustomerRow } from '../customers/customer-records.ts';
 import { type PriceGroup, ticketPriceGroup } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
-import {
-  CreditCeilingExceededError,
-  CustomerRequiredForCreditError,
-  NoCreditCeilingError,
-  TenderMismatchError,
-} from '../errors.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import { checkLoyaltyTender, type Redemption } from '../loyalty/redemption.ts';
 import type { FrozenOrder } from '../order-book/order-records.ts';
@@ -28,6 +22,12 @@ import { assertInStock } from '../serials/units.ts';
 import { assertCreditAllowance } from '../shared-tills/credit-share.ts';
 import { isMultiTill } from '../shared-tills/till-count.ts';
 import type { Db } from '../store/db.ts';
+import {
+  CreditCeilingExceededError,
+  CustomerRequiredForCreditError,
+  NoCreditCeilingError,
+  TenderMismatchError,
+} from './errors.ts';
 import { assertSaleAmounts, type Money } from './sale-request.ts';
 import { assertTipCap, type ParsedTip, type Settlement, settleTenders } from './tender-settlement.ts';
 

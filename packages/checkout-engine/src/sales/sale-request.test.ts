@@ -8,7 +8,7 @@ import {
   BasketDiscountReasonRequiredError,
   DiscountReasonRequiredError,
   OverrideReasonRequiredError,
-} from '../errors.ts';
+} from './errors.ts';
 import {
   assertOneTicketCustomer,
   assertPricingAuthority,

@@ -7,13 +7,13 @@ import { assertQuantityInBounds, boundedAmount, QUANTITY_SCALE, RATE_SCALE } fro
 import type { Discount, SaleLineRequest, SaleRequest, TenderRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';
+import { assertYmd } from '../input-rules.ts';
+import { requireOpenShift } from '../shifts/open-shift.ts';
 import {
   BasketDiscountReasonRequiredError,
   DiscountReasonRequiredError,
   OverrideReasonRequiredError,
-} from '../errors.ts';
-import { assertYmd } from '../input-rules.ts';
-import { requireOpenShift } from '../shifts/open-shift.ts';
+} from './errors.ts';
 
 /** What the checks ask of the engine. */
 type SellerGate = Pick<EngineContext, 'db' | 'requirePermission'>;

@@ -2,7 +2,9 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { insertRow } from '@kavru/tests/support/rows';
 import { enrolledManager, openTestShop, type TestShop, type TestStaff } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { MfaEnrollmentRequiredError, NoOpenShiftError, PermissionDeniedError } from '../errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
+import { NoOpenShiftError } from '../shifts/errors.ts';
+import { MfaEnrollmentRequiredError } from '../staff/errors.ts';
 import { tableTipsByServer, tipsOfDays } from './tip-summaries.ts';
 import { insertTipRow, type ReverseTip, saleTipOf, TipReversalRefusedError } from './tips.ts';
 

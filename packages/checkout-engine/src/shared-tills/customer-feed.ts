@@ -1,6 +1,6 @@
+import { isUuid } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
-import { isUuid } from '../cloud-ids.ts';
 import { markProfileSent } from '../customers/cloud-events.ts';
 import { findCustomerRow } from '../customers/customer-records.ts';
 import { SET_GROUP } from '../customers/price-groups.ts';

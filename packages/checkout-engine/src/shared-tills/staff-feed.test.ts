@@ -1,7 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { openTestShop, TEST_PIN, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { StaffInactiveError } from '../errors.ts';
+import { StaffInactiveError } from '../staff/errors.ts';
 import { hashPin } from '../staff/pins.ts';
 
 const ROLE_ID = 'aaaaaaaa-0000-4000-8000-000000000001';

@@ -1,6 +1,5 @@
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { isUuid, newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
-import { isUuid } from '../cloud-ids.ts';
 import type { StaffRole } from '../context-types.ts';
 import { applyCloudRoles, changesGrants } from '../staff/cloud-roles.ts';
 import { CLEAR_FAILURES } from '../staff/credentials.ts';

@@ -1,8 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { newJournalId } from '@kavru/domain/ids-and-hashes';
+import { isUuid, newJournalId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
 import { boundedAmount } from '../amounts.ts';
-import { isUuid } from '../cloud-ids.ts';
 import type { EngineContext } from '../context-types.ts';
 import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
 import { linkDrawerMovement } from '../money-accounts/account-movements.ts';

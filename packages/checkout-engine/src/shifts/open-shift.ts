@@ -1,5 +1,5 @@
-import { NoOpenShiftError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
+import { NoOpenShiftError } from './errors.ts';
 
 const OPEN_SHIFT = `SELECT shift_id FROM register_shift
   WHERE tenant_id = ? AND register_id = ? AND status = 'open'`;

@@ -2,14 +2,10 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop, type TestStaff } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import {
-  NoOpenShiftError,
-  PermissionDeniedError,
-  ShiftAlreadyOpenError,
-  ShiftCloseNotAllowedError,
-} from '../errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
 import { insertTipRow } from '../sales/tips.ts';
 import { type CashMovementKind, insertCashMovement, type RecordCashMovement } from './cash-movements.ts';
+import { NoOpenShiftError, ShiftAlreadyOpenError, ShiftCloseNotAllowedError } from './errors.ts';
 
 let shop: TestShop;
 beforeEach(() => {

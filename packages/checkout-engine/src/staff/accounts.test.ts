@@ -1,6 +1,6 @@
 import { openTestShop, TEST_PIN, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { InvalidPinFormatError, StepUpRequiredError, WrongPinError } from '../errors.ts';
+import { InvalidPinFormatError, StepUpRequiredError, WrongPinError } from './errors.ts';
 import { resolveSessionWithRole } from './sessions.ts';
 import { SelfStaffChangeError, StaffSecretsElsewhereError } from './staff-limits.ts';
 

@@ -1,3 +1,4 @@
+import { isUuid } from '@kavru/domain/ids-and-hashes';
 import { isRecord, isWholeNumber } from '@kavru/domain/json-values';
 import {
   ALL,
@@ -6,7 +7,6 @@ import {
   ROLE_NAME_MAX,
   sortPermissions,
 } from '@kavru/domain/staff/permissions';
-import { isUuid } from '../cloud-ids.ts';
 import type { Db } from '../store/db.ts';
 import { findRoleRow, isSubset, rowToRole, type TillRole } from './permissions.ts';
 

@@ -1,13 +1,13 @@
 import type { EngineContext } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
+import type { Db } from '../store/db.ts';
 import {
   AccountLockedError,
   InvalidMfaCodeError,
   MfaRequiredError,
   StaffInactiveError,
   WrongPinError,
-} from '../errors.ts';
-import type { Db } from '../store/db.ts';
+} from './errors.ts';
 import { matchTotpStep, verifyBackupCodeHash } from './one-time-codes.ts';
 import { verifyPinHash } from './pins.ts';
 import { staffEvent } from './staff-audit.ts';

@@ -1,9 +1,9 @@
 import { classNameOf } from '@kavru/domain/error-text';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { StepUpRequiredError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { assertNotLocked, recordCredentialFailure, verifyStaffCredentials, wrongPin } from './credentials.ts';
+import { StepUpRequiredError } from './errors.ts';
 import { isPrivilegedRow } from './permissions.ts';
 import { assertPinFormat, hashPin, type PinHash, verifyPinHash } from './pins.ts';
 import { revokeSessionsOfStaff } from './sessions.ts';

@@ -1,6 +1,6 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { PIN_FORMAT } from '@kavru/domain/staff/pin-format';
-import { InvalidPinFormatError } from '../errors.ts';
+import { InvalidPinFormatError } from './errors.ts';
 
 // The hash travels with the account: every till of the tenant must compute it the same way.
 const SCRYPT_COST = { N: 16384, r: 8, p: 1 };

@@ -1,6 +1,7 @@
 import { openTestShop, TEST_PIN, type TestShop, type TestStaff } from '@kavru/tests/support/shop';
 import { beforeEach, expect, it } from 'vitest';
-import { MfaMandatoryError, MfaRequiredError, NoMfaEnrolledError, PermissionDeniedError } from '../errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
+import { MfaMandatoryError, MfaRequiredError, NoMfaEnrolledError } from './errors.ts';
 import { resolveSessionWithRole } from './sessions.ts';
 
 let shop: TestShop;

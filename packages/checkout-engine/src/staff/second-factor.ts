@@ -1,9 +1,10 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { MfaMandatoryError, NoMfaEnrolledError, PermissionDeniedError } from '../errors.ts';
+import { PermissionDeniedError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { mfaRequired } from './credentials.ts';
+import { MfaMandatoryError, NoMfaEnrolledError } from './errors.ts';
 import { generateBackupCodes, generateTotpSecret, hashBackupCode, otpauthUrl } from './one-time-codes.ts';
 import { isPrivilegedRow, roleLabel } from './permissions.ts';
 import { findSessionRow, resolveSessionWithRole, revokeSessionsOfStaff } from './sessions.ts';

@@ -1,14 +1,10 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { type PermissionKey, sortPermissions } from '@kavru/domain/staff/permissions';
 import type { Actor, EngineContext, StaffRole } from '../context-types.ts';
-import {
-  MfaEnrollmentRequiredError,
-  SessionInvalidError,
-  TenantIsolationError,
-  UnknownStaffError,
-} from '../errors.ts';
+import { TenantIsolationError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
 import { type StaffCredentials, verifyStaffCredentials } from './credentials.ts';
+import { MfaEnrollmentRequiredError, SessionInvalidError, UnknownStaffError } from './errors.ts';
 import { getTillRole, isPrivilegedRow, permissionsOfRow } from './permissions.ts';
 import { findStaffRow } from './staff-row.ts';
 

@@ -1,6 +1,7 @@
 import { thrownBy } from '@kavru/tests/support/refusals';
 import { openTestShop, TEST_PIN, type TestShop } from '@kavru/tests/support/shop';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { TenantIsolationError } from '../errors.ts';
 import {
   AccountLockedError,
   InvalidMfaCodeError,
@@ -8,10 +9,9 @@ import {
   MfaRequiredError,
   SessionInvalidError,
   StaffInactiveError,
-  TenantIsolationError,
   UnknownStaffError,
   WrongPinError,
-} from '../errors.ts';
+} from './errors.ts';
 import { base32Decode, hotp } from './one-time-codes.ts';
 import { resolveSessionWithRole } from './sessions.ts';
 import { StaffOutletNotAllowedError } from './staff-limits.ts';

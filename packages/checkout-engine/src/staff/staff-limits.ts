@@ -1,5 +1,5 @@
+import { isUuid } from '@kavru/domain/ids-and-hashes';
 import { storedTexts } from '@kavru/domain/json-values';
-import { isUuid } from '../cloud-ids.ts';
 import type { EngineContext } from '../context-types.ts';
 import { getTillRole, isSubset, permissionsOfRow, type RoleHolder, staffPermissions } from './permissions.ts';
 import { findStaffRow, type StaffRow } from './staff-row.ts';

@@ -1,7 +1,7 @@
 import type { StaffRole } from '../context-types.ts';
-import { UnknownStaffError } from '../errors.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
+import { UnknownStaffError } from './errors.ts';
 
 /** A staff account as the till keeps it. It holds secrets: it never leaves the engine as it is. */
 export interface StaffRow {

@@ -1,9 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { boundedAmount, COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
+import { checkedUnitCost, QUANTITY_SCALE } from '../amounts.ts';
 import type { ImeiOverride } from '../approvals/imei-override.ts';
 import { checkImeiOverride } from '../approvals/imei-override.ts';
 import { getProduct } from '../catalogue/product-record.ts';
-import type { EngineContext } from '../context-types.ts';
+import type { Author, EngineContext } from '../context-types.ts';
 import { getSupplierRow } from '../customers/supplier-records.ts';
 import { getDevice } from '../devices/identity.ts';
 import { type FailingImeis, serialsForLine } from '../serials/line-check.ts';
@@ -42,7 +42,7 @@ export function receiveStock(ctx: EngineContext, params: ReceiveStock): StaffMov
   const quantity = Fixed.fromString(params.quantity, QUANTITY_SCALE);
   if (quantity.units <= 0n) throw new RangeError(`received quantity must be positive, got ${quantity}`);
   const unitCost = params.unitCost || null;
-  const averageUnitCost = unitCost === null ? null : costOf(unitCost);
+  const averageUnitCost = unitCost === null ? null : checkedUnitCost(unitCost);
 
   const imei: FailingImeis = { failing: [] };
   const line = { productId, quantity, serials: params.serials, what: 'a stock receipt', imei };
@@ -78,18 +78,8 @@ export function receiveStock(ctx: EngineContext, params: ReceiveStock): StaffMov
   });
 }
 
-/** A cost of zero is a gift; one below zero would falsify the value of the stock and every margin. */
-function costOf(text: string): string {
-  const cost = boundedAmount(text, COST_SCALE, 'unit cost');
-  if (cost.isNegative()) throw new RangeError('unit cost cannot be negative');
-  return cost.toString();
-}
-
-export interface ReceivedStock {
-  tenantId: string;
+export interface ReceivedStock extends Author {
   outletId: string;
-  deviceId: string;
-  staffId: string;
   productId: string;
   quantity: Fixed;
   /** With four decimals; null leaves the average cost as it is. */

@@ -3,7 +3,7 @@ import {
   type ImeiOverridePlan,
   recordImeiOverride,
 } from '../approvals/imei-override.ts';
-import type { EngineContext } from '../context-types.ts';
+import type { Author, EngineContext } from '../context-types.ts';
 import { businessDateNow } from '../locale/settings.ts';
 import { enqueueSerialEvents, type SerialEventKind } from '../serials/events.ts';
 import { stockIn, stockOut } from '../serials/units.ts';
@@ -15,11 +15,8 @@ export interface StaffMovementRecord extends MovementRecord {
 }
 
 /** The units behind a movement that was just written. */
-export interface MovedUnits {
-  tenantId: string;
+export interface MovedUnits extends Author {
   outletId: string;
-  deviceId: string;
-  staffId: string;
   serials: string[];
   kind: SerialEventKind;
   supplierName?: string | null | undefined;

@@ -1,10 +1,10 @@
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { isUuid, newId } from '@kavru/domain/ids-and-hashes';
 import { getProduct } from '../catalogue/product-record.ts';
-import { isUuid } from '../cloud-ids.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { type Device, getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { positiveQuantity } from '../purchasing/amounts.ts';
-import { nonBlank, type OptionalText, permittedAuthor, serialReader } from '../purchasing/request-rules.ts';
+import { nonBlank, type OptionalText, serialReader } from '../purchasing/request-rules.ts';
 import { serialsJson } from '../purchasing/stored-serials.ts';
 import { assertInStock } from '../serials/units.ts';
 import { LotNotFoundError } from '../stock/errors.ts';

@@ -1,4 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { isUuid } from '@kavru/domain/ids-and-hashes';
 import {
   asText,
   isRecord,
@@ -8,7 +9,6 @@ import {
   recordsIn,
 } from '@kavru/domain/json-values';
 import { COST_SCALE, quantityOf } from '../amounts.ts';
-import { isUuid } from '../cloud-ids.ts';
 import { serialsJson } from '../purchasing/stored-serials.ts';
 import { isCloudQuantity } from '../shared-tills/cloud-values.ts';
 import { REQUEST_STATUSES } from './request-records.ts';

@@ -1,8 +1,8 @@
-import { newId } from '@kavru/domain/ids-and-hashes';
-import { isUuid } from '../cloud-ids.ts';
-import type { EngineContext } from '../context-types.ts';
+import { isUuid, newId } from '@kavru/domain/ids-and-hashes';
+import type { Author, EngineContext } from '../context-types.ts';
 import { type Device, getDevice } from '../devices/identity.ts';
-import { type Author, nonBlank, type OptionalText, permittedAuthor } from '../purchasing/request-rules.ts';
+import { permittedAuthor } from '../input-rules.ts';
+import { nonBlank, type OptionalText } from '../purchasing/request-rules.ts';
 import type { Db } from '../store/db.ts';
 import type { TransferAction } from './drafts.ts';
 import {

@@ -1,12 +1,11 @@
-import { newId } from '@kavru/domain/ids-and-hashes';
+import { isUuid, newId } from '@kavru/domain/ids-and-hashes';
 import { getProduct } from '../catalogue/product-record.ts';
-import { isUuid } from '../cloud-ids.ts';
-import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
-import { cutText } from '../input-rules.ts';
+import { cutText, permittedAuthor } from '../input-rules.ts';
 import { positiveQuantity } from '../purchasing/amounts.ts';
 import { documentNumber } from '../purchasing/document-numbers.ts';
-import { type Author, nonBlank, type OptionalText, permittedAuthor } from '../purchasing/request-rules.ts';
+import { nonBlank, type OptionalText } from '../purchasing/request-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { TransferRequestSourceError, TransferRequestStateError } from './errors.ts';

@@ -55,7 +55,10 @@ export function StationFieldset({
         printer={printer}
         example="192.168.1.51"
         hint={lacksPrinter && translate('Aucune imprimante sur cette caisse — les tickets iront au repli')}
-        onChange={onPrinter}
+        // Whoever gives a station its printer means to use it, and would miss the switch above.
+        onChange={(changes) =>
+          onPrinter(changes.host && !printer.host ? { ...changes, enabled: true } : changes)
+        }
       />
       <Field
         label={translate('Repli papier')}

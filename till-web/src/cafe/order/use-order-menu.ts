@@ -19,6 +19,7 @@ export function useOrderMenu({ me, products, toast }: Pick<CafeOrderInputs, 'me'
 
   const productById: ReadonlyMap<string, Product> = useMemo(() => byProductId(products), [products]);
   const settings = useMemo(() => byProductId(menu?.products), [menu]);
+  const ingredients = useMemo(() => new Set(menu?.ingredientIds), [menu]);
   const combos = useMemo(() => inSortOrder(menu?.combos.filter((combo) => combo.active) ?? []), [menu]);
 
   const isSoldOut = (productId: string): boolean => settings.get(productId)?.soldOut === true;
@@ -29,7 +30,8 @@ export function useOrderMenu({ me, products, toast }: Pick<CafeOrderInputs, 'me'
       product?.active === true &&
       product.listed !== false &&
       product.unit === 'piece' &&
-      !isSoldOut(productId)
+      !isSoldOut(productId) &&
+      !ingredients.has(productId)
     );
   }
 

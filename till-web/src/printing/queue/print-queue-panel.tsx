@@ -26,7 +26,7 @@ export function PrintQueuePanel() {
       <button
         type="button"
         onClick={() => setOpen(true)}
-        className="flex min-h-11 w-full items-center gap-2.5 rounded-key border-warn border-s-4 bg-warn-wash px-3 text-start text-warn"
+        className="mx-3 mt-2 flex min-h-11 items-center gap-2.5 rounded-key border-warn border-s-4 bg-warn-wash px-3 text-start text-warn"
       >
         <IconPrinter aria-hidden size={20} className="shrink-0" />
         <span className="min-w-0 grow font-semibold">

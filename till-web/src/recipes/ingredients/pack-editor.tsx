@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import { newUuid } from '../../api/new-uuid.ts';
 import type { Pack } from '../../api/records/recipes.ts';
-import { baseUnitLabel, displayQuantity, type IngredientUnit } from '../../format/units.ts';
+import { baseUnitLabel, type IngredientUnit } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
 import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';
 import { SectionForm } from '../../ui/dialogs/drawer-section.tsx';
@@ -13,7 +13,7 @@ import { Badge } from '../../ui/notices.tsx';
 import { unlessProblem } from '../../ui/sending/input-problem.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { type PackDraft, type PackInput, parsePackDraft } from '../purchase-packs.ts';
-import { type Checked, typedScale } from '../quantities.ts';
+import { type Checked, quantityForField, typedScale } from '../quantities.ts';
 import type { IngredientSectionProps } from './ingredient-flags.tsx';
 
 interface PackRow extends PackDraft {
@@ -25,7 +25,7 @@ interface PackRow extends PackDraft {
 }
 
 function rowOf({ packId, labelFr, labelAr, factor, active, ...pack }: Pack, unit: IngredientUnit): PackRow {
-  const contents = displayQuantity(factor, pack.unit);
+  const contents = quantityForField(factor, pack.unit);
   return {
     packId,
     labelFr,

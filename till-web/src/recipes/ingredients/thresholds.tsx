@@ -4,8 +4,9 @@ import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product, TaxCategory } from '../../api/records/catalogue.ts';
 import type { Ingredient, Pack } from '../../api/records/recipes.ts';
 import { ApiError } from '../../api/request.ts';
-import { trimDecimal } from '../../format/exact-numbers.ts';
-import { baseUnitLabel, displayQuantity, type IngredientUnit } from '../../format/units.ts';
+import { formatScaled, trimDecimal } from '../../format/exact-numbers.ts';
+import { decimalForField } from '../../format/money.ts';
+import { baseUnitLabel, type IngredientUnit } from '../../format/units.ts';
 import { localizedLabel } from '../../language/localized-names.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { SectionForm } from '../../ui/dialogs/drawer-section.tsx';
@@ -15,7 +16,7 @@ import { useDraft } from '../../ui/forms/use-draft.ts';
 import { unlessProblem } from '../../ui/sending/input-problem.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { activeUnitPacks, parseStockEntry } from '../purchase-packs.ts';
-import { type Checked, typedScale } from '../quantities.ts';
+import { type Checked, quantityForField, thousandths, typedScale } from '../quantities.ts';
 import type { IngredientSectionProps } from './ingredient-flags.tsx';
 
 const LABELS = markTranslatable({
@@ -29,12 +30,29 @@ type Typed = Record<keyof Thresholds | 'packId', string>;
 const NAMES = Object.keys(LABELS) as (keyof Thresholds)[];
 
 function inBaseUnit({ reorderThreshold, stockMin, stockMax }: Thresholds, unit: IngredientUnit): Typed {
-  const shown = (quantity: string | null) => (quantity === null ? '' : displayQuantity(quantity, unit));
+  const shown = (quantity: string | null) => (quantity === null ? '' : quantityForField(quantity, unit));
   return {
     packId: '',
     reorderThreshold: shown(reorderThreshold),
     stockMin: shown(stockMin),
     stockMax: shown(stockMax),
+  };
+}
+
+/** The same thresholds in another pack or in the small unit. One that does not come out even there is left blank. */
+function convert(typed: Typed, unit: IngredientUnit, from: Pack | undefined, to: Pack | undefined): Typed {
+  const converted = (text: string) => {
+    const read = parseStockEntry(text, unit, from);
+    if ('problem' in read || read.qty === null) return '';
+    if (!to) return quantityForField(read.qty, unit);
+    const [held, perPack] = [thousandths(read.qty) * 1000n, thousandths(to.factor)];
+    return held % perPack === 0n ? decimalForField(formatScaled(held / perPack, 3)) : '';
+  };
+  return {
+    packId: to?.packId ?? '',
+    reorderThreshold: converted(typed.reorderThreshold),
+    stockMin: converted(typed.stockMin),
+    stockMax: converted(typed.stockMax),
   };
 }
 
@@ -133,7 +151,14 @@ export function ThresholdsSection({ ingredient, onDone }: IngredientSectionProps
           <Select
             value={pack?.packId ?? ''}
             onChange={({ target }) =>
-              draft.change({ packId: target.value, reorderThreshold: '', stockMin: '', stockMax: '' })
+              draft.change(
+                convert(
+                  draft.values,
+                  unit,
+                  pack,
+                  packs.find(({ packId }) => packId === target.value),
+                ),
+              )
             }
           >
             <option value="">{baseUnitLabel(unit)}</option>

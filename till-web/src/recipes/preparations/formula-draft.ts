@@ -2,9 +2,15 @@ import { costPerUnit, worthOf } from '@kavru/domain/cafe/batch-figures';
 import { SHELF_LIFE_DAYS_MAX } from '@kavru/domain/input-limits';
 import { newUuid } from '../../api/new-uuid.ts';
 import type { Ingredient, Preparation } from '../../api/records/recipes.ts';
-import { displayQuantity } from '../../format/units.ts';
 import { markTranslatable } from '../../language/translate.ts';
-import { type Checked, exactQuantity, parseIngredientQuantity, refused } from '../quantities.ts';
+import {
+  type Checked,
+  exactQuantity,
+  parseIngredientQuantity,
+  quantityToday,
+  refused,
+  type UnitsToday,
+} from '../quantities.ts';
 
 const PROBLEMS = markTranslatable({
   preparation: 'Choisissez la préparation.',
@@ -36,16 +42,17 @@ export const newFormulaLine = (): FormulaLineDraft => ({
   quantityText: '',
 });
 
-export function preparationToDraft(saved: Preparation | undefined): FormulaDraft {
+export function preparationToDraft(saved: Preparation | undefined, today: UnitsToday): FormulaDraft {
   if (!saved) return { productId: '', yieldText: '', shelfText: '', lines: [newFormulaLine()] };
+  const { productId, unit } = saved;
   return {
-    productId: saved.productId,
-    yieldText: displayQuantity(saved.yieldQuantity, saved.unit),
+    productId,
+    yieldText: quantityToday(saved.yieldQuantity, { ingredientId: productId, unit }, today),
     shelfText: String(saved.shelfLifeDays ?? ''),
-    lines: saved.lines.map(({ ingredientId, quantity, unit }) => ({
+    lines: saved.lines.map((line) => ({
       key: newUuid(),
-      ingredientId,
-      quantityText: displayQuantity(quantity, unit),
+      ingredientId: line.ingredientId,
+      quantityText: quantityToday(line.quantity, line, today),
     })),
   };
 }

@@ -45,9 +45,9 @@ interface FormulaProps {
 export function PreparationDrawer(props: FormulaProps) {
   const { saved, ingredients, taken, onClose } = props;
   const formId = useId();
-  const draft = useDraft(() => preparationToDraft(saved));
-  const { productId, lines } = draft.values;
   const known: KnownIngredients = new Map(ingredients.map((one) => [one.productId, one]));
+  const draft = useDraft(() => preparationToDraft(saved, known));
+  const { productId, lines } = draft.values;
   const unit = known.get(productId)?.unit;
   const { save, remove } = useFormulaRequests(props, draft.values, known);
   const busy = save.busy || remove.busy;

@@ -71,7 +71,7 @@ function PreparationRow({
       <TableCell secondary>
         <State preparation={preparation} />
       </TableCell>
-      <TableCell className="w-52">
+      <TableCell className="w-36 sm:w-52">
         <div className="grid gap-1.5">
           {expiry?.expired && (
             <ExpiredLoss
@@ -81,7 +81,9 @@ function PreparationRow({
               onLost={onLost}
             />
           )}
-          <Button onClick={() => onEdit(preparation)}>{translate('Modifier la préparation')}</Button>
+          <Button wrap className="sm:whitespace-nowrap" onClick={() => onEdit(preparation)}>
+            {translate('Modifier la préparation')}
+          </Button>
           <Button variant="primary" disabled={preparation.needsReview} onClick={() => onProduce(preparation)}>
             {translate('Produire')}
           </Button>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useEffect, useState } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Ingredient, OptionEffect } from '../../api/records/recipes.ts';
 import { translate } from '../../language/translate.ts';
@@ -14,12 +14,19 @@ import { EffectListEditor } from './effect-list.tsx';
 import { type EffectDraft, effectsToDrafts } from './recipe-draft.ts';
 import { buildOptionEffectsRequest } from './recipe-request.ts';
 
+/** What saves the typing of each panel that holds some, by its option. */
+export type UnsavedEffects = Map<string, () => Promise<void>>;
+
 interface Option {
   optionId: string;
   optionName: string;
+  unsaved: UnsavedEffects;
 }
 
-/** What an option does to every recipe that does not say otherwise. It stands inside its group's form, and saves by itself. */
+/**
+ * What an option does to every recipe that does not say otherwise. It stands inside its group's form and saves by
+ * itself; the group's own button saves what is still typed here too.
+ */
 export function OptionDefaultEffectEditor({ onClose, ...option }: Option & { onClose: () => void }) {
   const { optionId, optionName } = option;
   const { data, error } = useApiData(
@@ -46,21 +53,28 @@ export function OptionDefaultEffectEditor({ onClose, ...option }: Option & { onC
 function DefaultEffects({
   optionId,
   optionName,
+  unsaved,
   saved,
   ingredients,
 }: Option & { saved: readonly OptionEffect[]; ingredients: readonly Ingredient[] }) {
-  const [effects, setEffects] = useState<readonly EffectDraft[]>(() => effectsToDrafts(saved));
-  const { busy, refusal, submit } = useSubmit(
-    async () => {
-      const refs = new Map(ingredients.map((one) => [one.productId, one]));
-      const body = unlessProblem(buildOptionEffectsRequest(effects, refs, optionId));
-      setEffects(effectsToDrafts((await recipesApi.saveOptionEffects(optionId, body)).effects));
-    },
-    {
-      typed: effects,
-      success: translate('Effet par défaut enregistré.'),
-    },
-  );
+  const refs = new Map(ingredients.map((one) => [one.productId, one]));
+  const [stored, setStored] = useState<readonly EffectDraft[]>(() => effectsToDrafts(saved, refs));
+  const [effects, setEffects] = useState(stored);
+
+  async function save(): Promise<void> {
+    const body = unlessProblem(buildOptionEffectsRequest(effects, refs, optionId));
+    const answer = effectsToDrafts((await recipesApi.saveOptionEffects(optionId, body)).effects, refs);
+    setStored(answer);
+    setEffects(answer);
+  }
+  useEffect(() => {
+    if (effects !== stored) unsaved.set(optionId, save);
+    return () => void unsaved.delete(optionId);
+  });
+  const { busy, refusal, submit } = useSubmit(save, {
+    typed: effects,
+    success: translate('Effet par défaut enregistré.'),
+  });
 
   /** Enter would send the form of the group around this panel. */
   function onKeyDown(event: KeyboardEvent): void {

@@ -1,10 +1,10 @@
 import { newUuid } from '../../api/new-uuid.ts';
 import type { OptionEffect, Recipe } from '../../api/records/recipes.ts';
-import { trimDecimal } from '../../format/exact-numbers.ts';
-import { baseUnitLabel, displayQuantity } from '../../format/units.ts';
+import { decimalForField } from '../../format/money.ts';
+import { baseUnitLabel } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
 import type { NameOf } from '../cost-cells.tsx';
-import type { EntryUnit } from '../quantities.ts';
+import { type EntryUnit, quantityForField, quantityToday, type UnitsToday } from '../quantities.ts';
 
 export interface LineDraft {
   recipeLineId: string;
@@ -50,9 +50,9 @@ export function newEffectDraft(): EffectDraft {
 }
 
 /** A mark of "no effect" has no draft. */
-export function effectsToDrafts(effects: readonly OptionEffect[]): EffectDraft[] {
+export function effectsToDrafts(effects: readonly OptionEffect[], today: UnitsToday): EffectDraft[] {
   return effects.flatMap(
-    ({ effectId, kind, targetIngredientId, ingredientId, ingredientUnit, quantity, factor }) =>
+    ({ effectId, kind, targetIngredientId, ingredientId, ingredientUnit: unit, quantity, factor }) =>
       kind === 'none'
         ? []
         : {
@@ -60,8 +60,9 @@ export function effectsToDrafts(effects: readonly OptionEffect[]): EffectDraft[]
             kind,
             targetIngredientId: targetIngredientId ?? '',
             ingredientId: ingredientId ?? '',
-            quantity: quantity && ingredientUnit ? displayQuantity(quantity, ingredientUnit) : '',
-            factor: trimDecimal(factor ?? ''),
+            quantity:
+              quantity && ingredientId && unit ? quantityToday(quantity, { ingredientId, unit }, today) : '',
+            factor: decimalForField(factor),
           },
   );
 }
@@ -70,22 +71,21 @@ export function effectsToDrafts(effects: readonly OptionEffect[]): EffectDraft[]
  * Effects of an option that has left the menu are left behind. Nobody could see them in the editor, and the engine
  * would refuse every save that brings them back.
  */
-export function recipeToDraft({
-  lines,
-  effects,
-  options,
-}: Pick<Recipe, 'lines' | 'effects' | 'options'>): RecipeDraft {
+export function recipeToDraft(
+  { lines, effects, options }: Pick<Recipe, 'lines' | 'effects' | 'options'>,
+  today: UnitsToday,
+): RecipeDraft {
   const overrides: Record<string, Override> = {};
   for (const { optionId } of options) {
     const own = effects.filter((effect) => effect.optionId === optionId);
     const none = own.find(({ kind }) => kind === 'none');
-    if (own.length > 0) overrides[optionId] = none ? { none: none.effectId } : effectsToDrafts(own);
+    if (own.length > 0) overrides[optionId] = none ? { none: none.effectId } : effectsToDrafts(own, today);
   }
   return {
-    lines: lines.map(({ recipeLineId, ingredientId, quantity, unit }) => ({
-      recipeLineId,
-      ingredientId,
-      quantity: displayQuantity(quantity, unit),
+    lines: lines.map((line) => ({
+      recipeLineId: line.recipeLineId,
+      ingredientId: line.ingredientId,
+      quantity: quantityToday(line.quantity, line, today),
     })),
     overrides,
     zeroProductStock: true,
@@ -97,12 +97,15 @@ export function describeEffect(effect: OptionEffect, nameOf: NameOf): string {
   const target = nameOf(effect.targetIngredientId ?? '');
   const ingredient = nameOf(effect.ingredientId ?? '');
   const amount = quantity &&
-    ingredientUnit && { qty: displayQuantity(quantity, ingredientUnit), unit: baseUnitLabel(ingredientUnit) };
+    ingredientUnit && {
+      qty: quantityForField(quantity, ingredientUnit),
+      unit: baseUnitLabel(ingredientUnit),
+    };
   switch (effect.kind) {
     case 'none':
       return translate('aucun effet pour ce produit');
     case 'scale':
-      return translate('multiplie {a} par {f}', { a: target, f: trimDecimal(effect.factor ?? '1') });
+      return translate('multiplie {a} par {f}', { a: target, f: decimalForField(effect.factor ?? '1') });
     case 'add':
       return translate(amount ? 'ajoute {qty} {unit} de {a}' : 'ajoute {a}', { a: ingredient, ...amount });
     case 'replace':

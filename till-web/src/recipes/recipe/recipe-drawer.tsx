@@ -100,8 +100,8 @@ interface EditorProps {
 
 function RecipeEditor(props: EditorProps) {
   const { view, recipe, ingredients, options } = props.loaded;
-  const { values: draft, change } = useDraft(() => (recipe ? recipeToDraft(recipe) : emptyRecipeDraft));
   const refs: IngredientRefs = new Map(ingredients.map((one) => [one.productId, one]));
+  const { values: draft, change } = useDraft(() => (recipe ? recipeToDraft(recipe, refs) : emptyRecipeDraft));
   const names = namesIn([
     ...(recipe?.lines ?? []).map((line) => ({ ...line, productId: line.ingredientId })),
     ...ingredients,

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import type { OptionEffect, RecipeOption } from '../../api/records/recipes.ts';
+import type { OptionEffect, Recipe, RecipeOption } from '../../api/records/recipes.ts';
+import type { IngredientUnit } from '../../format/units.ts';
 import { problemMessage } from '../../ui/forms/problems.ts';
 import { computeRecipeCost, recipeMargin } from './recipe-cost.ts';
 import { type EffectDraft, newEffectDraft, recipeToDraft } from './recipe-draft.ts';
@@ -20,29 +21,48 @@ const times = (factor: string, targetIngredientId = 'coffee') =>
   effect({ kind: 'scale', targetIngredientId, factor });
 const oat = effect({ targetIngredientId: 'milk', ingredientId: 'oat' });
 
+const storedLine = (quantity: string, unit: IngredientUnit) =>
+  ({ recipeLineId: '1', ingredientId: 'coffee', quantity, unit }) as Recipe['lines'][number];
+
+it('a recipe saved again after an ingredient has changed its unit takes the same number out of stock', () => {
+  const effect = {
+    effectId: 'e',
+    optionId: 'shot',
+    kind: 'add',
+    ingredientId: 'coffee',
+    ingredientUnit: 'piece',
+  };
+  const draft = recipeToDraft(
+    {
+      lines: [storedLine('0.250', 'piece')],
+      effects: [{ ...effect, quantity: '0.007' } as OptionEffect],
+      options: [{ optionId: 'shot' } as RecipeOption],
+    },
+    INGREDIENTS,
+  );
+  expect(draft.lines[0]?.quantity).toBe('250');
+  expect(parseRecipeDraft(draft, INGREDIENTS)).toMatchObject({
+    lines: [{ quantity: '0.250' }],
+    effects: [{ quantity: '0.007' }],
+  });
+});
+
 it('a recipe is saved without the effects of an option that has left the menu', () => {
   const stored = (optionId: string, kind: string) =>
     ({ effectId: optionId, optionId, kind, targetIngredientId: 'coffee', factor: '2.000' }) as OptionEffect;
-  const draft = recipeToDraft({
-    lines: [
-      {
-        recipeLineId: '1',
-        ingredientId: 'coffee',
-        quantity: '0.007',
-        unit: 'kg',
-        nameFr: '',
-        nameAr: null,
-        cost: { cost: null, source: null },
-      },
-    ],
-    effects: [
-      stored('double', 'scale'),
-      stored('retired', 'scale'),
-      stored('plain', 'none'),
-      stored('unlinked', 'none'),
-    ],
-    options: ['double', 'plain', 'inheriting'].map((optionId) => ({ optionId }) as RecipeOption),
-  });
+  const draft = recipeToDraft(
+    {
+      lines: [storedLine('0.007', 'kg')],
+      effects: [
+        stored('double', 'scale'),
+        stored('retired', 'scale'),
+        stored('plain', 'none'),
+        stored('unlinked', 'none'),
+      ],
+      options: ['double', 'plain', 'inheriting'].map((optionId) => ({ optionId }) as RecipeOption),
+    },
+    INGREDIENTS,
+  );
   expect(parseRecipeDraft(draft, INGREDIENTS)).toEqual({
     lines: [{ recipeLineId: '1', ingredientId: 'coffee', quantity: '0.007' }],
     effects: [

@@ -16,7 +16,10 @@ import { type CountDraft, type CountEntry, NOT_COUNTED, parseCountEntry } from '
 
 type Entries = CountDraft['entries'];
 
-/** Its columns keep their widths: the fields stay where they are while differences come and go beside them. */
+/**
+ * Its columns keep their widths: the fields stay where they are while differences come and go beside them. The one that
+ * gets the focus comes up from under the buttons below.
+ */
 export function CountSheet({
   rows,
   entries,
@@ -27,7 +30,7 @@ export function CountSheet({
   onChange: (entries: Entries) => void;
 }) {
   return (
-    <Table className="table-fixed">
+    <Table className="table-fixed **:scroll-mb-20">
       <thead>
         <tr>
           <TableHeaderCell>{translate('Ingrédient')}</TableHeaderCell>

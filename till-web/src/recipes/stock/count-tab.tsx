@@ -6,7 +6,6 @@ import { formatShortDateTime } from '../../format/dates.ts';
 import { isZeroDecimal } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
-import { bringIntoView } from '../../ui/bring-into-view.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { FormDialog, type FormDialogProps } from '../../ui/dialogs/form-dialog.tsx';
 import { Field, Input } from '../../ui/forms/fields.tsx';
@@ -31,7 +30,7 @@ export function CountSheetTab() {
   const sheet = useApiData(recipesApi.countSheet);
   const counts = useApiData(recipesApi.counts);
   const rows = sheet.data ?? [];
-  const { draft, change, booking, attempts, asked, ask, dismiss } = useCount(rows, () =>
+  const { draft, change, booking, asked, ask, dismiss } = useCount(rows, () =>
     Promise.all([sheet.reload(), counts.reload()]),
   );
 
@@ -42,11 +41,6 @@ export function CountSheetTab() {
         sub={translate(
           "Comptez avant l'ouverture ou après la fermeture : une vente pendant le comptage fausse l'écart. Laissez vide ce que vous ne comptez pas.",
         )}
-        action={
-          <Button variant="primary" size="touch" disabled={rows.length === 0} onClick={ask}>
-            {translate("Valider l'inventaire")}
-          </Button>
-        }
       >
         {sheet.error !== undefined || !sheet.data ? (
           <LoadState data={sheet.data} error={sheet.error} className="m-3" />
@@ -73,12 +67,14 @@ export function CountSheetTab() {
                 onChange={({ target }) => change({ ...draft, note: target.value })}
               />
             </Field>
+            {/* In sight from the first ingredient to the last: the sheet is longer than any screen. */}
+            <div className="sticky bottom-0 z-1 flex flex-wrap justify-end gap-2 rounded-b-[inherit] border-line border-t bg-paper-dim px-4 py-3 max-sm:*:grow">
+              {booking.refusal && <Alert className="w-full">{booking.refusal}</Alert>}
+              <Button variant="primary" size="touch" onClick={ask}>
+                {translate("Valider l'inventaire")}
+              </Button>
+            </div>
           </>
-        )}
-        {booking.refusal && (
-          <div key={attempts} ref={bringIntoView} className="px-4 pb-4">
-            <Alert>{booking.refusal}</Alert>
-          </div>
         )}
       </TableCard>
       <Card>
@@ -99,8 +95,6 @@ export function CountSheetTab() {
 function useCount(sheet: readonly CountSheetRow[], onRecorded: () => void) {
   const [draft, setDraft] = useState(readCountDraft);
   const [asked, setAsked] = useState<CountRequest | null>(null);
-  // The button stands above a long sheet and the refusal below it: each attempt brings it into sight again.
-  const [attempts, setAttempts] = useState(0);
   const dismiss = () => setAsked(null);
 
   function change(changed: CountDraft): void {
@@ -132,11 +126,10 @@ function useCount(sheet: readonly CountSheetRow[], onRecorded: () => void) {
     }
     const line = request.problem.vars?.n;
     const row = typeof line === 'number' ? sheet[line - 1] : undefined;
-    setAttempts(attempts + 1);
     booking.refuse(`${row ? `${localizedName(row)} — ` : ''}${problemMessage(request.problem)}`);
   }
 
-  return { draft, change, booking, attempts, asked, ask, dismiss };
+  return { draft, change, booking, asked, ask, dismiss };
 }
 
 function Confirmation({

@@ -4,7 +4,7 @@ import type { Preparation } from '../../api/records/recipes.ts';
 import { roundToCents } from '../../format/exact-numbers.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatPercent, isZeroDecimal, withComma } from '../../format/money.ts';
-import { baseUnitLabel, displayQuantity } from '../../format/units.ts';
+import { baseUnitLabel } from '../../format/units.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
@@ -19,7 +19,7 @@ import { useToast } from '../../ui/toasts.tsx';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { BaseUnitQuantity } from '../../ui/values/tags.tsx';
 import { UnitCost, UnknownCost } from '../cost-cells.tsx';
-import { typedScale } from '../quantities.ts';
+import { quantityForField, typedScale } from '../quantities.ts';
 import { expectedQuantity, type ProductionPreview, productionPreview } from './production-preview.ts';
 
 const WIDTH = 600;
@@ -110,7 +110,7 @@ const isDoubtful = ({ unusual, anyNegative }: ProductionPreview) => unusual || a
 
 function expectedText(preparation: Preparation, { batches }: Batch): string {
   const expected = expectedQuantity(preparation, batches);
-  return expected === null ? '' : withComma(displayQuantity(expected, preparation.unit));
+  return expected === null ? '' : quantityForField(expected, preparation.unit);
 }
 
 function BatchFields({

@@ -131,8 +131,8 @@ function Variances({ variance }: { variance: Variance }) {
   }
   return (
     <>
-      {/* Ten columns fit a tablet only with narrow gaps, and heads of two lines. */}
-      <Table className="[&_th]:whitespace-normal sm:[&_tr>:not(:last-child)]:pe-2">
+      {/* Ten columns fit a tablet only with narrow gaps, and heads of two lines. So do three a telephone. */}
+      <Table className="max-sm:[&_:is(td,th)]:px-2! [&_th]:whitespace-normal sm:[&_tr>:not(:last-child)]:pe-2">
         <thead>
           <tr>
             <TableHeaderCell>{translate('Ingrédient')}</TableHeaderCell>

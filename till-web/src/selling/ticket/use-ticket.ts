@@ -1,7 +1,7 @@
 import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react';
 import { newUuid } from '../../api/new-uuid.ts';
 import type { Discount } from '../../api/records/sales.ts';
-import { sessionStore } from '../../shell/storage.ts';
+import { forgetStoredTicket, sessionStore } from '../../shell/storage.ts';
 import { type BasketLine, changeLine, grownLine, type LineChange, removeLine } from './basket.ts';
 
 /** Who buys: for points, or for the prices of their group. */
@@ -83,6 +83,8 @@ export function useTicket(): Ticket {
     toggleLine: (key) => setOpenLine((open) => (open === key ? null : key)),
     latest,
     clear() {
+      // The answer that ends a ticket may come when its screen has gone, and with it the effects that store the lines.
+      if (sessionStore.read('kavru.cart.id.v1') === id) forgetStoredTicket();
       setId(newUuid());
       setBasket([]);
       setCustomer(null);

@@ -161,8 +161,33 @@ describe('the till of whoever is signed in', () => {
     await screen.draw(<App />);
     expect(screen.text()).toContain('Salma El Idrissi');
     await act(async () => sessionEvents.dispatchEvent(new Event('expired')));
-    expect(screen.text()).toContain('Qui est à la caisse ?');
+    expect(screen.text()).toContain('Votre session a expiré. Reconnectez-vous.Qui est à la caisse ?');
     expect(asked.map(({ request }) => request)).not.toContain('POST /api/logout');
+  });
+
+  it('follows whoever signs in at another window, but for somebody who writes down the codes', async () => {
+    const signInElsewhere = (me: SessionSummary) => {
+      scriptedTill(answers(me));
+      return act(async () =>
+        window.dispatchEvent(new StorageEvent('storage', { key: 'kavru.session.changed' })),
+      );
+    };
+    scriptedTill(answers(summary()));
+    await screen.draw(<App />);
+    await signInElsewhere(summary({ staffId: 'karim', displayName: 'Karim', mfaPending: true }));
+    // Its code is a chunk of its own.
+    await act(() => import('../../staff/second-factor-setup.tsx'));
+    expect(screen.text()).toContain('Karim, votre rôle');
+    await signInElsewhere(summary());
+    expect(screen.text()).toContain('Karim, votre rôle');
+  });
+
+  it('keeps the person whose session the till could not look up', async () => {
+    scriptedTill(answers(summary()));
+    await screen.draw(<App />);
+    scriptedTill({});
+    await act(async () => sessionEvents.dispatchEvent(new Event('outdated')));
+    expect(screen.text()).toContain('Salma El Idrissi');
   });
 
   it('asks for the drawer again once it was closed in another window', async () => {
@@ -225,6 +250,17 @@ describe('the till of whoever is signed in', () => {
     expect(sessionStorage.getItem('kavru.cafe.order.v1')).toBeNull();
     expect(asked.at(-2)?.request).toBe('POST /api/logout');
     expect(screen.text()).toContain('Qui est à la caisse ?');
+  });
+
+  it('a page that is loaded again in the middle of a ticket stays with it', async () => {
+    window.location.hash = '';
+    sessionStorage.setItem(
+      'kavru.cart.v1',
+      JSON.stringify([{ key: 'a', quantity: '1', product: { productId: 'tea' } }]),
+    );
+    scriptedTill(answers(summary({}, { restaurant: { enabled: true } })));
+    await screen.draw(<App />);
+    expect(window.location.hash).toBe('');
   });
 
   it.each([

@@ -61,7 +61,8 @@ export function MemberRow({
         <AccountStatus member={member} />
       </TableCell>
       <TableCell right>
-        <div className="flex flex-wrap justify-end gap-1 max-sm:flex-col">
+        {/* The three buttons of most rows stand side by side before the other columns get their room. */}
+        <div className="flex flex-wrap justify-end gap-1 max-sm:flex-col min-[1200px]:min-w-77">
           {accountActions(member, staff).map((action) => (
             <Button key={action} size="sm" wrap onClick={() => onAction(action)}>
               {actionLabel(action, member)}

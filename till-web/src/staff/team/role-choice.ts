@@ -1,4 +1,5 @@
 import type { Role, SessionSummary, StaffMember, TillRole } from '../../api/records/session.ts';
+import { sessionHas } from '../../shell/session.ts';
 
 /** What a list of roles has chosen: a built-in role, or a custom one, which stands on a cashier's. */
 export type RoleChoice = Role | `custom:${string}`;
@@ -15,11 +16,12 @@ export function parseRoleChoice(choice: RoleChoice): { role: Role; roleId: strin
 
 /** Nobody hands out more than they hold. The engine checks it again. */
 export function assignableRolesFor(
-  { staff }: Pick<SessionSummary, 'staff'>,
+  me: Pick<SessionSummary, 'staff'>,
   roles: readonly TillRole[],
 ): RoleChoice[] {
-  const held = new Set<string>(staff.permissions);
-  const manager = staff.role !== 'cashier';
+  const manager = me.staff.role !== 'cashier';
+  // Whoever is no manager is here through a custom role, and only that comes with a list.
+  const held = new Set<string>(me.staff.permissions);
   const custom = roles.filter(
     ({ status, permissions }) =>
       status === 'active' && (manager || permissions.every((key) => held.has(key))),
@@ -27,7 +29,7 @@ export function assignableRolesFor(
   return [
     'cashier',
     ...(manager ? (['admin'] as const) : []),
-    ...(held.has('staff.owner') ? (['owner'] as const) : []),
+    ...(sessionHas(me, 'staff.owner') ? (['owner'] as const) : []),
     ...custom.map(({ roleId }) => `custom:${roleId}` as const),
   ];
 }

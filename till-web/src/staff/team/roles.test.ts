@@ -1,4 +1,4 @@
-import { ADMIN, ALL, BASELINE_PERMISSIONS, permissionCatalogue } from '@kavru/domain/staff/permissions';
+import { BASELINE_PERMISSIONS, permissionCatalogue } from '@kavru/domain/staff/permissions';
 import { expect, it } from 'vitest';
 import type { PermissionsAnswer, SessionSummary, StaffMember } from '../../api/records/session.ts';
 import { accountActions } from './member-row.tsx';
@@ -24,8 +24,9 @@ const member = (fields: Partial<StaffMember>) =>
   ({ staffId: 'other', role: 'cashier', ...fields }) as StaffMember;
 
 it.each([
-  ['owner', ALL, ['cashier', 'admin', 'owner', 'custom:plain', 'custom:reports']],
-  ['admin', ADMIN, ['cashier', 'admin', 'custom:plain', 'custom:reports']],
+  // Only for a custom role does the till name the permissions.
+  ['owner', undefined, ['cashier', 'admin', 'owner', 'custom:plain', 'custom:reports']],
+  ['admin', undefined, ['cashier', 'admin', 'custom:plain', 'custom:reports']],
   ['cashier', [...BASELINE_PERMISSIONS, 'staff.manage'], ['cashier', 'custom:plain']],
 ])('an acting %s hands out no more than they hold', (acting, permissions, offered) => {
   expect(assignableRolesFor({ staff: signedIn({ role: acting, permissions }) }, catalogue.roles)).toEqual(

@@ -2,7 +2,7 @@ import { currencyNote, DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { moneyScale } from '@kavru/domain/money';
 import { formatAtOffset, formatLocalDateTime } from '@kavru/domain/time/local-time';
 import { EscPos } from '../bytes/escpos-builder.ts';
-import { COLUMNS, frAmount, frQty, type PaperWidth, twoCols, wrap } from '../bytes/text-layout.ts';
+import { COLUMNS, fitLines, frAmount, frQty, type PaperWidth, twoCols, wrap } from '../bytes/text-layout.ts';
 import { headerPack, type StoreHeader, sellerIdLines, storeIds } from './store-header.ts';
 import type { VatRow } from './vat-by-rate.ts';
 
@@ -42,8 +42,13 @@ export class ReceiptPage {
     for (const line of wrap(text, this.width - indent.length)) this.printer.line(indent + line);
   }
 
+  /** A left text without room beside the right one stands above it: a number cut short reads as another one. */
   row(left: string, right: string): void {
-    this.printer.line(twoCols(left, right, this.width));
+    const room = this.width - right.length - 1;
+    const lines = left.length <= room ? [left] : fitLines(left, this.width);
+    const beside = lines.at(-1)!.length <= room ? lines.pop()! : '';
+    for (const line of lines) this.printer.line(line);
+    this.printer.line(twoCols(beside, right, this.width));
   }
 
   amountRow(left: string, value: string): void {

@@ -246,6 +246,17 @@ test('prints francs without decimals, the tip outside the tax, and the notice of
   expect(text.join()).not.toContain('Monnaie rendue');
 });
 
+test('cuts no amount short on narrow paper', () => {
+  const goods = { lineSubtotal: '1350071', taxRatePercent: '18', taxAmount: '243013', lineTotal: '1593084' };
+  const text = printed(
+    { currency: 'XOF', lines: [line({ ...goods, quantity: '12.500', unitPrice: '127446.72' })] },
+    {},
+    58,
+  ).join('\n');
+  expect(text).toContain('\n  12,5 boîte x 127 446 1 593 084\n');
+  expect(text).toContain('\nTVA 18 % (base 1 350 071)\n                         243 013\n');
+});
+
 test('lists the taxes from the lowest rate up, each rate once', () => {
   const lines = [line({}), line({ taxRatePercent: '7' }), line({ taxRatePercent: '10' }), line({})];
   expect(buildReceipt(sale({ lines }), options).vatByRate).toEqual([

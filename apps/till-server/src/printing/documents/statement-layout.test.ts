@@ -50,7 +50,8 @@ Période : du 01/03/2026 au
 31/03/2026
 --------------------------------
 Solde au début            100,00
-02/03/2026 Vente à crédi. 200,00
+02/03/2026 Vente à crédit
+T-000040                  200,00
                     solde 300,00
 10/03/2026 Remboursement  -50,00
   en espèces

@@ -1,6 +1,7 @@
 import type { Db } from '@kavru/checkout-engine/store/db';
 import type { CopyKind } from '../documents/receipt-record.ts';
 import { KITCHEN_KINDS, type PrintJob, type PrintJobKind, type PrintJobStatus } from './print-job.ts';
+import { LONGEST_PAUSE_MS } from './printer-backoff.ts';
 
 interface JobRow {
   job_id: string;
@@ -63,11 +64,11 @@ const INSERT_JOB = `INSERT INTO print_queue (job_id, tenant_id, document_kind, d
   VALUES (@jobId, @tenantId, @kind, @documentId, @copy, @payload, @status,
     0, @lastError, @now, @staffId, @now, @now, NULL, @drawer, @destination, @fallbackOf, NULL, 0)`;
 
+const IS_DUE = "status = 'queued' AND (next_attempt_at <= @now OR next_attempt_at > @farthest)";
 // The plus keeps SQLite from walking through everything that was ever printed.
-const DUE_DESTINATIONS = `SELECT DISTINCT destination FROM print_queue
-  WHERE +tenant_id = ? AND status = 'queued' AND next_attempt_at <= ?`;
+const DUE_DESTINATIONS = `SELECT DISTINCT destination FROM print_queue WHERE +tenant_id = @tenantId AND ${IS_DUE}`;
 const DUE_JOBS = `SELECT ${COLUMNS} FROM print_queue
-  WHERE tenant_id = @tenantId AND destination = @destination AND status = 'queued' AND next_attempt_at <= @now
+  WHERE tenant_id = @tenantId AND destination = @destination AND ${IS_DUE}
     AND (created_at, rowid) > (@createdAt, @place)
   ORDER BY created_at, rowid LIMIT @limit`;
 
@@ -152,7 +153,7 @@ export class JobTable {
 
   dueDestinations(now: string): string[] {
     return this.db
-      .all<{ destination: string }>(DUE_DESTINATIONS, this.tenantId, now)
+      .all<{ destination: string }>(DUE_DESTINATIONS, { tenantId: this.tenantId, ...dueTimes(now) })
       .map((row) => row.destination);
   }
 
@@ -168,7 +169,7 @@ export class JobTable {
         ...last,
         tenantId,
         destination,
-        now: clock(),
+        ...dueTimes(clock()),
         limit: PAGE_SIZE,
       });
       for (const row of page) {
@@ -241,6 +242,10 @@ export class JobTable {
   supersede(jobId: string): void {
     this.db.run(SUPERSEDE, jobId);
   }
+}
+
+function dueTimes(now: string): { now: string; farthest: string } {
+  return { now, farthest: new Date(Date.parse(now) + LONGEST_PAUSE_MS).toISOString() };
 }
 
 function newestFirst(a: JobRow, b: JobRow): number {

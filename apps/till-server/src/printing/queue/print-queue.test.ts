@@ -275,6 +275,19 @@ describe('a printer that does not answer', () => {
     expect(queue.get('next')?.nextAttemptAt).toBe(new Date(clock + 2 * SECOND).toISOString());
   });
 
+  test('is tried again soon although the clock was set back meanwhile', async () => {
+    const { queue, printer } = await openQueue();
+    await printer.turnOff();
+    queue.enqueue(document('sale'));
+    await queue.kick();
+    clock -= 3 * 60 * MINUTE;
+    await queue.kick();
+    expect(queue.get('sale')).toMatchObject({
+      attempts: 2,
+      nextAttemptAt: new Date(clock + 4 * SECOND).toISOString(),
+    });
+  });
+
   test('is tried at once for a person, who makes the pause neither longer nor shorter', async () => {
     const { queue, printer } = await openQueue();
     await printer.turnOff();

@@ -1,6 +1,7 @@
 import { CafePackDisabledError } from '@kavru/checkout-engine/cafe/pack-switch';
 import { CafeTillLimitError, CafeTillRefusedError } from '@kavru/checkout-engine/cafe/till-errors';
-import { DeviceRevokedError, TenantIsolationError } from '@kavru/checkout-engine/errors';
+import { DeviceRevokedError } from '@kavru/checkout-engine/devices/errors';
+import { TenantIsolationError } from '@kavru/checkout-engine/errors';
 import {
   CustomerDisplayLanOffError,
   KdsDisabledError,

@@ -79,10 +79,10 @@ test('of the application folder, only the page and what the build lists is serve
     mkdirSync(dirname(join(folder, name)), { recursive: true });
     writeFileSync(join(folder, name), text);
   }
-  const { peer, screens } = await openShopNetwork({ kdsStaticDir: folder });
+  const { peer, shopNetwork } = await openShopNetwork({ kdsStaticDir: folder });
   const ask = peer(21);
 
-  expect(screens.status().error).toBeNull();
+  expect(shopNetwork.status().error).toBeNull();
   expect(await ask('GET /')).toMatchObject({ status: 302, headers: { location: '/kds/' } });
   expect(await ask('GET /kds/?a')).toMatchObject({
     body: '<p>cuisine',

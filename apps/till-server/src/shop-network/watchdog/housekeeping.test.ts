@@ -9,9 +9,9 @@ test.each([
   ['thirty days of work', DAY_MS, [30]],
   ['a clock that jumps through forty dates in as many minutes', 60_000, []],
 ])('a silent screen after %s', async (_case, elapsedMs, revokedOnDays) => {
-  const { shop, screens, addTablet } = await openShopNetwork();
+  const { shop, shopNetwork, addTablet } = await openShopNetwork();
   const [working, silent] = [await addTablet('kitchen', 21), await addTablet('kitchen', 22)];
-  screens.watchdog.stop();
+  shopNetwork.watchdog.stop();
   let now = 0;
   const presence = new Presence(() => now);
   const housekeeping = new Housekeeping(shop.engine, shop.config, presence, now);

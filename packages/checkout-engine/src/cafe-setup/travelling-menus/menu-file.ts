@@ -5,7 +5,7 @@ import { isRecord, type JsonRecord } from '@kavru/domain/json-values';
 import { currentOrderPrefix } from '../../cafe/order-numbers.ts';
 import { cafeManager } from '../../cafe/pack-switch.ts';
 import { type CafeStation, listCafeStations, routingValues } from '../../cafe-menu/stations.ts';
-import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import type { EngineContext, TillRequest } from '../../context-types.ts';
 import { deviceAtEpoch } from '../../devices/identity.ts';
 import { instantAt } from '../../kitchen/till-action.ts';
 import type { Db } from '../../store/db.ts';
@@ -45,8 +45,7 @@ export function refuseFile(reason: MenuFileFault, detail?: string): never {
   throw new CafeMenuFileInvalidError(reason, detail);
 }
 
-export interface ExportCafeMenu extends StaffRequest {
-  deviceEpoch: string;
+export interface ExportCafeMenu extends TillRequest {
   storeName?: string | undefined;
   now?: number | undefined;
 }

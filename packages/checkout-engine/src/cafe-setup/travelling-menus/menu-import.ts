@@ -3,7 +3,7 @@ import { getCafeLink } from '../../cafe/hub-link.ts';
 import { menuEditor } from '../../cafe-menu/menu-lock.ts';
 import { listCafeStations, NO_STATION } from '../../cafe-menu/stations.ts';
 import { ownCategoryId } from '../../catalogue/categories.ts';
-import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import type { EngineContext, TillRequest } from '../../context-types.ts';
 import { deviceAtEpoch } from '../../devices/identity.ts';
 import { cutText } from '../../input-rules.ts';
 import type { Db } from '../../store/db.ts';
@@ -15,8 +15,7 @@ import { menuKeyFingerprint, ownMenuKeyFingerprint } from './menu-keys.ts';
 import { type EntryChanges, foreignIdsIn, type IncomingMenu, planMenu, writeMenuInTx } from './menu-rows.ts';
 import { planStations, type StationChanges } from './station-plan.ts';
 
-export interface ImportCafeMenu extends StaffRequest {
-  deviceEpoch: string;
+export interface ImportCafeMenu extends TillRequest {
   /** The file's text, or the same parsed. */
   file: unknown;
   /** Without it, only a preview. */

@@ -2,7 +2,7 @@ import { addTax, editProduct } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { BarcodeInUseError } from '../../errors.ts';
+import { BarcodeInUseError } from '../errors.ts';
 import type { SetProduct } from '../product-editor.ts';
 import { findProductIdBySku } from '../product-record.ts';
 

@@ -1,8 +1,8 @@
 import type { EngineContext, StaffRequest } from '../../context-types.ts';
-import { BarcodeInUseError, ImportBatchAlreadyPostedError, UnknownImportBatchError } from '../../errors.ts';
 import { assertSameTenant } from '../../input-rules.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
+import { BarcodeInUseError, ImportBatchAlreadyPostedError, UnknownImportBatchError } from '../errors.ts';
 import { findProductIdBySku, type ProductUnit } from '../product-record.ts';
 import { assertCodesFree, upsertProduct } from '../product-writes.ts';
 import { SerialTrackingError, trackingOf } from '../serial-tracking.ts';

@@ -4,7 +4,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { QUANTITY_SCALE } from '../../amounts.ts';
-import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
 import { mapSliced, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
@@ -219,11 +219,8 @@ function trackingFault(db: Db, { sku, unit }: ImportRecord, existingId: string |
 
 // Keeping the outcome
 
-interface DraftBatch {
+interface DraftBatch extends Author {
   batchId: string;
-  tenantId: string;
-  deviceId: string;
-  staffId: string;
   validCount: number;
   errorCount: number;
 }

@@ -1,7 +1,7 @@
 import { moroccanMobile } from '@kavru/domain/mobile-numbers';
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
 import { cafeTillRole } from '../../cafe/till-role.ts';
-import type { EngineContext } from '../../context-types.ts';
+import type { EngineContext, TillRequest } from '../../context-types.ts';
 import { nextChangeSeq } from '../../order-book/change-sequence.ts';
 import { loadOrder } from '../../order-book/order-records.ts';
 import { assertHeldHere } from '../../order-book/order-rules.ts';
@@ -9,10 +9,10 @@ import { NotifyConsentRequiredError } from '../../order-book/ready-notices.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { CafeOrderClosedError, InvalidPhoneError } from '../errors.ts';
-import { authorOf, instantAt, type KitchenRequest } from '../till-action.ts';
+import { authorOf, instantAt } from '../till-action.ts';
 import { dropNotify, readdressNotice } from './notices.ts';
 
-export interface CounterAction extends KitchenRequest {
+export interface CounterAction extends TillRequest {
   orderId: string;
   now?: number | undefined;
 }

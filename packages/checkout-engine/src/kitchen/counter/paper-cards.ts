@@ -1,5 +1,5 @@
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
-import type { EngineContext } from '../../context-types.ts';
+import type { Author, EngineContext, TillRequest } from '../../context-types.ts';
 import { nextChangeSeq } from '../../order-book/change-sequence.ts';
 import { loadOrder } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
@@ -12,13 +12,13 @@ import {
   KitchenTicketUndeliveredError,
 } from '../errors.ts';
 import { goesToScreen, isDelivered, type KitchenTicketRow, liveTicketsOf } from '../tickets/ticket-record.ts';
-import { type Author, authorOf, instantAt, type KitchenRequest } from '../till-action.ts';
+import { authorOf, instantAt } from '../till-action.ts';
 import { orderKitchenFor, type StationStatus } from './kitchen-status.ts';
 import { enqueueReadyNotificationInTx } from './notices.ts';
 
 // A station that works on paper has no button of its own: its « Reçu » and « Prêt » are pressed on the till.
 
-export interface StationAction extends KitchenRequest {
+export interface StationAction extends TillRequest {
   orderId: string;
   station: string;
   now?: number | undefined;

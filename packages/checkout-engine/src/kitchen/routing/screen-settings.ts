@@ -4,11 +4,11 @@ import { getCafeLink } from '../../cafe/hub-link.ts';
 import { CafePackDisabledError, getCafeSetting } from '../../cafe/pack-switch.ts';
 import { CafeHubHasSecondariesError, CafeTillIsSecondaryError } from '../../cafe/till-errors.ts';
 import { activeTillScreens } from '../../cafe/till-role.ts';
-import type { EngineContext } from '../../context-types.ts';
+import type { Author, EngineContext, TillRequest } from '../../context-types.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { CustomerDisplayLanOffError, KdsDisabledError } from '../errors.ts';
-import { type Author, authorOf, instantAt, type KitchenRequest } from '../till-action.ts';
+import { authorOf, instantAt } from '../till-action.ts';
 
 interface KdsValues {
   enabled: boolean;
@@ -25,7 +25,7 @@ export interface KdsSetting extends KdsValues {
   lastPairAddresses: string[] | null;
 }
 
-export type SetKdsSetting = KitchenRequest & { [Field in keyof KdsValues]?: KdsValues[Field] | undefined };
+export type SetKdsSetting = TillRequest & { [Field in keyof KdsValues]?: KdsValues[Field] | undefined };
 
 const DEFAULT_SETTING: KdsSetting = {
   enabled: false,
@@ -132,7 +132,7 @@ function assertMaySwitch(db: Db, tenantId: string, on: boolean): void {
 
 export function setCustomerDisplayLan(
   ctx: EngineContext,
-  params: KitchenRequest & { enabled: boolean },
+  params: TillRequest & { enabled: boolean },
 ): { enabled: boolean } {
   const author = screenManager(ctx, params, 'configure the customer display');
   const { tenantId, staffId } = author;
@@ -158,7 +158,7 @@ function assertSwitch(enabled: unknown): void {
 }
 
 /** The author of a request that needs the right to manage screens; `action` completes the refusal's sentence. */
-export function screenManager(ctx: EngineContext, request: KitchenRequest, action: string): Author {
+export function screenManager(ctx: EngineContext, request: TillRequest, action: string): Author {
   const author = authorOf(ctx, request);
   ctx.requirePermission(author.staffId, 'screens.manage', action);
   return author;

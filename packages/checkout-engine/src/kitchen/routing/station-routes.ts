@@ -1,10 +1,10 @@
 import { cafeLinkFresh, getCafeLink } from '../../cafe/hub-link.ts';
 import { getCafeSetting } from '../../cafe/pack-switch.ts';
 import { activeStationIds } from '../../cafe-menu/stations.ts';
-import type { EngineContext } from '../../context-types.ts';
+import type { Author, EngineContext, TillRequest } from '../../context-types.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
-import { type Author, instantAt, type KitchenRequest } from '../till-action.ts';
+import { instantAt } from '../till-action.ts';
 import { getKdsSetting, requireCafeForScreens, screenManager } from './screen-settings.ts';
 
 /** Where the tickets of a station go. Those for a screen fall back to paper when nobody sees them. */
@@ -54,7 +54,7 @@ export function effectiveKitchenRoute(
   return route === 'none' || getKdsSetting(db, tenantId).enabled ? route : 'printer';
 }
 
-export function setKdsStationRoute(ctx: EngineContext, params: KitchenRequest & StationRoute): StationRoute {
+export function setKdsStationRoute(ctx: EngineContext, params: TillRequest & StationRoute): StationRoute {
   const author = screenManager(ctx, params, 'route a kitchen station');
   const { station, route } = params;
   assertActiveStations(ctx.db, author.tenantId, [station]);

@@ -10,12 +10,12 @@ import {
 } from '@kavru/domain/shop-network/pairing-code';
 import { CafeTillLimitError } from '../../cafe/till-errors.ts';
 import { activeTillScreens, CAFE_TILL_MAX } from '../../cafe/till-role.ts';
-import type { AuditEntry, EngineContext } from '../../context-types.ts';
+import type { AuditEntry, EngineContext, TillRequest } from '../../context-types.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { requireKdsEnabled, screenManager } from '../routing/screen-settings.ts';
 import { type ScreenKind, type ScreenShape, validateScreenShape } from '../routing/screen-shape.ts';
-import { instantAt, type KitchenRequest } from '../till-action.ts';
+import { instantAt } from '../till-action.ts';
 import { getLanIdentity } from './lan-identity.ts';
 import type { TillAct } from './screen-record.ts';
 
@@ -44,7 +44,7 @@ export interface CodeRow {
   invalidated_reason: InvalidatedReason | null;
 }
 
-export type ManagerRequest = KitchenRequest & TillAct;
+export type ManagerRequest = TillRequest & TillAct;
 
 const IS_LIVE = 'tenant_id = @tenantId AND used_at IS NULL AND invalidated_at IS NULL AND expires_at > @now';
 const LATEST_FIRST = 'ORDER BY issued_at DESC, rowid DESC LIMIT 1';

@@ -1,9 +1,8 @@
-import type { EngineContext } from '../../context-types.ts';
+import type { EngineContext, TillRequest } from '../../context-types.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { KdsDisabledError } from '../errors.ts';
 import { requireCafeForScreens, screenManager } from '../routing/screen-settings.ts';
-import type { KitchenRequest } from '../till-action.ts';
 import { isLegacy, type TillAct, unrevokedScreens } from './screen-record.ts';
 
 export interface KdsSecurity {
@@ -33,7 +32,7 @@ export function getKdsSecurity(db: Db, tenantId: string): KdsSecurity {
 /** It may be switched on while old devices are left: they then have to pair again. */
 export function setKdsRequireSecure(
   ctx: EngineContext,
-  params: KitchenRequest & { requireSecure: boolean },
+  params: TillRequest & { requireSecure: boolean },
 ): KdsSecurity {
   const { db } = ctx;
   const author = screenManager(ctx, params, 'require encrypted kitchen screens');

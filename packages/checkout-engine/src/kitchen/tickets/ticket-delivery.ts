@@ -1,4 +1,4 @@
-import type { EngineContext } from '../../context-types.ts';
+import type { EngineContext, TillRequest } from '../../context-types.ts';
 import { nextChangeSeq } from '../../order-book/change-sequence.ts';
 import { loadOrder } from '../../order-book/order-records.ts';
 import { assertHeldHere } from '../../order-book/order-rules.ts';
@@ -6,7 +6,7 @@ import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { KitchenTicketStateError } from '../errors.ts';
 import { markFallbackRows } from '../routing/paper-fallback.ts';
-import { authorOf, instantAt, type KitchenRequest } from '../till-action.ts';
+import { authorOf, instantAt } from '../till-action.ts';
 import { cancelTicketJobs } from './ticket-jobs.ts';
 import { findTicket, isUndelivered, type KitchenTicket, loadTicket } from './ticket-record.ts';
 
@@ -15,7 +15,7 @@ export type DeliveryOutcome =
   | { status: 'printed'; fallbackOf?: string | null | undefined; at?: string | undefined }
   | { status: 'failed'; error?: string | null | undefined; at?: string | undefined };
 
-export interface ResolveTicket extends KitchenRequest {
+export interface ResolveTicket extends TillRequest {
   ticketId: string;
   at?: number | undefined;
 }

@@ -19,11 +19,10 @@ export interface CountSheetRow {
   lastCountedAt: string | null;
 }
 
-// Walks back from the newest count, and mostly stops there.
-const LAST_COUNTED = `SELECT id.value AS productId, (SELECT c.occurred_at FROM ingredient_count c
-    WHERE c.tenant_id = ? AND c.outlet_id = ?
-      AND EXISTS (SELECT 1 FROM ingredient_count_line l WHERE l.count_id = c.count_id AND l.product_id = id.value)
-    ORDER BY c.occurred_at DESC LIMIT 1) AS at
+// Follows each ingredient's own lines, the newest first: many are never counted, however many counts there are.
+const LAST_COUNTED = `SELECT id.value AS productId, (SELECT c.occurred_at
+    FROM ingredient_count_line l CROSS JOIN ingredient_count c ON c.count_id = l.count_id
+    WHERE l.product_id = id.value AND c.tenant_id = ? AND c.outlet_id = ? ORDER BY l.rowid DESC LIMIT 1) AS at
   FROM json_each(?) id`;
 
 export function getCountSheet(db: Db, tenantId: string, outletId: string): CountSheetRow[] {

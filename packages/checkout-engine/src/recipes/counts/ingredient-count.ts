@@ -3,14 +3,14 @@ import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { COUNT_LINES_MAX } from '@kavru/domain/input-limits';
 import { QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
 import { cafeOn } from '../../cafe/pack-switch.ts';
-import type { EngineContext } from '../../context-types.ts';
+import type { EngineContext, TillRequest } from '../../context-types.ts';
 import { deviceAtEpoch } from '../../devices/identity.ts';
 import { businessDateNow } from '../../locale/settings.ts';
 import { writeMovementInTx } from '../../stock/movements.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { CountInvalidError, CountRequestConflictError, IngredientCountRequiredError } from '../errors.ts';
-import { type CounterRequest, manager } from '../gates.ts';
+import { recipeManager } from '../gates.ts';
 import {
   asReceived,
   BAD_REQUEST_ID,
@@ -34,7 +34,7 @@ export function assertNotIngredientCount(db: Db, tenantId: string, productId: st
   }
 }
 
-export interface PostIngredientCount extends CounterRequest {
+export interface PostIngredientCount extends TillRequest {
   requestId: string;
   note?: string | null | undefined;
   lines: readonly { productId: string; counted: string }[];
@@ -49,7 +49,7 @@ const INSERT_COUNT = `INSERT INTO ingredient_count
 export function postIngredientCount(ctx: EngineContext, p: PostIngredientCount): CountView {
   const { db } = ctx;
   const { tenantId, requestId: countId } = p;
-  const by = manager(ctx, p, 'count café ingredients');
+  const by = recipeManager(ctx, p, 'count café ingredients');
   const { outletId } = deviceAtEpoch(db, p.deviceId, tenantId, p.deviceEpoch);
   if (!isId(countId)) throw new CountInvalidError(BAD_REQUEST_ID);
   const hash = payloadHash({ note: p.note ?? null, lines: asReceived(p.lines, 'productId', 'counted') });

@@ -6,7 +6,7 @@ import { getDevice } from '../../devices/identity.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { RecipeInvalidError } from '../errors.ts';
-import { manager } from '../gates.ts';
+import { recipeManager } from '../gates.ts';
 import { optionState } from '../sold-out-options.ts';
 import { cleanEffects, type EffectInput, effectEntries } from './effect-rules.ts';
 import { type OptionEffect, optionDefaults } from './recipe-plan.ts';
@@ -37,7 +37,7 @@ const DELETE_DEFAULTS =
 export function saveOptionEffects(ctx: EngineContext, p: SaveOptionEffects): OptionDefaults {
   const { db } = ctx;
   const { tenantId, optionId } = p;
-  const by = manager(ctx, p, 'edit café option effects');
+  const by = recipeManager(ctx, p, 'edit café option effects');
   getDevice(db, p.deviceId, tenantId);
 
   return withTransaction(db, () => {

@@ -1,13 +1,13 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { NO_QUANTITY } from '../../amounts.ts';
-import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';
 import { writeMovementInTx } from '../../stock/movements.ts';
 import { getStockOnHand } from '../../stock/on-hand.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { RecipeVersionConflictError } from '../errors.ts';
-import { manager, type Signature } from '../gates.ts';
+import { recipeManager } from '../gates.ts';
 import { asReceived, isId, type LastRequest, repeatsLastRequest } from '../request-rules.ts';
 import { storedQuantity } from '../stock-items.ts';
 import { EFFECT_FIELDS } from './effect-rules.ts';
@@ -90,7 +90,7 @@ export function removeRecipe(ctx: EngineContext, p: ChangeRecipe): RecipeView {
 }
 
 interface Change extends Pick<ChangeRecipe, 'productId' | 'requestId' | 'baseVersion'> {
-  by: Signature;
+  by: Author;
   outletId: string;
   at: string;
   hash: string;
@@ -110,7 +110,7 @@ function changeRecipe(
 ): RecipeView {
   const { db } = ctx;
   const { tenantId, productId, requestId, baseVersion } = p;
-  const by = manager(ctx, p, action);
+  const by = recipeManager(ctx, p, action);
   const { outletId } = getDevice(db, p.deviceId, tenantId);
   if (!isId(requestId)) throw recipeProductRefusal(productId, 'request_id');
   const hash = payloadHash({ productId, baseVersion, ...request });

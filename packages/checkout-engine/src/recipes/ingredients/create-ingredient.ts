@@ -3,7 +3,7 @@ import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { COST_SCALE, QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
 import { isProductUnit, type ProductUnit } from '../../catalogue/product-record.ts';
 import { upsertProduct } from '../../catalogue/product-writes.ts';
-import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';
 import { businessDateNow } from '../../locale/settings.ts';
 import { receiveStockInTx } from '../../stock/receipts.ts';
@@ -11,7 +11,7 @@ import type { Db } from '../../store/db.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { IngredientRequestConflictError, RecipeInvalidError } from '../errors.ts';
-import { manager, type Signature } from '../gates.ts';
+import { recipeManager } from '../gates.ts';
 import { decimalInput, exactInput, isId, positiveInput, trimmedText } from '../request-rules.ts';
 import { VALUE_SCALE } from '../unit-costs.ts';
 import { flagInTx } from './ingredient-flag.ts';
@@ -47,7 +47,7 @@ interface NewIngredient {
 export function createIngredient(ctx: EngineContext, p: CreateIngredient): IngredientView {
   const { db } = ctx;
   const { tenantId, requestId: productId } = p;
-  const by = manager(ctx, p, 'create café ingredients');
+  const by = recipeManager(ctx, p, 'create café ingredients');
   const ingredient = cleanIngredient(p);
   const hash = payloadHash(ingredient);
   const { outletId } = getDevice(db, p.deviceId, tenantId);
@@ -162,7 +162,7 @@ function nextSku(db: Db, tenantId: string): string {
 
 function receiveOpeningStock(
   ctx: EngineContext,
-  place: Signature & { outletId: string; productId: string },
+  place: Author & { outletId: string; productId: string },
   { quantity, unitCost }: NonNullable<NewIngredient['opening']>,
 ): string {
   return receiveStockInTx(ctx, {

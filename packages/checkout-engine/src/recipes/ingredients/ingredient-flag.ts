@@ -1,14 +1,14 @@
 import { storedAmount } from '@kavru/domain/money';
 import { COST_SCALE } from '../../amounts.ts';
 import { getProduct } from '../../catalogue/product-record.ts';
-import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';
 import { averageCost } from '../../stock/average-cost.ts';
 import { IngredientLotTrackedError } from '../../stock/errors.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { IngredientInUseError, IngredientSellableInvalidError } from '../errors.ts';
-import { manager, type Signature } from '../gates.ts';
+import { recipeManager } from '../gates.ts';
 import { VALUE_SCALE } from '../unit-costs.ts';
 import { flaggedProduct, ingredientRefusal, knownProduct } from './ingredient-rules.ts';
 import { readUses } from './ingredient-use.ts';
@@ -25,7 +25,7 @@ export interface SetIngredient extends StaffRequest {
 export function setIngredient(ctx: EngineContext, p: SetIngredient): IngredientView {
   const { db } = ctx;
   const { tenantId, productId } = p;
-  const by = manager(ctx, p, 'flag café ingredients');
+  const by = recipeManager(ctx, p, 'flag café ingredients');
   if (typeof p.ingredient !== 'boolean') throw ingredientRefusal('ingredient');
   const { outletId } = getDevice(db, p.deviceId, tenantId);
 
@@ -53,7 +53,7 @@ const WRITE_FLAG = `INSERT INTO cafe_ingredient
 /** Null when everything was so already. */
 export function flagInTx(
   db: Db,
-  by: Signature,
+  by: Author,
   productId: string,
   sold: boolean | undefined,
 ): { sellable: boolean; seeded: string | null } | null {
@@ -99,7 +99,7 @@ const RETIRE_FORMULA = `UPDATE cafe_preparation SET active = 0, version = versio
 /** Null when it was archived already. */
 function archiveInTx(
   db: Db,
-  { tenantId, staffId }: Signature,
+  { tenantId, staffId }: Author,
   productId: string,
 ): { preparationRemoved?: true } | null {
   const item = flaggedProduct(db, tenantId, productId);

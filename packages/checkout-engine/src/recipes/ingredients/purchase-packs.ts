@@ -10,7 +10,7 @@ import { getDevice } from '../../devices/identity.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { IngredientPackInvalidError } from '../errors.ts';
-import { manager } from '../gates.ts';
+import { recipeManager } from '../gates.ts';
 import { entriesOf, isId, positiveInput, trimmedText } from '../request-rules.ts';
 import { currentIngredients, idList, type StockItem } from '../stock-items.ts';
 import { requireIngredient } from './ingredient-rules.ts';
@@ -118,7 +118,7 @@ export interface SaveIngredientPacks extends StaffRequest {
 export function saveIngredientPacks(ctx: EngineContext, p: SaveIngredientPacks): Pack[] {
   const { db } = ctx;
   const { tenantId, productId } = p;
-  const by = manager(ctx, p, 'edit purchase formats');
+  const by = recipeManager(ctx, p, 'edit purchase formats');
   getDevice(db, p.deviceId, tenantId);
   const listed = cleanPacks(p.packs);
 

@@ -2,14 +2,14 @@ import type { Fixed } from '@kavru/decimal/fixed';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { isFilledText, type JsonRecord } from '@kavru/domain/json-values';
 import { wholeQuantity } from '../../amounts.ts';
-import type { EngineContext } from '../../context-types.ts';
+import type { EngineContext, TillRequest } from '../../context-types.ts';
 import { businessDateNow } from '../../locale/settings.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { explode } from '../dishes/explode.ts';
 import { defaultOptions, loadRecipePlan, type RecipePlan, usableRecipe } from '../dishes/recipe-plan.ts';
 import { WasteInvalidError, WasteRequestConflictError } from '../errors.ts';
-import { type CounterRequest, counter } from '../gates.ts';
+import { atCounter } from '../gates.ts';
 import {
   asReceived,
   BAD_REQUEST_ID,
@@ -35,7 +35,7 @@ const WASTE_PRODUCT_MAX = wholeQuantity(500);
 /** Such a declaration could take the id that a cancellation or a return will need. */
 const SYSTEM_WASTE_ID = /^\s*k[cr]:/i;
 
-export interface PostIngredientWaste extends CounterRequest {
+export interface PostIngredientWaste extends TillRequest {
   requestId: string;
   code: string;
   note?: string | null | undefined;
@@ -49,7 +49,7 @@ const EARLIER = 'SELECT tenant_id AS tenantId, request_hash AS hash FROM ingredi
 export function postIngredientWaste(ctx: EngineContext, p: PostIngredientWaste): WasteView {
   const { db } = ctx;
   const { tenantId, requestId: wasteId } = p;
-  const { by, outletId } = counter(ctx, p);
+  const { by, outletId } = atCounter(ctx, p);
   ctx.requirePermission(by.staffId, 'stock.adjust', 'declare waste');
   if (!isId(wasteId)) throw new WasteInvalidError(BAD_REQUEST_ID);
   if (SYSTEM_WASTE_ID.test(wasteId)) {

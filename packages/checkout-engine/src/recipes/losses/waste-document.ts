@@ -1,11 +1,10 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { worthOf } from '@kavru/domain/cafe/batch-figures';
 import { byParent } from '../../by-parent.ts';
-import type { EngineContext } from '../../context-types.ts';
+import type { Author, EngineContext } from '../../context-types.ts';
 import type { Sliced } from '../../slices.ts';
 import { writeMovementInTx } from '../../stock/movements.ts';
 import type { Db } from '../../store/db.ts';
-import type { Signature } from '../gates.ts';
 import { listOfPeriod } from '../period-list.ts';
 import { idList, storedQuantity } from '../stock-items.ts';
 import { type CostedQuantity, roundedText, VALUE_SCALE } from '../unit-costs.ts';
@@ -27,7 +26,7 @@ export interface WasteSource {
 }
 
 /** Where, when and by whom something is written off. */
-export interface WasteOccasion extends Signature {
+export interface WasteOccasion extends Author {
   outletId: string;
   businessDate: string;
   at: string;

@@ -9,7 +9,7 @@ import {
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { addDays } from '@kavru/domain/time/local-time';
 import { COST_SCALE } from '../../amounts.ts';
-import type { EngineContext } from '../../context-types.ts';
+import type { Author, EngineContext, TillRequest } from '../../context-types.ts';
 import { businessDateNow } from '../../locale/settings.ts';
 import { applyReceiptToAverage } from '../../stock/average-cost.ts';
 import { writeMovementInTx } from '../../stock/movements.ts';
@@ -20,14 +20,14 @@ import {
   ProductionInvalidError,
   ProductionRequestConflictError,
 } from '../errors.ts';
-import { type CounterRequest, counter, type Signature } from '../gates.ts';
+import { atCounter } from '../gates.ts';
 import { BAD_REQUEST_ID, isId, positiveInput } from '../request-rules.ts';
 import { stockItems, storedQuantity } from '../stock-items.ts';
 import { atCosts, type CostedQuantity, roundedText, unitCostsFor } from '../unit-costs.ts';
 import { componentsOf, type Formula, formulaOf, isStale, productsIn } from './formula-records.ts';
 import { type ProductionView, productionView } from './production-view.ts';
 
-export interface PostProduction extends CounterRequest {
+export interface PostProduction extends TillRequest {
   requestId: string;
   productId: string;
   batches: string;
@@ -42,7 +42,7 @@ const EARLIER =
 export function postProduction(ctx: EngineContext, p: PostProduction): ProductionView {
   const { db } = ctx;
   const { tenantId, requestId: productionId } = p;
-  const { by, outletId } = counter(ctx, p);
+  const { by, outletId } = atCounter(ctx, p);
   ctx.requirePermission(by.staffId, 'stock.adjust', 'record a production');
   if (!isId(productionId)) throw new ProductionInvalidError('request_id', BAD_REQUEST_ID);
   const hash = payloadHash({
@@ -121,7 +121,7 @@ const INSERT_PRODUCTION = `INSERT INTO cafe_production (production_id, tenant_id
 
 function writeProduction(
   db: Db,
-  posting: Signature & { outletId: string; productionId: string; hash: string },
+  posting: Author & { outletId: string; productionId: string; hash: string },
   { formula, batches, expected, produced, components }: Batch,
 ): void {
   const { tenantId, outletId, staffId, productionId } = posting;

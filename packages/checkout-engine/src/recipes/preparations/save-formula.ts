@@ -1,9 +1,9 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
-import type { EngineContext, StaffRequest } from '../../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { PreparationInvalidError, PreparationVersionConflictError } from '../errors.ts';
-import { manager, type Signature } from '../gates.ts';
+import { recipeManager } from '../gates.ts';
 import { asReceived, isId, repeatsLastRequest } from '../request-rules.ts';
 import { type Formula, formulaOf } from './formula-records.ts';
 import { type FormulaInput, validateFormula } from './formula-rules.ts';
@@ -86,13 +86,13 @@ function changeFormula(
   request: object,
   write: (
     current: Formula | undefined,
-    by: Signature,
+    by: Author,
     stamp: { requestId: string; hash: string; at: string },
   ) => void,
 ): PreparationView {
   const { db } = ctx;
   const { tenantId, productId, requestId } = p;
-  const by = manager(ctx, p, action);
+  const by = recipeManager(ctx, p, action);
   const { outletId } = getDevice(db, p.deviceId, tenantId);
   if (!isId(requestId)) throw new PreparationInvalidError('request_id');
   const hash = payloadHash({ productId: productId ?? null, ...request });

@@ -16,7 +16,7 @@ export interface ShopNetworkOptions {
 }
 
 /** The shop network of a real till: the system's clocks and adapters, and mDNS unless it is switched off. */
-export function createTillScreens(
+export function createShopNetwork(
   till: Pick<Till, 'engine' | 'config' | 'storeName' | 'brand' | 'kitchen' | 'customerDisplay'>,
   { bindHost = '0.0.0.0', kdsStaticDir, recordError }: ShopNetworkOptions,
 ): KdsController {

@@ -1,0 +1,89 @@
+import { MINUTE_MS } from '@kavru/domain/time/spans';
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { tillApi } from '../api/calls/till-api.ts';
+import type { SessionSummary } from '../api/records/session.ts';
+import { sessionEvents } from '../api/request.ts';
+import { discardTableDraft, tableDraftInfo } from '../cafe/table-draft.ts';
+import { applyBrand } from '../format/brand.ts';
+import { translate } from '../language/translate.ts';
+import { usePoll } from '../ui/use-poll.ts';
+import { isUnanswered } from './api-data.ts';
+import { onSessionChangedElsewhere, tellOtherWindows } from './other-windows.ts';
+import type { Session } from './session.ts';
+
+interface SignedIn extends Pick<Session, 'refresh' | 'logout'> {
+  /** The person at the till: not known yet (`undefined`), nobody (`null`), or who it is. */
+  me: SessionSummary | null | undefined;
+  /** Nobody is signed in, because the last session ended by itself. */
+  expired: boolean;
+  login: (me: SessionSummary) => void;
+}
+
+/** Who is signed in at this window, which shares its session with all others of the browser. */
+export function useSignedIn(): SignedIn {
+  const [me, setMe] = useState<SessionSummary | null>();
+  const [expired, setExpired] = useState(false);
+  // The key and codes of a new second factor are shown only once: whoever writes them down is left in peace.
+  const isEnrolling = Boolean(me?.staff.mfaPending);
+
+  const refresh = useCallback(async () => {
+    try {
+      const answer = await tillApi.me();
+      applyBrand(answer);
+      setMe(answer);
+    } catch (error) {
+      // A till that does not answer has signed nobody out.
+      setMe((shown) => (isUnanswered(error) && shown) || null);
+    }
+  }, []);
+
+  const login = useCallback((answer: SessionSummary) => {
+    setMe(answer);
+    tellOtherWindows();
+  }, []);
+
+  const logout = useCallback(async () => {
+    const table = tableDraftInfo();
+    if (table && table.items > 0 && !window.confirm(unsentTableQuestion(table.label))) return;
+    discardTableDraft();
+    // The till is free for the next person even when the engine does not answer.
+    await tillApi.logout().catch(() => {});
+    setExpired(false);
+    setMe(null);
+    tellOtherWindows();
+  }, []);
+
+  const onExpired = useEffectEvent(() => {
+    // When the application starts there is nobody yet to be told.
+    if (me) setExpired(true);
+    setMe(null);
+  });
+  const onChangedElsewhere = useEffectEvent(() => {
+    if (!isEnrolling) void refresh();
+  });
+
+  useEffect(() => {
+    void refresh();
+    sessionEvents.addEventListener('expired', onExpired);
+    sessionEvents.addEventListener('outdated', refresh);
+    const stopListening = onSessionChangedElsewhere(onChangedElsewhere);
+    return () => {
+      sessionEvents.removeEventListener('expired', onExpired);
+      sessionEvents.removeEventListener('outdated', refresh);
+      stopListening();
+    };
+  }, [refresh]);
+
+  // A café is open past midnight, and every screen takes "today" from here.
+  usePoll(async () => {
+    const now = me && !isEnrolling && (await tillApi.me().catch(() => null));
+    if (!now || (now.businessDate === me.businessDate && now.staff.staffId === me.staff.staffId)) return;
+    setMe((shown) => (shown === me ? now : shown));
+  }, MINUTE_MS);
+
+  return { me, expired, login, refresh, logout };
+}
+
+function unsentTableQuestion(label: string): string {
+  return translate("La table {label} n'a pas été envoyée en cuisine : abandonner ses articles ?", { label });
+}
