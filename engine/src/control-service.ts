@@ -1,21 +1,22 @@
 import { timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server } from 'node:http';
 import { type ControlAnswer, refusal, send } from './control-answer.ts';
-import { type EngineHost, provisioningRequests } from './provisioning-requests.ts';
+import { type EngineProcess, provisioningRequests } from './provisioning-requests.ts';
 
 const REQUEST_TIMEOUT_MS = 120_000;
 const SCHEME = 'Bearer ';
 
 /** How the host application asks for the engine's state, and makes a till of a new device. Not yet listening. */
-export function createControlService(host: EngineHost): Server {
-  const provision = provisioningRequests(host);
+export function createControlService(running: EngineProcess): Server {
+  const { config, engine } = running;
+  const provision = provisioningRequests(running);
 
   const handleControlRequest = async (request: IncomingMessage): Promise<ControlAnswer> => {
-    if (!authorized(request, host.config.token)) return refusal(401, 'unauthorized');
+    if (!authorized(request, config.token)) return refusal(401, 'unauthorized');
     const path = request.url?.split('?')[0];
     switch (`${request.method} ${path}`) {
       case 'GET /status': {
-        const { state, tillUrl, error, brand } = host.engine;
+        const { state, tillUrl, error, brand } = engine;
         return { status: 200, body: { state, tillUrl, error, brand } };
       }
       case 'POST /activate':

@@ -14,8 +14,8 @@ import type { EngineState } from './engine-state.ts';
 import type { HostConfig } from './host-config.ts';
 import { storeNameOf, writeStoreName } from './store-name.ts';
 
-/** The engine's process. */
-export interface EngineHost {
+/** What the control service sees of the process that it runs in. */
+export interface EngineProcess {
   config: HostConfig;
   brand: Brand;
   engine: EngineState;
@@ -41,17 +41,19 @@ class SetupRefusedError extends Error {
 }
 
 /** Takes this device into a shop and opens its till, one request at a time. */
-export function provisioningRequests(
-  host: EngineHost,
-): (kind: Provisioning, request: IncomingMessage) => Promise<ControlAnswer> {
-  const { config, brand, engine } = host;
+export function provisioningRequests({
+  config,
+  brand,
+  engine,
+  openTill,
+}: EngineProcess): (kind: Provisioning, request: IncomingMessage) => Promise<ControlAnswer> {
   let busy = false;
 
   const provision = async (kind: Provisioning, request: IncomingMessage): Promise<ControlAnswer> => {
     const shop = await enterShop(kind, await readJson(request), config.cloudUrl);
     const storeName = storeNameOf(brand, shop);
     writeStoreName(config.dataDir, storeName);
-    await host.openTill(storeName);
+    await openTill(storeName);
     const { state, tillUrl, error } = engine;
     return { status: state === 'running' ? 200 : 500, body: { state, tillUrl, error } };
   };
@@ -102,8 +104,7 @@ async function readJson(request: IncomingMessage): Promise<JsonRecord> {
     throw new SetupRefusedError('too_large');
   }
   if (bytes.length === 0) return {};
-  const body = parseBody(bytes.toString('utf8'));
-  return membersOf(body);
+  return membersOf(parseBody(bytes.toString('utf8')));
 }
 
 /** The parser's own message would quote the body, and with it the PIN. */

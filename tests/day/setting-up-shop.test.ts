@@ -206,7 +206,7 @@ it('an export is downloaded, a diagnostic sent, and the retention policy kept', 
 
 it('the journal tells who did it, and the health page starts the wizard anew', async () => {
   await openPage("Journal d'audit");
-  await shows('privacy.policy_set');
+  await shows('Durées de conservation modifiées');
   await write('Filtrer', ' OUVERTURE ');
   expect(await page.getByRole('row').allInnerTexts()).toEqual([
     expect.any(String),

@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { IconPackage, IconReceipt } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { translate } from '../src/language/translate.ts';
@@ -7,7 +8,7 @@ import { RowButton } from '../src/ui/buttons/row-button.tsx';
 import { ToggleButton } from '../src/ui/buttons/toggle-button.tsx';
 import { Drawer, Modal } from '../src/ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../src/ui/forms/action-form.tsx';
-import { AmountField, QUANTITY_SCALE } from '../src/ui/forms/amount-input.tsx';
+import { AmountField } from '../src/ui/forms/amount-input.tsx';
 import { ChoiceButtons } from '../src/ui/forms/choice-buttons.tsx';
 import { DateField } from '../src/ui/forms/date-field.tsx';
 import { CheckField, Field, FileButton, FormGrid, Select, TextArea } from '../src/ui/forms/fields.tsx';

@@ -1,9 +1,10 @@
-import { QUANTITY_SCALE, sumOfStored } from '@kavru/checkout-engine/amounts';
+import { sumOfStored } from '@kavru/checkout-engine/amounts';
 import type { Return } from '@kavru/checkout-engine/returns/return-record';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { recordsIn } from '@kavru/domain/json-values';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { type Call, type EventReaders, Refusal, type Routes, recordIn, textIn } from './calls.ts';
 import { devices } from './devices.ts';
 import { shelf } from './memory.ts';

@@ -1,7 +1,8 @@
-import { QUANTITY_SCALE, smallerOf, sumOfStored } from '@kavru/checkout-engine/amounts';
+import { smallerOf, sumOfStored } from '@kavru/checkout-engine/amounts';
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { Fixed } from '@kavru/decimal/fixed';
 import { isFilledText, type JsonRecord, recordsIn } from '@kavru/domain/json-values';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { type Call, type EventReaders, Refusal, type Routes, recordIn, textIn } from './calls.ts';
 import { shelf } from './memory.ts';
 import { outletsWithTills } from './outlets.ts';

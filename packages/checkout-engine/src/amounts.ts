@@ -1,15 +1,10 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
 import { HUNDRED } from '@kavru/domain/percent';
+import { COST_SCALE, QUANTITY_SCALE, RATE_SCALE } from '@kavru/domain/scales';
 
 /** Money as text, or as a decimal that already has the tenant's money scale. */
 export type Amount = string | Fixed;
-
-export const QUANTITY_SCALE = 3;
-/** Percentages and tax rates. */
-export const RATE_SCALE = 4;
-/** Decimals of every unit cost. */
-export const COST_SCALE = 4;
 
 export function amountOf(value: Amount, scale: number): Fixed {
   return typeof value === 'string' ? Fixed.fromString(value, scale) : value;

@@ -10,7 +10,7 @@ export interface StaffRequest {
   sessionId: string;
 }
 
-/** The same for what a till that was restored from a copy must not do: its epoch gives it away. */
+/** The same for what a restored or cloned till must not do. */
 export interface TillRequest extends StaffRequest {
   deviceEpoch: string;
 }

@@ -5,6 +5,7 @@ import {
   enqueueOutboxEvent,
   listPendingOutbox,
   markOutboxOutcome,
+  oldestPendingAt,
   outboxEnd,
 } from './outbox.ts';
 
@@ -18,5 +19,6 @@ export const recordMethods = {
   listPendingOutbox: reads(listPendingOutbox),
   markOutboxOutcome: reads(markOutboxOutcome),
   countPendingOutbox: reads(countPendingOutbox),
+  oldestPendingAt: reads(oldestPendingAt),
   outboxEnd: reads(outboxEnd),
 };

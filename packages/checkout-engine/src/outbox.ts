@@ -124,6 +124,15 @@ export function countPendingOutbox(db: Db): number {
   return db.get<{ pending: number }>(COUNT_PENDING)!.pending;
 }
 
+// In the order of the index: the smallest of all times would have to be searched for, and screens ask every 10 s.
+const OLDEST_PENDING =
+  "SELECT created_at AS createdAt FROM outbox WHERE status = 'pending' ORDER BY local_sequence LIMIT 1";
+
+/** When the event was made that has waited longest; null when none waits. */
+export function oldestPendingAt(db: Db): string | null {
+  return db.get<{ createdAt: string }>(OLDEST_PENDING)?.createdAt ?? null;
+}
+
 const LAST_EVENT = 'SELECT coalesce(max(rowid), 0) AS last FROM outbox';
 
 /** Rises with every event that is queued. Unlike a count, it costs no more after weeks without the cloud. */

@@ -116,6 +116,10 @@ export interface CafeController {
   mayServeTable: boolean;
   /** The name of the order on the ticket; empty when it has none. */
   label: string;
+  setLabel: (label: string) => void;
+  /** Absent outside a café. */
+  mode?: OrderMode;
+  setMode: (mode: OrderMode) => void;
   /** The order that the ticket changes, or adds to. */
   editing: { orderId: string; status: 'open' | 'paid' } | null;
   adding: object | null;
@@ -142,6 +146,8 @@ const CAFE_OFF: CafeController = {
   table: null,
   mayServeTable: true,
   label: '',
+  setLabel() {},
+  setMode() {},
   editing: null,
   adding: null,
   busy: null,

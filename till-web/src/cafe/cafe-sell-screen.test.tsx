@@ -78,15 +78,40 @@ it('leaves a basket parked until the menu can give it its options back', async (
   expect(sent('POST /api/quote')).toMatchObject([{ lines }]);
 });
 
-it('does not send the kitchen a second time what was paid without an answer', async () => {
+it('parks an order that is to go, and takes it up again as one with its name', async () => {
+  answers['POST /api/drafts/d1/resume'] = { ...draft, label: 'Rachid', orderMode: 'emporter' };
   await resumeWithMenu();
-  const payment = requestWithId(['checkoutId'], sessionStorage.getItem('kavru.cart.id.v1')!);
+  await screen.press('Mettre en attente');
+  await act(async () => document.querySelector<HTMLFormElement>('[role=dialog] form')?.requestSubmit());
+  expect(sent('POST /api/drafts')).toMatchObject([{ label: 'Rachid', orderMode: 'emporter' }]);
+});
+
+/** A payment that is booked and got no answer. */
+async function payUnheard(ticketKey: string): Promise<void> {
+  const payment = requestWithId(['checkoutId'], ticketKey);
   const lost = { request: {}, post: () => Promise.reject(new Error()), recordedAt: String, onRecorded() {} };
   await payment.send(lost).catch(() => {});
   const booked = { sale: receiptOf(), receipt: receiptOf() };
   Object.assign(answers, { [`GET /api/checkouts/${payment.ids().checkoutId}`]: { booked } });
+}
+
+it('does not send the kitchen a second time what was paid without an answer', async () => {
+  await resumeWithMenu();
+  await payUnheard(sessionStorage.getItem('kavru.cart.id.v1')!);
   await screen.press('Envoyer en cuisine');
   expect(sent('POST /api/cafe/orders')).toEqual([]);
+  expect(screen.text()).toContain('Vente enregistrée — 37,00');
+});
+
+it('says that an order paid from the list is a sale, once no other ticket would be lost for its receipt', async () => {
+  await resumeWithMenu();
+  await payUnheard('order from the list');
+  await screen.draw(null);
+  await drawOn('2026-01-15');
+  expect(screen.text()).not.toContain('Ticket déjà encaissé');
+  await screen.press('Vider');
+  await quiet();
+  await screen.press('Voir le reçu');
   expect(screen.text()).toContain('Vente enregistrée — 37,00');
 });
 

@@ -19,6 +19,7 @@ import { Alert, Badge } from '../ui/notices.tsx';
 import { useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { importTextOf } from './import-text.ts';
 
 const CATALOGUE_CSV_HEADER =
   'sku,nameFr,nameAr,unit,unitPrice,taxCategory,cartonSize,reorderThreshold,barcode,active,category,barcodes,scaleCode,brand,unitLabel';
@@ -51,7 +52,7 @@ export function CatalogueImportDrawer({ onPosted, onClose }: { onPosted: () => v
   }
   async function askPreview(): Promise<void> {
     const asked = edits.current;
-    const answer = await tillApi.importPreview(text);
+    const answer = await tillApi.importPreview(importTextOf(text));
     if (asked === edits.current) setPreview(answer);
   }
   async function post(batchId: string): Promise<void> {

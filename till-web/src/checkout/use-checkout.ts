@@ -11,6 +11,7 @@ import { announce } from '../shell/window-events.ts';
 import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
 import { useRequestWithId } from '../ui/sending/request-with-id.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
+import { useIsShown } from '../ui/use-is-shown.ts';
 import { useChangedTotal } from './changed-total.ts';
 import { checkoutRequest } from './checkout-request.ts';
 import type { PaymentEntry, tipOf } from './payment-state.ts';
@@ -32,13 +33,7 @@ export function useCheckout(props: PaymentDialogProps, { tenders, creditCustomer
   const ids = repeated.ids();
   const changedTotal = useChangedTotal(props.total, props.onTotalOutdated);
   const toldOfEarlierSale = useRef(false);
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
   const pointsAmount = tenders?.find((tender) => tender.method === 'loyalty')?.amount;
 
   const checkout = useSubmit(
@@ -58,7 +53,7 @@ export function useCheckout(props: PaymentDialogProps, { tenders, creditCustomer
         recordedAt: ({ sale }) => sale.postedAt,
         onRecorded(answer, beforeChanges) {
           // Whoever has gone to another page finds the ticket as it was, and is told there that it is paid.
-          if (!isShown.current) return false;
+          if (!isShown()) return false;
           if (!beforeChanges || toldOfEarlierSale.current) return onPaid(answer);
           toldOfEarlierSale.current = true;
           checkout.refuse(earlierSaleText(answer.sale));

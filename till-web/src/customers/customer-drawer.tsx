@@ -37,6 +37,8 @@ export function CustomerDrawer({
   const ledger = useApiData(() => tillApi.ledger(customerId), [customerId]);
   const [statementOpen, setStatementOpen] = useState(false);
   const balance = ledger.data?.balance ?? customer.balance;
+  // An amount typed at once for somebody who owes nothing is meant for another field, such as the ceiling.
+  const isRepaymentExpected = balanceSide(balance) === 'owes';
   const onBooked = () => void Promise.all([ledger.reload(), onChanged()]);
 
   return (
@@ -58,13 +60,13 @@ export function CustomerDrawer({
             {creditCeiling ? <Money value={creditCeiling} /> : translate('Aucun')}
           </FigureTile>
         </dl>
-        <Button size="touch" onClick={() => setStatementOpen(true)}>
+        <Button size="touch" autoFocus={!isRepaymentExpected} onClick={() => setStatementOpen(true)}>
           <IconFileText aria-hidden size={20} />
           {translate('Relevé de compte')}
         </Button>
         <LoyaltyPointsChip customerId={customerId} />
         <CustomerGroupSection customer={customer} groups={groups} onChanged={onChanged} />
-        <RepaymentForm customerId={customerId} onBooked={onBooked} />
+        <RepaymentForm customerId={customerId} isExpected={isRepaymentExpected} onBooked={onBooked} />
         {sessionHas(me, 'customer.credit_limit') && <CeilingForm customer={customer} onChanged={onChanged} />}
         {sessionHas(me, 'customer.balance_correct') && (
           <CorrectionForm customerId={customerId} onBooked={onBooked} />

@@ -45,7 +45,15 @@ interface Repayment {
 
 const NOTHING_TYPED = { amount: '', reference: '', mobileMoney: EMPTY_MOBILE_MONEY_ENTRY, note: '' };
 
-export function RepaymentForm({ customerId, onBooked }: { customerId: string; onBooked: () => void }) {
+export function RepaymentForm({
+  customerId,
+  isExpected,
+  onBooked,
+}: {
+  customerId: string;
+  isExpected: boolean;
+  onBooked: () => void;
+}) {
   const { me } = useSession();
   const { scale, unit } = useLocale();
   const draft = useDraft<Repayment>({ method: 'cash', ...NOTHING_TYPED });
@@ -72,7 +80,7 @@ export function RepaymentForm({ customerId, onBooked }: { customerId: string; on
         <AmountField
           label={translate('Montant ({currency})', { currency: unit })}
           placeholder={formatDecimal('0')}
-          autoFocus
+          autoFocus={isExpected}
           {...draft.typed('amount')}
         />
         <ChoiceButtons
@@ -88,7 +96,7 @@ export function RepaymentForm({ customerId, onBooked }: { customerId: string; on
         </Field>
         {refusal && <Alert>{refusal}</Alert>}
         <Button type="submit" variant="primary" size="touch" loading={busy}>
-          {translate('Encaisser')}
+          {translate('credit::Encaisser')}
         </Button>
       </form>
     </DrawerSection>

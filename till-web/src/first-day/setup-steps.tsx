@@ -40,7 +40,7 @@ export interface StepProps {
   finish: (work?: () => Promise<unknown>) => void;
 }
 
-const RATE_SCALE = 2;
+const TYPED_RATE_SCALE = 2;
 
 export const STEP_BODIES: Record<SetupStepId, (props: StepProps) => ReactNode> = {
   identity: IdentityStep,
@@ -85,7 +85,7 @@ function TaxesStep(step: StepProps) {
   const draft = useDraft({ name: '', rate: '' });
   const { name, rate } = draft.values;
   const ready =
-    name.trim() !== '' && isDecimalInput(rate, RATE_SCALE) && toMinorUnits(rate) <= toMinorUnits('100');
+    name.trim() !== '' && isDecimalInput(rate, TYPED_RATE_SCALE) && toMinorUnits(rate) <= toMinorUnits('100');
 
   async function add(): Promise<void> {
     await tillApi.saveTaxCategory({ name: name.trim(), ratePercent: decimalToSend(rate), inclusive: true });
@@ -107,7 +107,7 @@ function TaxesStep(step: StepProps) {
           <Input placeholder={translate('TVA 20 %')} {...draft.text('name')} />
         </Field>
         <Field label={translate('Taux (%)')}>
-          <AmountInput scale={RATE_SCALE} {...draft.typed('rate')} />
+          <AmountInput scale={TYPED_RATE_SCALE} {...draft.typed('rate')} />
         </Field>
       </AddForm>
       <p className="text-ink-soft text-sm">{translate('Taux de TVA acceptés : {rates} %.', { rates })}</p>
@@ -245,6 +245,7 @@ function FloatStep(step: StepProps) {
 }
 
 function BackupStep(step: StepProps) {
+  const { data } = useApiData(backupApi.list);
   return (
     <>
       <StepNote>
@@ -252,6 +253,11 @@ function BackupStep(step: StepProps) {
           'La sauvegarde contient la clé de chiffrement : rangez la copie en lieu sûr (clé USB que vous gardez avec vous).',
         )}
       </StepNote>
+      {data && (
+        <p>
+          {translate('Dossier')} : <LeftToRight className="wrap-anywhere">{data.dir}</LeftToRight>
+        </p>
+      )}
       <FinishButton step={step} work={backupApi.create}>
         <IconRocket aria-hidden size={20} />
         {translate('Sauvegarder maintenant')}

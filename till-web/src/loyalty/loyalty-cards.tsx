@@ -1,3 +1,4 @@
+import { POINTS_RATE_SCALE } from '@kavru/domain/loyalty-points';
 import { IconCheck } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { promotionsApi } from '../api/calls/promotions-api.ts';
@@ -13,8 +14,6 @@ import { LoadState } from '../ui/load-state.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
 import { type Actions, useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
-
-const RATE_SCALE = 4;
 
 export function LoyaltyEarningCard() {
   const toast = useToast();
@@ -45,7 +44,7 @@ export function LoyaltyEarningCard() {
         hint={translate('Par exemple 1 = 1 point par {currency}, 0,1 = 1 point par 10 {currency}.', {
           currency: currencyUnit(),
         })}
-        scale={RATE_SCALE}
+        scale={POINTS_RATE_SCALE}
         value={rate}
         onChange={setTyped}
       />
@@ -105,7 +104,7 @@ export function PointsPaymentCard() {
           amount: formatDecimal('10'),
           currency,
         })}
-        scale={RATE_SCALE}
+        scale={POINTS_RATE_SCALE}
         {...field('rate')}
       />
       <AmountField

@@ -1,8 +1,8 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { PurchaseOrder, PurchaseOrderLine, ReceiptRequest } from '../api/calls/purchasing-api.ts';
 import { parseScaled } from '../format/exact-numbers.ts';
 import { decimalForField, isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
 import { InputProblem } from '../ui/sending/input-problem.ts';
 import { countingOf, goodsOf, type LineRules, NO_PRODUCT, type TypedGoods } from './purchase-lines.ts';
 

@@ -1,9 +1,10 @@
+import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { StockedProduct } from '../api/records/catalogue.ts';
 import { translate } from '../language/translate.ts';
 import { SerialListField } from '../serials/serial-list-field.tsx';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
 import { PackEquivalentLine, PackSelect, packFieldLabels } from '../stock/entries/pack-fields.tsx';
-import { AmountField, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
 import { LineList } from '../ui/forms/line-list.tsx';
 import { ProductField } from './goods-fields.tsx';
 import {
@@ -14,7 +15,6 @@ import {
   type PurchaseLine,
   type TypedGoods,
 } from './purchase-lines.ts';
-import { COST_SCALE } from './typed-goods.ts';
 
 const PACK_PRICE_SCALE = 2;
 

@@ -1,11 +1,9 @@
+import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
 import { decimalToSend, isDecimalInput, positiveMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
 import { InputProblem } from '../ui/sending/input-problem.ts';
 
 // Each of these gives what is sent for a typed text, or throws an `InputProblem`.
-
-export const COST_SCALE = 4;
 
 export function productToSend(productId: string): string {
   if (productId === '') throw new InputProblem(translate('Choisissez un produit sur chaque ligne.'));

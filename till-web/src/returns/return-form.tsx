@@ -1,11 +1,12 @@
 import { MOBILE_MONEY_LABEL, MOBILE_MONEY_REFERENCE_MAX } from '@kavru/domain/mobile-money-statement';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
 import { translate } from '../language/translate.ts';
 import { SaleLines } from '../sales/sale-lines.tsx';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
 import { bringIntoView } from '../ui/bring-into-view.ts';
 import { Button } from '../ui/buttons/button.tsx';
-import { AmountInput, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { AmountInput } from '../ui/forms/amount-input.tsx';
 import { CheckField, Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { NotPreparedCheckbox, ReturnReasonField } from './return-reasons.tsx';

@@ -4,6 +4,7 @@ import {
   type MobileMoneyProvider,
   type ReturnReasonCode,
 } from '@kavru/domain/payment-methods';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { PostedReturn, ReturnLineRequest, ReturnRequest } from '../api/records/returns.ts';
 import type { SaleDetail, Tender } from '../api/records/sales.ts';
 import { isMobileMoneyEntryComplete, normalizeMobileMoneyEntry } from '../checkout/tenders/mobile-money.ts';
@@ -11,7 +12,6 @@ import { parseScaled } from '../format/exact-numbers.ts';
 import { amountWithUnit, currencyUnit } from '../format/locale.ts';
 import { decimalToSend, formatDecimal, isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
 import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
 import { isReturnQuantity } from './exchange/exchange-request.ts';
 import { unpreparedLineIds } from './return-reasons.tsx';

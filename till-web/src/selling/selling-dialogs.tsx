@@ -4,6 +4,7 @@ import { BookedTicketNotice } from '../checkout/booked-ticket.tsx';
 import { PaymentDialog } from '../checkout/payment-dialog.tsx';
 import { translate } from '../language/translate.ts';
 import { lazyPart } from '../shell/lazy-page.tsx';
+import { lastUnanswered } from '../ui/sending/request-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { basketToRequestLines } from './ticket/basket.ts';
 import { WeighedQuantityDialog } from './ticket/lines/line-dialogs.tsx';
@@ -32,7 +33,7 @@ interface DialogProps {
 /** Whatever lies over the selling screen. */
 export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dialog: OpenDialog | null }) {
   const { parked, ticket, data, groupPrices, focusSearch, payment, cafe } = selling;
-  const toPay = cafe.editing?.status === 'open' ? cafe.editing.orderId : ticket.id;
+  const toPay = ticketToPay(selling);
   return (
     <>
       <ArticleQuestion selling={selling} />
@@ -78,6 +79,14 @@ export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dia
       <QuoteDocument selling={selling} open={dialog === 'quote'} onClose={onClose} />
     </>
   );
+}
+
+/** What a payment without an answer would have been for. */
+function ticketToPay({ ticket, cafe }: Selling): string {
+  if (cafe.editing?.status === 'open') return cafe.editing.orderId;
+  const isFree = ticket.basket.length === 0 && !cafe.editing && !cafe.adding && !cafe.table;
+  // An order that is paid from the list of orders comes onto no ticket. Its receipt may take the place of an empty one.
+  return (isFree && lastUnanswered('checkoutId')) || ticket.id;
 }
 
 /** How much, or which unit, of the article that was just touched. */

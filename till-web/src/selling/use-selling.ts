@@ -12,6 +12,7 @@ import { sessionHas, useSession } from '../shell/session.ts';
 import { forgetStoredTicket, sessionStore } from '../shell/storage.ts';
 import { announce } from '../shell/window-events.ts';
 import { useToast } from '../ui/toasts.tsx';
+import { useIsShown } from '../ui/use-is-shown.ts';
 import { indexCatalogue, NO_FILTERS } from './grid/catalogue-filters.ts';
 import { useSellingKeys } from './selling-keys.ts';
 import { priceCustomerIdOf } from './ticket/price-groups.ts';
@@ -109,10 +110,8 @@ export function useSelling(useCafe: UseCafe) {
     // Stock went down, and dishes may have run out.
     void data.reloadCatalogue();
     cafe.reloadMenu();
-    if (order || answer.order) {
-      cafe.reloadOrders();
-      announce('kavru:print-jobs');
-    }
+    cafe.reloadOrders();
+    if (order || answer.order) announce('kavru:print-jobs');
     toast(paidText(answer, order?.orderNumber));
   }
 
@@ -190,12 +189,14 @@ function useWishToPay(till: {
 /** At a table, the floor is the place to go back to after a sale. */
 function useWayToFloor() {
   const { me, logout } = useSession();
+  const isShown = useIsShown();
   const [returning, setReturning] = useState(false);
 
   function leave(): void {
     forgetStoredTicket();
     sessionStore.remove('kavru.cafe.order.v1');
-    navigate('/salle');
+    // Whoever went to another page before the kitchen had answered stays there.
+    if (isShown()) navigate('/salle');
     if (me.restaurant?.logoutAfterSend) void logout();
   }
 

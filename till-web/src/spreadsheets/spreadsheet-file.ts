@@ -23,10 +23,11 @@ export async function readSpreadsheetFileAsCsv(file: Blob): Promise<string> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (COMPOUND_FILE.every((byte, place) => bytes[place] === byte))
     throw new XlsxError('unsupported', 'legacy .xls');
-  return isZip(bytes) ? workbookRowsToCsv(await readWorkbookRows(bytes)) : readCsvText(file);
+  return isZip(bytes) ? toCommaCsv(await readWorkbookRows(bytes)) : readCsvText(file);
 }
 
-function workbookRowsToCsv(rows: readonly (readonly string[])[]): string {
+/** Every row gets as many cells as the longest one. */
+export function toCommaCsv(rows: readonly (readonly string[])[]): string {
   const width = rows.reduce((widest, row) => Math.max(widest, row.length), 0);
   const quoted = (text: string) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
   return rows

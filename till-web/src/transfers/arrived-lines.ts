@@ -1,8 +1,8 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { ReceiptBody, TransferLine } from '../api/calls/transfers-api.ts';
 import { parseScaled } from '../format/exact-numbers.ts';
 import { decimalForField, decimalToSend, isDecimalInput, toMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
 import { InputProblem } from '../ui/sending/input-problem.ts';
 
 /** What is typed about one line of a transfer when its goods arrive. */

@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { type Transfer, transfersApi } from '../api/calls/transfers-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
 import { formatScaled } from '../format/exact-numbers.ts';
@@ -6,7 +7,7 @@ import { translate } from '../language/translate.ts';
 import { NoteField } from '../purchasing/goods-fields.tsx';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
-import { AmountField, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';
 import { CheckField, Field, Input } from '../ui/forms/fields.tsx';
 import { LineBox } from '../ui/forms/line-list.tsx';

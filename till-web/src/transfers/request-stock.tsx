@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { useMemo } from 'react';
 import { transfersApi } from '../api/calls/transfers-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
@@ -5,7 +6,7 @@ import { translate } from '../language/translate.ts';
 import { NoteField, ProductField } from '../purchasing/goods-fields.tsx';
 import { productToSend, quantityToSend } from '../purchasing/typed-goods.ts';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
-import { AmountField, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
 import { LineList } from '../ui/forms/line-list.tsx';
 import { SelectField } from '../ui/forms/select-field.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';

@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { useMemo, useState } from 'react';
 import { type Transfer, transfersApi } from '../api/calls/transfers-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
@@ -7,7 +8,7 @@ import { NoteField, ProductField } from '../purchasing/goods-fields.tsx';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
-import { AmountField, QUANTITY_SCALE } from '../ui/forms/amount-input.tsx';
+import { AmountField } from '../ui/forms/amount-input.tsx';
 import { LineList } from '../ui/forms/line-list.tsx';
 import { SelectField } from '../ui/forms/select-field.tsx';
 import { type Draft, useDraft } from '../ui/forms/use-draft.ts';

@@ -1,6 +1,6 @@
 import { cafeLinkFresh } from '@kavru/checkout-engine/cafe/hub-link';
-import { TILL_NAME_MAX } from '@kavru/checkout-engine/cafe-tills/hub-state';
 import { cutText } from '@kavru/checkout-engine/input-rules';
+import { TILL_NAME_MAX } from '@kavru/checkout-engine/kitchen/screens/paired-tills';
 import { kdsCodeKey } from '@kavru/checkout-engine/kitchen/screens/pairing-codes';
 import { asText, membersOf, stringOrNull } from '@kavru/domain/json-values';
 import { b64 } from '@kavru/domain/shop-network/base64url';

@@ -91,8 +91,6 @@ type OutboxCounts = Record<(typeof OUTBOX_STATUSES)[number], number>;
 const OUTBOX_COUNTS = `SELECT ${OUTBOX_STATUSES.map(
   (status) => `coalesce((SELECT events FROM outbox_outcome WHERE status = '${status}'), 0) AS ${status}`,
 ).join(', ')}`;
-const OLDEST_PENDING =
-  "SELECT created_at AS at FROM outbox WHERE status = 'pending' ORDER BY local_sequence LIMIT 1";
 
 function syncHealth({ engine, config, sync: { connection, lastSuccessAt, lastAttemptAt } }: Till) {
   const pending = engine.countPendingOutbox();
@@ -100,7 +98,7 @@ function syncHealth({ engine, config, sync: { connection, lastSuccessAt, lastAtt
   return {
     connection,
     pending,
-    oldestPendingAt: engine.db.get<{ at: string }>(OLDEST_PENDING)?.at ?? null,
+    oldestPendingAt: engine.oldestPendingAt(),
     lastSuccessAt,
     lastAttemptAt,
     outboxByStatus: { ...engine.db.get<OutboxCounts>(OUTBOX_COUNTS)!, pending },

@@ -1,4 +1,3 @@
-import { cafeTillRole } from '@kavru/checkout-engine/cafe/till-role';
 import type { KitchenRoute } from '@kavru/checkout-engine/kitchen/routing/station-routes';
 import { ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import type { CourseFire, FireStation } from '@kavru/checkout-engine/restaurant/fire-views';
@@ -47,9 +46,7 @@ function slipDestination(till: KitchenTill, fire: CourseFire, entry: FireStation
   if (hasPaperRoute(entry)) return entry.station;
   const { engine, config } = till;
   if (entry.route === 'none' || engine.cardShowsFire(fire, entry)) return null;
-  return cafeTillRole(engine.db, config.tenantId) === 'secondary'
-    ? null
-    : paperDestination(till, entry.station);
+  return engine.cafeTillRole(config.tenantId) === 'secondary' ? null : paperDestination(till, entry.station);
 }
 
 /** Duplicates for every printing station. What still waited of the course there is dropped for them. */

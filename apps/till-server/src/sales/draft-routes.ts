@@ -1,4 +1,5 @@
-import { optionalText } from '../http/fields.ts';
+import { CAFE_ORDER_MODES } from '@kavru/domain/cafe/order-modes';
+import { integer, oneOf, optional, optionalText } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
 import { staffNames } from '../staff/staff-names.ts';
@@ -28,6 +29,9 @@ export const draftRoutes = (till: Till) => {
         body: {
           draftId: optionalText,
           label: optionalText,
+          orderMode: optional(oneOf(...CAFE_ORDER_MODES)),
+          tableId: optionalText,
+          covers: optional(integer),
           customerId: optionalText,
           lines: parseLines,
           basketDiscount: parseBasketDiscount,

@@ -67,7 +67,7 @@ export function stationsView({ engine, config: { tenantId }, shopNetwork }: Netw
 }
 
 /** What the watchdog found at its last pass, and the credentials that were lately used from two places. */
-export function kitchenScreensView({ engine, config, shopNetwork }: NetworkOfTill, now = Date.now()) {
+export function kitchenScreensView({ engine, config, shopNetwork }: NetworkOfTill) {
   const { stations, failing } = shopNetwork.watchdog.report();
   return {
     stations: stations.map(({ fallbacks10m, unackedFallbacks10m, ...station }) => ({
@@ -78,7 +78,7 @@ export function kitchenScreensView({ engine, config, shopNetwork }: NetworkOfTil
     conflicts: engine
       .listKdsScreens(config.tenantId)
       .screens.flatMap(({ screenId, label, conflictAt }) =>
-        conflictAt && now - Date.parse(conflictAt) <= KDS_CONFLICT_SHOWN_MS
+        conflictAt && Date.now() - Date.parse(conflictAt) <= KDS_CONFLICT_SHOWN_MS
           ? { screenId, label, conflictAt }
           : [],
       ),

@@ -2,7 +2,8 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
-import { NO_QUANTITY, QUANTITY_SCALE, quantityOf } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { NO_QUANTITY, quantityOf } from '../amounts.ts';
 import type { Device } from '../devices/identity.ts';
 import { businessDateNow } from '../locale/settings.ts';
 import {

@@ -7,12 +7,12 @@ import { activeStationIds } from '../cafe-menu/stations.ts';
 import { ownMenuKeyFingerprint } from '../cafe-setup/travelling-menus/menu-keys.ts';
 import { cutText } from '../input-rules.ts';
 import { effectiveKitchenRoute, isKitchenRoute } from '../kitchen/routing/station-routes.ts';
+import { TILL_NAME_MAX } from '../kitchen/screens/paired-tills.ts';
 import type { Db } from '../store/db.ts';
 import { isId, isPrefix } from './replica-format.ts';
 
 // What the hub tells its tills about the café with every answer, and how much of it they keep.
 
-export const TILL_NAME_MAX = 60;
 const ROUTES_MAX = 26;
 const TILLS_MAX = 8;
 const MENU_VERSION_MAX = 2_147_483_647;

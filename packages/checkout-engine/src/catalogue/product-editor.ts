@@ -1,7 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { inspectProductImage } from '@kavru/domain/product-image';
-import { COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
+import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { retireProductSerials } from '../serials/tracking-change.ts';
 import type { Db } from '../store/db.ts';

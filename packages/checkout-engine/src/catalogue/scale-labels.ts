@@ -1,7 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { ean13CheckDigit } from '@kavru/domain/check-digits';
 import { MAD_SCALE } from '@kavru/domain/money';
-import { type Amount, amountOf, QUANTITY_SCALE } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { type Amount, amountOf } from '../amounts.ts';
 import { type BarcodeProfile, MOST_DECIMALS } from './barcode-profiles.ts';
 
 /** A label of the shop's scale was misread, or says that the goods weigh or cost nothing. */

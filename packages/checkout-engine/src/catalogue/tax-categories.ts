@@ -2,7 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { CAFE_ORDER_MODES, type OrderMode } from '@kavru/domain/cafe/order-modes';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
-import { RATE_SCALE } from '../amounts.ts';
+import { RATE_SCALE } from '@kavru/domain/scales';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import { getCountryPack } from '../locale/settings.ts';

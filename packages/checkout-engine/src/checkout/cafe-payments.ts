@@ -71,7 +71,7 @@ export function payOpenOrder(
     at: Date.now(),
   });
   return {
-    lines: linesToAnswerFor(order, revision),
+    lines: linesToAnswerFor(ctx.db, order, revision),
     postInTx(tip) {
       assertPickupOpenInTx(ctx.db, plan);
       const paidOrder = { ...orderOnTicket(order), frozen: frozenOf(order, revision) };

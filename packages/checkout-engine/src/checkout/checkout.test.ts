@@ -93,7 +93,12 @@ it('says beforehand who can take the payment of what another till gave on the ho
   const quote = () => engine.quoteCafeOrder(tenantId, cafeOrderId);
   expect(quote()).not.toHaveProperty('needsDiscountRight');
 
+  // As after taking back a drink that was on another till's check: the gift was still given here.
   db.run("UPDATE cafe_order SET taken_over_at = '2026-01-15T11:00:00.000Z'");
+  expect(quote()).not.toHaveProperty('needsDiscountRight');
+
+  // The log of the till that gave it stays there.
+  db.run("DELETE FROM audit_event WHERE action = 'restaurant.line_comped'");
   expect(quote()).toMatchObject({ total: '35.00', needsDiscountRight: true });
   const payment = { cafeOrderId, cafeOrderRevision: current(cafeOrderId).revision };
   const payAs = (staff: TestStaff) => restaurant.sell([], [cash('35')], { ...payment, ...staff });

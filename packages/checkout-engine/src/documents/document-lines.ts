@@ -1,7 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
 import { HUNDRED } from '@kavru/domain/percent';
-import { QUANTITY_SCALE, RATE_SCALE, sumOf, sumOfStored } from '../amounts.ts';
+import { QUANTITY_SCALE, RATE_SCALE } from '@kavru/domain/scales';
+import { sumOf, sumOfStored } from '../amounts.ts';
 import {
   type Product,
   type ProductUnit,

@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 
 const NUMBER = /^([+-]?)([0-9]+)(?:[.,]([0-9]+))?$/;
 

@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE, sumOf, sumOfStored } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { sumOf, sumOfStored } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
 import { writeMovementInTx } from '../stock/movements.ts';
 import { check, validData } from './drafts.ts';

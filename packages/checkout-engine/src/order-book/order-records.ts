@@ -291,13 +291,19 @@ export function pricingInputs(lines: readonly Pick<RevisionLine, 'input' | 'comp
   });
 }
 
+const GIVEN_HERE = `SELECT 1 FROM audit_event
+  WHERE action = 'restaurant.line_comped' AND detail ->> 'cafeLineId' = ?`;
+
 /**
- * The lines for which whoever takes the payment answers. What this till gave on the house was allowed when it was given;
- * what another till gave is looked at here.
+ * The lines for which whoever takes the payment answers. What this till gave on the house was allowed when it was given,
+ * and its audit log says so; what another till gave is looked at here.
  */
 export function linesToAnswerFor(
+  db: Db,
   { takenOverAt }: Pick<CafeOrder, 'takenOverAt'>,
   { lines }: Pick<OrderRevision, 'lines'>,
 ): OrderLineInput[] {
-  return takenOverAt ? pricingInputs(lines) : lines.map(({ input }) => input);
+  const givenElsewhere = (line: RevisionLine) =>
+    takenOverAt && line.comp && !db.get(GIVEN_HERE, line.input.cafeLineId);
+  return lines.flatMap((line) => (givenElsewhere(line) ? pricingInputs([line]) : line.input));
 }

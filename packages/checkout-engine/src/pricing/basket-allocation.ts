@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE } from '@kavru/domain/money';
-import { type Amount, amountOf, atLeastZero, percentOf, QUANTITY_SCALE, sumOf } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { type Amount, amountOf, atLeastZero, percentOf, sumOf } from '../amounts.ts';
 
 export interface BasketReduction {
   kind: 'percent' | 'amount';

@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { RATE_SCALE, sumOf } from '../amounts.ts';
+import { RATE_SCALE } from '@kavru/domain/scales';
+import { sumOf } from '../amounts.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import { isDecimal } from '../catalogue/product-writes.ts';
 import type { TaxCategory } from '../catalogue/tax-categories.ts';

@@ -1,15 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE, storedAmount } from '@kavru/domain/money';
 import { HUNDRED } from '@kavru/domain/percent';
-import {
-  type Amount,
-  amountOf,
-  atLeastZero,
-  percentOf,
-  QUANTITY_SCALE,
-  RATE_SCALE,
-  sumOf,
-} from '../amounts.ts';
+import { QUANTITY_SCALE, RATE_SCALE } from '@kavru/domain/scales';
+import { type Amount, amountOf, atLeastZero, percentOf, sumOf } from '../amounts.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import type { GroupPrices } from '../customers/price-groups.ts';
 import type { GroupPriceKind, PricedLine } from './priced-line.ts';

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import type { OrderMode } from '@kavru/domain/cafe/order-modes';
-import { QUANTITY_SCALE, RATE_SCALE } from '../amounts.ts';
+import { QUANTITY_SCALE, RATE_SCALE } from '@kavru/domain/scales';
 import type { CartonBreakdown, SaleLineRequest } from '../basket/requests.ts';
 import { ProductInactiveError, ProductNotListedError } from '../catalogue/errors.ts';
 import { getProduct, type Product } from '../catalogue/product-record.ts';

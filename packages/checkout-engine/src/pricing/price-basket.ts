@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import type { OrderMode } from '@kavru/domain/cafe/order-modes';
-import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { sumOf } from '../amounts.ts';
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import { productCategoryId } from '../catalogue/product-record.ts';
 import { CustomerGroupPricingError, type PriceGroup } from '../customers/price-groups.ts';

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { HUNDRED } from '@kavru/domain/percent';
-import { RATE_SCALE } from '../amounts.ts';
+import { RATE_SCALE } from '@kavru/domain/scales';
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
 import { ticketPriceGroup } from '../customers/price-groups.ts';
@@ -150,7 +150,7 @@ export function quoteCafeOrder(
     frozen: frozenOf(order, revision),
     cafeSale: true,
   });
-  const needsDiscountRight = linesToAnswerFor(order, revision).some(({ discount }) => discount);
+  const needsDiscountRight = linesToAnswerFor(db, order, revision).some(({ discount }) => discount);
   return {
     ...result,
     orderId,

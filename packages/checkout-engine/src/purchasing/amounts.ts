@@ -1,12 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import {
-  assertQuantityInBounds,
-  boundedAmount,
-  COST_SCALE,
-  QUANTITY_SCALE,
-  quantityOf,
-  sumOf,
-} from '../amounts.ts';
+import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
+import { assertQuantityInBounds, boundedAmount, quantityOf, sumOf } from '../amounts.ts';
 
 /** What is bought and transferred is valued with two decimals, also in a currency that has none. */
 export const MONEY_SCALE = 2;

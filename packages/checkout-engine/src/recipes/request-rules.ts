@@ -1,8 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
 import { type JsonRecord, membersOf } from '@kavru/domain/json-values';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { daysBetween, isCalendarDate } from '@kavru/domain/time/local-time';
-import { QUANTITY_SCALE } from '../amounts.ts';
 import { PeriodInvalidError, RecipeRequestConflictError } from './errors.ts';
 
 // What the requests of this floor have in common. Lengths count UTF-16 units, as the fields of the forms do.

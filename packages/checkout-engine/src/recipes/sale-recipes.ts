@@ -1,5 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE, smallerOf, sumOfStored } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { smallerOf, sumOfStored } from '../amounts.ts';
 import { writeMovementInTx } from '../stock/movements.ts';
 import type { Db } from '../store/db.ts';
 import { explode, type UsedIngredient } from './dishes/explode.ts';

@@ -1,7 +1,8 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { compareFrench } from '@kavru/domain/text-order';
-import { QUANTITY_SCALE, quantityOfMilli } from '../amounts.ts';
+import { quantityOfMilli } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
 

@@ -23,6 +23,24 @@ test.each([
   expect(cost('syrup')).toEqual(expected);
 });
 
+test('stock taken over from another system costs what its file says, until somebody declares a cost', () => {
+  const { engine, owner, tenantId, device, cost, declare } = openPantry();
+  const { sku } = engine.getProduct('syrup', tenantId);
+  const { batchId } = engine.previewDataMigration({
+    ...owner,
+    kind: 'stock',
+    csvText: `sku;quantite;cout\n${sku};4;11,5`,
+    sourceName: 'stock.csv',
+    sourcePath: null,
+    cutoffDate: '2026-01-01',
+    phonesConsented: false,
+  });
+  engine.postDataMigration({ ...owner, outletId: device.outletId, batchId });
+  expect(cost('syrup')).toEqual({ cost: '11.5000', source: 'declared' });
+  declare('syrup', '12');
+  expect(cost('syrup')).toEqual({ cost: '12.0000', source: 'declared' });
+});
+
 test('the average of what was received wins, even when the goods were free', () => {
   const { engine, db, cost, declare } = openPantry();
   declare('milk', '99');

@@ -1,7 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { worthOf } from '@kavru/domain/cafe/batch-figures';
 import { storedAmount } from '@kavru/domain/money';
-import { COST_SCALE } from '../amounts.ts';
+import { COST_SCALE } from '@kavru/domain/scales';
 import type { Db } from '../store/db.ts';
 import {
   componentsOf,
@@ -27,7 +27,7 @@ export const VALUE_SCALE = 2;
 
 /**
  * The average of the goods received wins. Without one, what the shop prepares itself is estimated from its formula,
- * and last comes the cost that somebody typed into the product's page.
+ * and last comes what the shop says itself: on the product's page, or with the stock that it began with.
  */
 export function unitCostsFor(db: Db, tenantId: string, productIds: Iterable<string>): Map<string, UnitCost> {
   return resolveCosts(db, tenantId, [...productIds], []);
@@ -41,10 +41,20 @@ export function costIn(costs: UnitCosts, productId: string): UnitCost {
   return costs.get(productId) ?? UNKNOWN;
 }
 
-const COSTS = `SELECT p.product_id AS productId, v.average_cost AS average, p.cost_basis AS declared
+const COSTS = `SELECT p.product_id AS productId, v.average_cost AS average, p.cost_basis AS declared,
+    (SELECT unit_cost FROM stock_movement
+      WHERE tenant_id = p.tenant_id AND product_id = p.product_id AND reason = 'opening'
+      ORDER BY occurred_at DESC, rowid DESC LIMIT 1) AS opening
   FROM json_each(?) id CROSS JOIN product p ON p.product_id = id.value
     LEFT JOIN product_valuation v ON v.tenant_id = p.tenant_id AND v.product_id = p.product_id
   WHERE p.tenant_id = ?`;
+
+interface KnownCosts {
+  productId: string;
+  average: string | null;
+  declared: string | null;
+  opening: string | null;
+}
 
 /** `path` holds the preparations whose estimate waits for this answer. */
 function resolveCosts(
@@ -54,12 +64,8 @@ function resolveCosts(
   path: readonly string[],
 ): Map<string, UnitCost> {
   const costs = new Map(ids.map((id) => [id, UNKNOWN]));
-  const rows = db.all<{ productId: string; average: string | null; declared: string | null }>(
-    COSTS,
-    idList(ids),
-    tenantId,
-  );
-  for (const { productId, average, declared } of rows) costs.set(productId, costFrom(average, declared));
+  const rows = db.all<KnownCosts>(COSTS, idList(ids), tenantId);
+  for (const row of rows) costs.set(row.productId, costFrom(row));
 
   const open = rows.filter((row) => row.average === null && !path.includes(row.productId));
   if (open.length === 0 || path.length >= PREPARATION_DEPTH_MAX) return costs;
@@ -78,11 +84,14 @@ function resolveCosts(
   return costs;
 }
 
-function costFrom(average: string | null, declared: string | null): UnitCost {
+function costFrom({ average, declared, opening }: KnownCosts): UnitCost {
   if (average !== null) return { cost: storedAmount(average, COST_SCALE).toString(), source: 'average' };
-  // A declared cost that is no number counts as none: it must not stop the sale of every drink made with it.
-  const cost = decimalInput(declared)?.rescale(COST_SCALE);
-  return cost && !cost.isZero() ? { cost: cost.toString(), source: 'declared' } : UNKNOWN;
+  for (const given of [declared, opening]) {
+    // A cost that is no number counts as none: it must not stop the sale of every drink made with it.
+    const cost = decimalInput(given)?.rescale(COST_SCALE);
+    if (cost && !cost.isZero()) return { cost: cost.toString(), source: 'declared' };
+  }
+  return UNKNOWN;
 }
 
 function soundFormulas(db: Db, tenantId: string, productIds: readonly string[]): Formula[] {

@@ -1,6 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
-import { COST_SCALE } from '../amounts.ts';
+import { COST_SCALE } from '@kavru/domain/scales';
 import { unitCostsFor } from '../recipes/unit-costs.ts';
 import type { Db } from '../store/db.ts';
 

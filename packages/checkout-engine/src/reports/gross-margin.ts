@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { partInPercent } from '@kavru/domain/percent';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { compareFrench } from '@kavru/domain/text-order';
-import { QUANTITY_SCALE } from '../amounts.ts';
 import type { ProductUnit } from '../catalogue/product-record.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
 import { mapSliced, type Sliced, sortSliced } from '../slices.ts';

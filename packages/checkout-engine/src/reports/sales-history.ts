@@ -1,9 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { partInPercent } from '@kavru/domain/percent';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { foldText } from '@kavru/domain/text-folds';
 import { compareFrench } from '@kavru/domain/text-order';
 import { addMonths } from '@kavru/domain/time/local-time';
-import { QUANTITY_SCALE } from '../amounts.ts';
 import { ticketKey } from '../imports/past-sale-cells.ts';
 import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';

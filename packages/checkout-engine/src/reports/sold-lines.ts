@@ -1,5 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { type Period, type ShopDay, tradingDays } from './active-days.ts';

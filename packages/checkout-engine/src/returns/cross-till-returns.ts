@@ -1,7 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { storedAmount } from '@kavru/domain/money';
-import { NO_QUANTITY, QUANTITY_SCALE } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { NO_QUANTITY } from '../amounts.ts';
 import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
 import type { Sale } from '../sales/sale-types.ts';
 import { isRefTenant, refTenant } from '../shared-tills/reference-tenant.ts';

@@ -1,8 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { utcOffsetMinutes } from '@kavru/domain/time/local-time';
-import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
+import { sumOf } from '../amounts.ts';
 import type { ReturnAuthority } from '../approvals/approvals.ts';
 import type { EngineContext } from '../context-types.ts';
 import { getLocaleSettings } from '../locale/settings.ts';

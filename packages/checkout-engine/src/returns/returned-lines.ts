@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
-import { QUANTITY_SCALE, sumOf, sumOfStored } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { sumOf, sumOfStored } from '../amounts.ts';
 import { serialsForReturnLine } from '../serials/returns.ts';
 import { remoteReturnsForLine } from '../shared-tills/return-claims.ts';
 import type { Db } from '../store/db.ts';

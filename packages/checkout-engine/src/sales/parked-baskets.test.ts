@@ -21,9 +21,10 @@ const listed = (options?: { includeClosed?: boolean; now?: number }) =>
   shop.engine.listDrafts(shop.tenantId, shop.device.deviceId, options);
 
 it('keeps one basket when the same one is parked again, with its new content', () => {
-  const first = park({ label: ` ${'x'.repeat(100)} ` });
+  const first = park({ label: ` ${'x'.repeat(100)} `, orderMode: 'emporter' });
   expect(first).toMatchObject({
     label: 'x'.repeat(80),
+    orderMode: 'emporter',
     lines: [of('bread', '2')],
     lineCount: 1,
     totalSnapshot: '10.00',
@@ -34,6 +35,7 @@ it('keeps one basket when the same one is parked again, with its new content', (
   const again = park({ label: '  ', lines: [of('jam', '1'), of('bread', '1')] }, shop.owner);
   expect(again).toMatchObject({
     label: null,
+    orderMode: null,
     totalSnapshot: '17.00',
     status: 'parked',
     createdByStaffId: shop.cashier.staffId,
@@ -101,4 +103,17 @@ it('stays on its till, and is marked as forgotten after a day', () => {
 
   db.run('UPDATE sale_draft SET device_id = ?', neighbour.deviceId);
   expect(() => park()).toThrow(new DraftNotFoundError('draft draft not found'));
+});
+
+it('knows whose order it is, until that table leaves the plan', () => {
+  shop.db.run(
+    `INSERT INTO dining_table (table_id, tenant_id, area_id, label, updated_at) VALUES ('t7', ?, 'room', '7', '')`,
+    shop.tenantId,
+  );
+  expect(park({ tableId: 't7', covers: 9 }).table).toEqual({ tableId: 't7', label: '7', covers: 9 });
+  expect(() => park({ tableId: 't7', covers: 0 })).toThrow('covers is a whole number 1..99');
+  expect(listed()).toHaveLength(1);
+
+  shop.db.run("UPDATE dining_table SET archived_at = '2026-01-15T10:00:00.000Z'");
+  expect(listed()[0]!.table).toBeNull();
 });

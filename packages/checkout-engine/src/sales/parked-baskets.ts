@@ -1,7 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import type { OrderMode } from '@kavru/domain/cafe/order-modes';
+import { COVERS_MAX, isCovers } from '@kavru/domain/cafe/table-service';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { PARKED_LABEL_MAX } from '@kavru/domain/input-limits';
-import { QUANTITY_SCALE } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
@@ -26,6 +28,10 @@ const DRAFT_STALE_MS = 24 * 60 * 60_000;
 export interface Draft {
   draftId: string;
   label: string | null;
+  /** Of a café's basket. */
+  orderMode: OrderMode | null;
+  /** Whose order it is, while that table is on the plan. */
+  table: { tableId: string; label: string; covers: number | null } | null;
   customerId: string | null;
   lines: SaleLineRequest[];
   basketDiscount: Discount | null;
@@ -62,19 +68,26 @@ interface DraftRow {
   resolved_at: string | null;
   converted_sale_id: string | null;
   cancel_reason: string | null;
+  order_mode: OrderMode | null;
+  table_id: string | null;
+  table_label: string | null;
+  covers: number | null;
 }
 
 const DRAFT = `SELECT draft_id, tenant_id, device_id, label, customer_id, lines_json, basket_discount_json,
     line_count, total_snapshot, status, created_by_staff_id, created_at, updated_at, resolved_by_staff_id,
-    resolved_at, converted_sale_id, cancel_reason
+    resolved_at, converted_sale_id, cancel_reason, order_mode, table_id, covers,
+    (SELECT t.label FROM dining_table t WHERE t.table_id = sale_draft.table_id AND t.archived_at IS NULL) AS table_label
   FROM sale_draft`;
 const DRAFT_BY_ID = `${DRAFT} WHERE draft_id = ?`;
 
 function hydrateDraft(row: DraftRow, now: number): Draft {
-  const { basket_discount_json: discount } = row;
+  const { basket_discount_json: discount, table_id: tableId, table_label: tableLabel, covers } = row;
   return {
     draftId: row.draft_id,
     label: row.label,
+    orderMode: row.order_mode,
+    table: tableId !== null && tableLabel !== null ? { tableId, label: tableLabel, covers } : null,
     customerId: row.customer_id,
     lines: JSON.parse(row.lines_json) as SaleLineRequest[],
     basketDiscount: discount === null ? null : (JSON.parse(discount) as Discount),
@@ -134,6 +147,10 @@ export interface ParkBasket extends StaffRequest {
   /** The id of a waiting draft parks that one again, with its new content. */
   draftId?: string | null | undefined;
   label?: string | null | undefined;
+  orderMode?: OrderMode | undefined;
+  /** Of a table's first order. */
+  tableId?: string | undefined;
+  covers?: number | undefined;
   customerId?: string | null | undefined;
   lines: SaleLineRequest[];
   basketDiscount?: Discount | null | undefined;
@@ -143,14 +160,15 @@ const MAX_CANCEL_REASON = 200;
 
 const INSERT_DRAFT = `INSERT INTO sale_draft
   (draft_id, tenant_id, device_id, label, customer_id, lines_json, basket_discount_json, line_count,
-   total_snapshot, status, created_by_staff_id, created_at, updated_at)
+   total_snapshot, status, created_by_staff_id, created_at, updated_at, order_mode, table_id, covers)
   VALUES
   (@draftId, @tenantId, @deviceId, @label, @customerId, @linesJson, @discountJson, @lineCount,
-   @totalSnapshot, 'parked', @staffId, @now, @now)`;
+   @totalSnapshot, 'parked', @staffId, @now, @now, @orderMode, @tableId, @covers)`;
 
 const REPLACE_DRAFT = `UPDATE sale_draft SET label = @label, customer_id = @customerId, lines_json = @linesJson,
     basket_discount_json = @discountJson, line_count = @lineCount, total_snapshot = @totalSnapshot,
-    status = 'parked', updated_at = @now
+    status = 'parked', updated_at = @now, order_mode = @orderMode,
+    table_id = @tableId, covers = @covers
   WHERE draft_id = @draftId`;
 
 export function parkBasket(ctx: EngineContext, params: ParkBasket): Draft {
@@ -166,11 +184,17 @@ export function parkBasket(ctx: EngineContext, params: ParkBasket): Draft {
     Fixed.fromString(line.quantity, QUANTITY_SCALE);
   }
   if (customerId) getCustomerRow(db, customerId, tenantId);
+  if (params.covers !== undefined && !isCovers(params.covers)) {
+    throw new RangeError(`covers is a whole number 1..${COVERS_MAX}`);
+  }
 
   const draftId = params.draftId || newId();
   const basket = {
     draftId,
     label: shortText(params.label, PARKED_LABEL_MAX),
+    orderMode: params.orderMode ?? null,
+    tableId: params.tableId ?? null,
+    covers: params.covers ?? null,
     customerId: customerId || null,
     linesJson: JSON.stringify(lines),
     discountJson: basketDiscount ? JSON.stringify(basketDiscount) : null,

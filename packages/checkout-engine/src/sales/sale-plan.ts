@@ -1,7 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import { storedAmount } from '@kavru/domain/money';
-import { QUANTITY_SCALE, sumOf } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { sumOf } from '../amounts.ts';
 import { calculationVersionFor } from '../basket/calculation-version.ts';
 import { expandOptionIds } from '../basket/option-keys.ts';
 import type { SaleRequest, TenderRequest } from '../basket/requests.ts';

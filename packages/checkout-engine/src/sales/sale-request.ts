@@ -3,7 +3,8 @@ import { BANK_NAME_MAX, TENDER_REFERENCE_MAX } from '@kavru/domain/input-limits'
 import { normaliseMobileMoneyReference } from '@kavru/domain/mobile-money-statement';
 import { assertMobileMoneyProvider, TENDER_METHODS } from '@kavru/domain/payment-methods';
 import { HUNDRED } from '@kavru/domain/percent';
-import { assertQuantityInBounds, boundedAmount, QUANTITY_SCALE, RATE_SCALE } from '../amounts.ts';
+import { QUANTITY_SCALE, RATE_SCALE } from '@kavru/domain/scales';
+import { assertQuantityInBounds, boundedAmount } from '../amounts.ts';
 import type { Discount, SaleLineRequest, SaleRequest, TenderRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
 import { CustomerGroupPricingError } from '../customers/price-groups.ts';

@@ -1,7 +1,7 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
 import { reads } from '../contexts.ts';
-import { checkSerialForSale, findSerialInStock, listSerials, usesSerials } from './lookup.ts';
-import { type FoundSerial, lookupSerials } from './search.ts';
+import { type FoundSerial, lookupSerials } from './lookup.ts';
+import { checkSerialForSale, findSerialInStock, listSerials, usesSerials } from './serials-for-sale.ts';
 
 export const serialMethods = {
   usesSerials: reads(usesSerials),

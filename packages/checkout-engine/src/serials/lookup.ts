@@ -1,118 +1,167 @@
 import { imeiUnverified } from '@kavru/domain/check-digits';
 import { serialForm } from '@kavru/domain/serial-numbers';
-import { getProduct, type Product } from '../catalogue/product-record.ts';
-import { trackingOf } from '../catalogue/serial-tracking.ts';
+import type { SerialTracking } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
-import { SerialInvalidError, SerialNotInStockError } from './errors.ts';
-import { screenCheckDigits } from './line-check.ts';
-import { normaliseSerial } from './serial-text.ts';
-import { assertInStock, type SerialStatus } from './units.ts';
+import type { SerialEventKind } from './events.ts';
+import type { SerialStatus } from './units.ts';
 
-const USES_SERIALS = `SELECT EXISTS (SELECT 1 FROM product_serial WHERE tenant_id = @tenantId)
-  OR EXISTS (SELECT 1 FROM product WHERE tenant_id = @tenantId AND serial_tracking IS NOT NULL) AS used`;
-
-/** Whether the till shows its menu for serial numbers. */
-export function usesSerials(db: Db, tenantId: string): boolean {
-  return db.get<{ used: number }>(USES_SERIALS, { tenantId })!.used === 1;
-}
-
-// Before a sale
-
-export type SerialVerdict =
-  | { ok: true; serial: string }
-  | { ok: false; reason: 'not_tracked' | 'invalid' | 'not_in_stock'; message: string };
-
-export interface SerialForSale {
-  tenantId: string;
-  outletId: string;
-  productId: string;
-  serial: unknown;
-}
-
-/** Lets the till warn as soon as a unit is scanned. The sale checks the same again. */
-export function checkSerialForSale(db: Db, params: SerialForSale): SerialVerdict {
-  const { tenantId, outletId, productId } = params;
-  const product = trackingOf(db, productId);
-  if (!product) {
-    const message = 'this product is not tracked by serial number';
-    return { ok: false, reason: 'not_tracked', message };
-  }
-  try {
-    const serial = normaliseSerial(params.serial, product.tracking);
-    screenCheckDigits(db, { productId, tracking: product.tracking, serials: [serial] });
-    assertInStock(db, { tenantId, outletId, productId, serials: [serial] });
-    return { ok: true, serial };
-  } catch (error) {
-    if (error instanceof SerialInvalidError) return { ok: false, reason: 'invalid', message: error.message };
-    if (error instanceof SerialNotInStockError) {
-      return { ok: false, reason: 'not_in_stock', message: error.message };
-    }
-    throw error;
-  }
-}
-
-// Scan
-
-export interface ScanSerial {
-  tenantId: string;
-  outletId: string;
-  code: string;
-}
-
-export interface ScannedSerial {
-  productId: string;
+/** Everything the till knows about one unit. */
+export interface FoundSerial {
+  serialId: string;
   serial: string;
-  product: Product;
+  productId: string;
+  sku: string;
+  nameFr: string;
+  nameAr: string | null;
+  /** That of the product as it is now. */
+  tracking: SerialTracking | null;
+  imeiUnverified: boolean;
+  status: SerialStatus;
+  outletId: string;
+  purchase: SerialPurchase | null;
+  /** Only while the unit is sold. */
+  sale: SerialSale | null;
+  warrantyEndsOn: string | null;
+  warrantyStatus: 'none' | 'active' | 'expired';
+  /** Oldest first. */
+  history: SerialHistoryEntry[];
 }
 
-const SCANNED_UNITS = `SELECT product_id AS productId, serial FROM product_serial
-  WHERE tenant_id = ? AND serial IN (?, ?) AND outlet_id = ? AND status = 'in_stock' LIMIT 2`;
-
-/** The one unit in stock that carries the code; null when there is none or more than one. */
-export function findSerialInStock(db: Db, params: ScanSerial): ScannedSerial | null {
-  const { tenantId, outletId } = params;
-  const code = serialForm(params.code, 'serial');
-  if (code === '') return null;
-  const [unit, another] = db.all<{ productId: string; serial: string }>(
-    SCANNED_UNITS,
-    tenantId,
-    code,
-    serialForm(code, 'imei'),
-    outletId,
-  );
-  if (!unit || another) return null;
-  return { ...unit, product: getProduct(db, unit.productId, tenantId) };
+interface SerialPurchase {
+  occurredAt: string;
+  businessDate: string | null;
+  supplierId: string | null;
+  supplierName: string | null;
+  documentNumber: string | null;
 }
 
-// Units of a product
+interface SerialSale {
+  saleId: string;
+  receiptNumber: string | null;
+  businessDate: string;
+  postedAt: string;
+  customerId: string | null;
+  customerName: string | null;
+}
 
-export interface SerialUnit {
+interface SerialHistoryEntry {
+  kind: SerialEventKind;
+  occurredAt: string;
+  businessDate: string | null;
+  outletId: string;
+  documentNumber: string | null;
+  supplierName: string | null;
+  saleId: string | null;
+  returnId: string | null;
+  note: string | null;
+}
+
+interface UnitRow {
   serialId: string;
   serial: string;
   productId: string;
   status: SerialStatus;
   outletId: string;
+  saleId: string | null;
   warrantyEndsOn: string | null;
-  updatedAt: string;
-  /** Left out unless the IMEI was accepted with a wrong check digit. */
-  imeiUnverified?: true;
+  sku: string | null;
+  nameFr: string | null;
+  nameAr: string | null;
+  tracking: SerialTracking | null;
 }
 
-export interface ListSerials {
-  tenantId: string;
-  outletId: string;
-  productId: string;
-  status?: SerialStatus | undefined;
+const SELECT_UNITS = `SELECT s.serial_id AS serialId, s.serial, s.product_id AS productId, s.status,
+    s.outlet_id AS outletId, s.sale_id AS saleId, s.warranty_ends_on AS warrantyEndsOn, p.sku, p.name_fr AS nameFr,
+    p.name_ar AS nameAr, p.serial_tracking AS tracking
+  FROM product_serial s LEFT JOIN product p ON p.product_id = s.product_id`;
+
+const EXACT_UNITS = `${SELECT_UNITS} WHERE s.tenant_id = ? AND s.serial IN (?, ?) ORDER BY s.serial`;
+
+const MIN_PART_LENGTH = 4;
+const MAX_FOUND_BY_PART = 20;
+
+const UNITS_BY_PART = `${SELECT_UNITS} WHERE s.tenant_id = ? AND instr(s.serial, ?) > 0 ORDER BY s.serial LIMIT ?`;
+
+/** Finds units by their whole serial number, or else by a part of it. `today` decides about the warranty. */
+export function lookupSerials(
+  db: Db,
+  params: { tenantId: string; query: string; today: string },
+): FoundSerial[] {
+  const { tenantId, today } = params;
+  const query = serialForm(params.query, 'serial');
+  if (query === '') return [];
+  let units = db.all<UnitRow>(EXACT_UNITS, tenantId, query, serialForm(query, 'imei'));
+  if (units.length === 0 && query.length >= MIN_PART_LENGTH) {
+    units = db.all<UnitRow>(UNITS_BY_PART, tenantId, query, MAX_FOUND_BY_PART);
+  }
+  return units.map((unit) => describeUnit(db, unit, today));
 }
 
-const PRODUCT_UNITS = `SELECT serial_id AS serialId, serial, product_id AS productId, status, outlet_id AS outletId,
-    warranty_ends_on AS warrantyEndsOn, updated_at AS updatedAt
-  FROM product_serial WHERE tenant_id = ? AND outlet_id = ? AND product_id = ? AND status = ? ORDER BY serial`;
+function describeUnit(db: Db, unit: UnitRow, today: string): FoundSerial {
+  const events = db.all<EventRow>(UNIT_EVENTS, unit.serialId);
+  const isSold = unit.status === 'sold';
+  const warrantyEndsOn = isSold ? unit.warrantyEndsOn : null;
+  return {
+    serialId: unit.serialId,
+    serial: unit.serial,
+    productId: unit.productId,
+    sku: unit.sku ?? '',
+    nameFr: unit.nameFr ?? '',
+    nameAr: unit.nameAr,
+    tracking: unit.tracking,
+    imeiUnverified: imeiUnverified(unit.serial, unit.tracking),
+    status: unit.status,
+    outletId: unit.outletId,
+    purchase: purchaseOf(events),
+    sale: isSold && unit.saleId !== null ? saleOf(db, unit.saleId, events) : null,
+    warrantyEndsOn,
+    warrantyStatus: warrantyStatus(warrantyEndsOn, today),
+    history: events.map(({ supplierId: _, customerId: __, ...entry }) => entry),
+  };
+}
 
-export function listSerials(db: Db, params: ListSerials): SerialUnit[] {
-  const { tenantId, outletId, productId, status = 'in_stock' } = params;
-  const { serialTracking = null } = getProduct(db, productId, tenantId);
-  return db
-    .all<SerialUnit>(PRODUCT_UNITS, tenantId, outletId, productId, status)
-    .map((unit) => (imeiUnverified(unit.serial, serialTracking) ? { ...unit, imeiUnverified: true } : unit));
+function warrantyStatus(endsOn: string | null, today: string): FoundSerial['warrantyStatus'] {
+  if (endsOn === null) return 'none';
+  return today <= endsOn ? 'active' : 'expired';
+}
+
+interface EventRow extends SerialHistoryEntry {
+  supplierId: string | null;
+  customerId: string | null;
+}
+
+const UNIT_EVENTS = `SELECT kind, occurred_at AS occurredAt, business_date AS businessDate, outlet_id AS outletId,
+    document_number AS documentNumber, supplier_name AS supplierName, sale_id AS saleId, return_id AS returnId, note,
+    supplier_id AS supplierId, customer_id AS customerId
+  FROM serial_event WHERE serial_id = ? ORDER BY occurred_at, rowid`;
+
+function purchaseOf(events: readonly EventRow[]): SerialPurchase | null {
+  const received = events.findLast((event) => event.kind === 'received');
+  if (!received) return null;
+  const { occurredAt, businessDate, supplierId, supplierName, documentNumber } = received;
+  return { occurredAt, businessDate, supplierId, supplierName, documentNumber };
+}
+
+interface SaleRow {
+  saleId: string;
+  receiptNumber: string | null;
+  businessDate: string;
+  postedAt: string;
+  customerId: string | null;
+}
+
+const SALE = `SELECT sale_id AS saleId, receipt_number AS receiptNumber, business_date AS businessDate,
+    posted_at AS postedAt, coalesce(customer_id, loyalty_customer_id, price_customer_id) AS customerId
+  FROM sale WHERE sale_id = ?`;
+
+const CUSTOMER_NAME = 'SELECT display_name AS name FROM customer WHERE customer_id = ?';
+
+/** The customer is the one whose ticket sold the unit, else whoever the sale names. */
+function saleOf(db: Db, saleId: string, events: readonly EventRow[]): SerialSale | null {
+  const sale = db.get<SaleRow>(SALE, saleId);
+  if (!sale) return null;
+  const sold = events.findLast((event) => event.kind === 'sold' && event.saleId === saleId);
+  const customerId = sold?.customerId ?? sale.customerId;
+  const customer = customerId === null ? undefined : db.get<{ name: string }>(CUSTOMER_NAME, customerId);
+  return { ...sale, customerId, customerName: customer?.name ?? null };
 }

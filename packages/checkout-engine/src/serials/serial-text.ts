@@ -3,7 +3,7 @@ import { addMonths } from '@kavru/domain/time/local-time';
 import type { SerialTracking } from '../catalogue/product-record.ts';
 import { SerialInvalidError } from './errors.ts';
 
-const MAX_SERIAL_LENGTH = 64;
+export const MAX_SERIAL_LENGTH = 64;
 
 /** How much of a refused text its refusal repeats. */
 const SHOWN_LENGTH = 40;

@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { COST_SCALE, QUANTITY_SCALE } from '../amounts.ts';
+import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Db } from '../store/db.ts';
 import { getStockOnHand } from './on-hand.ts';
 

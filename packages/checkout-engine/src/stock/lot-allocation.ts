@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE, quantityOfMilli, smallerOf } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { quantityOfMilli, smallerOf } from '../amounts.ts';
 import type { EngineContext } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { milliExpr } from '../store/schema/stock.ts';

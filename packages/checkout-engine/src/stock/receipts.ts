@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { checkedUnitCost, QUANTITY_SCALE } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { checkedUnitCost } from '../amounts.ts';
 import type { ImeiOverride } from '../approvals/imei-override.ts';
 import { checkImeiOverride } from '../approvals/imei-override.ts';
 import { getProduct } from '../catalogue/product-record.ts';

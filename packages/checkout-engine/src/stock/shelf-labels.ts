@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Product } from '../catalogue/product-record.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';

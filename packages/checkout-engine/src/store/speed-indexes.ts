@@ -61,6 +61,8 @@ const SPEED_INDEXES = [
   // What each round between the tills of a café asks. A hub keeps every handover.
   "idx_cafe_handover_waiting ON cafe_handover (tenant_id, expires_at) WHERE status = 'pending'",
   'idx_cafe_handover_asked ON cafe_handover (tenant_id, requested_at)',
+  // Whether this till gave a dish on the house, which is asked when a check from another till is paid.
+  "idx_audit_line_given ON audit_event (detail ->> 'cafeLineId') WHERE action = 'restaurant.line_comped'",
   "idx_audit_order_released ON audit_event (subject_id) WHERE action = 'cafe_order.released'",
   "idx_audit_screen_revoked ON audit_event (subject_id) WHERE action = 'kds.screen_revoked'",
   // The stock that a new ingredient once came with, and the request that created one.

@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { VOID_REASON_CODES, VOID_REASON_TEXT_MAX, type VoidReason } from '@kavru/domain/cafe/table-service';
 import { membersOf } from '@kavru/domain/json-values';
-import { QUANTITY_SCALE } from '../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { SaleLineRequest } from '../basket/requests.ts';
 
 export function normaliseVoidReason(value: unknown): VoidReason | null {

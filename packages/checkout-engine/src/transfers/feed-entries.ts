@@ -8,8 +8,10 @@ import {
   type JsonRecord,
   recordsIn,
 } from '@kavru/domain/json-values';
-import { COST_SCALE, quantityOf } from '../amounts.ts';
+import { COST_SCALE } from '@kavru/domain/scales';
+import { quantityOf } from '../amounts.ts';
 import { serialsJson } from '../purchasing/stored-serials.ts';
+import { MAX_SERIAL_LENGTH } from '../serials/serial-text.ts';
 import { isCloudQuantity } from '../shared-tills/cloud-values.ts';
 import { REQUEST_STATUSES } from './request-records.ts';
 import type { TransferStatus } from './transfer-records.ts';
@@ -26,7 +28,6 @@ const LOCAL_STATUS = new Map<unknown, TransferStatus>([
 
 const COST = /^\d{1,12}(?:\.\d{1,4})?$/;
 const MAX_SERIALS = 1000;
-const MAX_SERIAL_LENGTH = 64;
 
 export type TransferEntry = ReturnType<typeof transferEntry>;
 export type RequestEntry = ReturnType<typeof requestEntry>;

@@ -1,6 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
-import { COST_SCALE, quantityOf } from '../amounts.ts';
+import { COST_SCALE } from '@kavru/domain/scales';
+import { quantityOf } from '../amounts.ts';
 import { getProduct, type Product } from '../catalogue/product-record.ts';
 import type { Author, EngineContext } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';

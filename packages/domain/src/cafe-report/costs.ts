@@ -1,12 +1,10 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { PERCENT_SCALE } from '../percent.ts';
+import { COST_SCALE, QUANTITY_SCALE } from '../scales.ts';
 import { compareCodes, compareFrench } from '../text-order.ts';
 
-/** Scale of an ingredient's unit cost. */
-const CAFE_COST_SCALE = 4;
-const QUANTITY_SCALE = 3;
 /** Scale of a line's recipe cost: quantity times unit cost, unrounded. */
-export const CAFE_LINE_COST_SCALE = QUANTITY_SCALE + CAFE_COST_SCALE;
+export const CAFE_LINE_COST_SCALE = QUANTITY_SCALE + COST_SCALE;
 
 /** One ingredient of a line, at the unit cost of the sale. A line without ingredients has one empty row. */
 export interface IngredientCostRow {
@@ -40,7 +38,7 @@ export function cafeReturnedLineCost(
 function readUnitCost(text: string | null): Fixed | null {
   if (text === null) return null;
   try {
-    return Fixed.fromString(text, CAFE_COST_SCALE);
+    return Fixed.fromString(text, COST_SCALE);
   } catch {
     return null;
   }

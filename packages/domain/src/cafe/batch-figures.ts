@@ -1,11 +1,10 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '../money.ts';
 import { partInPercent } from '../percent.ts';
+import { COST_SCALE, QUANTITY_SCALE } from '../scales.ts';
 
 // What a production takes, gives and costs. The till books by these rules, and its dialog shows the outcome by them.
 
-const QUANTITY_SCALE = 3;
-const COST_SCALE = 4;
 const HALF_BATCH = 500n;
 const BATCHES_MAX = 20_000n;
 

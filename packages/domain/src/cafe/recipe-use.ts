@@ -1,6 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-
-const QUANTITY_SCALE = 3;
+import { QUANTITY_SCALE } from '../scales.ts';
 
 export interface UsedLine {
   ingredientId: string;

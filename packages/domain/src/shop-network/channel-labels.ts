@@ -1,6 +1,8 @@
 import { isWholeNumber } from '../json-values.ts';
 
 const KDS_PROTO = 'kavru-kds/2';
+/** What a device says that it speaks, and the till answers. */
+export const PROTOCOL_VERSION = 2;
 
 /** From a device to the hub, and back. */
 export const DIR_C2S = 0;

@@ -1,8 +1,8 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { SessionSummary } from '../../api/records/session.ts';
 import { parseScaled } from '../../format/exact-numbers.ts';
 import type { BasketLine } from '../../selling/ticket/basket.ts';
 import { sessionHas } from '../../shell/session.ts';
-import { QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
 import type { OrderSession } from './order-session.ts';
 
 /** The sent lines of which the ticket holds less than the kitchen was told, or nothing. */

@@ -1,13 +1,11 @@
 import { WARRANTY_MONTHS_MAX } from '@kavru/domain/input-limits';
+import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { ProductEdit } from '../../api/calls/catalogue-api.ts';
 import type { Product, ProductUnit, TaxCategory } from '../../api/records/catalogue.ts';
 import type { Answer } from '../../api/routes.ts';
 import { decimalForField, decimalToSend, isDecimalInput } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
-import { COST_SCALE } from '../../stock/entries/stock-entries.ts';
-import { QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
-
-const STORED_COST_SCALE = 4;
+import { TYPED_COST_SCALE } from '../../stock/entries/stock-entries.ts';
 
 /** `undefined` leaves the stored photo, `null` removes it, and a data address is the new one. */
 export type PhotoChange = string | null | undefined;
@@ -64,7 +62,7 @@ export function productProblem(draft: ProductDraft, moneyScale: number): string 
 
 /** A cost that came from the owner's dashboard may be finer than one that is typed. Untouched, it stays. */
 export const costScale = ({ costBasis, storedCost }: ProductDraft) =>
-  costBasis === storedCost ? STORED_COST_SCALE : COST_SCALE;
+  costBasis === storedCost ? COST_SCALE : TYPED_COST_SCALE;
 
 const isTracked = ({ unit, serialTracking }: ProductDraft) => unit === 'piece' && serialTracking !== '';
 const isWarranty = (months: string) =>

@@ -1,11 +1,12 @@
 import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { useMemo } from 'react';
 import type { Catalogue, Product, ProductUnit } from '../../api/records/catalogue.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { UNIT_LABELS } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
-import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input, Select, TextArea } from '../../ui/forms/fields.tsx';
 import type { Draft } from '../../ui/forms/use-draft.ts';
 import { brandsOf } from '../brands.ts';

@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { lotsApi } from '../../api/calls/lots-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product, ProductFamily } from '../../api/records/catalogue.ts';
@@ -6,7 +7,7 @@ import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { SupplierSelect } from '../../stock/entries/supplier-select.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
-import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
 import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';

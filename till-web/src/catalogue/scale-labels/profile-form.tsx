@@ -1,9 +1,10 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { BarcodeProfile } from '../../api/records/catalogue.ts';
 import { currentLocale } from '../../format/locale.ts';
 import { translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
-import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
 import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';

@@ -1,4 +1,5 @@
 import { CAFE_ORDER_MODES } from '@kavru/domain/cafe/order-modes';
+import { RATE_SCALE } from '@kavru/domain/scales';
 import { useState } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { TaxCategory } from '../../api/records/catalogue.ts';
@@ -12,8 +13,6 @@ import { useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { taxChoiceText } from './rate-text.ts';
-
-const RATE_SCALE = 4;
 
 /** Some countries tax what is eaten in otherwise than what is taken away. */
 export function TaxModeRatesEditor({

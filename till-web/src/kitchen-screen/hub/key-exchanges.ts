@@ -1,13 +1,12 @@
 import { jsonOrNull, membersOf } from '@kavru/domain/json-values';
 import { b64, decodeBase64Url } from '@kavru/domain/shop-network/base64url';
 import type { Envelope, SessionKeys } from '@kavru/domain/shop-network/channel-keys';
-import { isLabelId, KEY_BYTES } from '@kavru/domain/shop-network/channel-labels';
+import { isLabelId, KEY_BYTES, PROTOCOL_VERSION } from '@kavru/domain/shop-network/channel-labels';
 import { channel, kdsCodeKey } from './ciphers.ts';
 import { type ChannelCredential, type ScreenFacts, screenFactsOf } from './screen-record.ts';
 
 // The four ways in which a tablet comes by a key. None of them sends anything.
 
-const PROTOCOL_VERSION = 2;
 const SESSION_ID = /^[\w-]{16,32}$/;
 
 export interface Exchange<Outcome> {

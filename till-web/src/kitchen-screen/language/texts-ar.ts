@@ -27,7 +27,7 @@ export const KDS_TEXT_AR: Record<ScreenText, string> = {
   'Écran non associé ou révoqué — associez-le de nouveau depuis la caisse':
     'الشاشة غير مربوطة أو أُلغي ربطها — اربطها من جديد من الصندوق',
   'Sur la caisse, ouvrez « Reçus et impression » : « Écran cuisine » ou « Écran client » › « Associer une tablette » donne le code. Cet écran doit être sur le Wi-Fi du personnel, comme la caisse.':
-    'على الصندوق، افتح «الوصولات والطباعة»: «شاشة المطبخ» أو «شاشة الزبون» › «ربط جهاز لوحي» للحصول على الرمز. يجب أن تكون هذه الشاشة متصلة بشبكة Wi-Fi الخاصة بالموظفين، مثل الصندوق.',
+    'على الصندوق، افتح «الوصولات والطباعة»: «شاشة المطبخ» أو «شاشة الزبون» › «ربط لوحة» للحصول على الرمز. يجب أن تكون هذه الشاشة متصلة بشبكة Wi-Fi الخاصة بالموظفين، مثل الصندوق.',
   "Pour garder l'écran allumé, activez « Rester activé pendant la charge » dans les options pour les développeurs d'Android.":
     'لإبقاء الشاشة مضاءة، فعّل «البقاء في الوضع النشط» أثناء الشحن في خيارات المطوّرين في Android.',
   'Afficher en arabe': 'العرض بالعربية',

@@ -1,8 +1,7 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { compareFrench } from '@kavru/domain/text-order';
 import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
 import type { TicketLine, TicketOption } from '../../kitchen-ticket/ticket-view.ts';
-
-const QUANTITY_SCALE = 3;
 
 interface Dish {
   key: string;

@@ -1,4 +1,5 @@
 import { PACK_LABEL_MAX } from '@kavru/domain/input-limits';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { useId } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import { newUuid } from '../../api/new-uuid.ts';
@@ -7,7 +8,7 @@ import { currencyUnit } from '../../format/locale.ts';
 import { baseUnitLabel, type IngredientUnit, UNIT_LABELS } from '../../format/units.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';
-import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input } from '../../ui/forms/fields.tsx';
 import { FormFooter } from '../../ui/forms/form-footer.tsx';
 import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';

@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { tillApi } from '../../api/calls/till-api.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { UNIT_LABELS } from '../../format/units.ts';
@@ -5,7 +6,7 @@ import { markTranslatable, translate } from '../../language/translate.ts';
 import { PackSelect, packFieldLabels } from '../../stock/entries/pack-fields.tsx';
 import { movementShown } from '../../stock/entries/use-stock-booking.ts';
 import { SectionForm } from '../../ui/dialogs/drawer-section.tsx';
-import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { FormGrid } from '../../ui/forms/fields.tsx';
 import { useDraft } from '../../ui/forms/use-draft.ts';
 import { unlessProblem } from '../../ui/sending/input-problem.ts';

@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { IconCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
@@ -9,7 +10,7 @@ import { localizedLabel } from '../../language/localized-names.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
 import { Button } from '../../ui/buttons/button.tsx';
-import { AmountInput, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountInput } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Input, Select } from '../../ui/forms/fields.tsx';
 import { problemMessage } from '../../ui/forms/problems.ts';
 import { Alert, Badge } from '../../ui/notices.tsx';

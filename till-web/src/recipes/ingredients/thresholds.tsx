@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { ProductEdit } from '../../api/calls/catalogue-api.ts';
 import { lotsApi } from '../../api/calls/lots-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
@@ -10,7 +11,7 @@ import { baseUnitLabel, type IngredientUnit } from '../../format/units.ts';
 import { localizedLabel } from '../../language/localized-names.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { SectionForm } from '../../ui/dialogs/drawer-section.tsx';
-import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { Field, FormGrid, Select } from '../../ui/forms/fields.tsx';
 import { useDraft } from '../../ui/forms/use-draft.ts';
 import { unlessProblem } from '../../ui/sending/input-problem.ts';

@@ -1,5 +1,5 @@
 import { RECIPE_LINES_MAX } from '@kavru/domain/input-limits';
-import { useId } from 'react';
+import { useId, useMemo } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Ingredient, Preparation } from '../../api/records/recipes.ts';
 import { ApiError } from '../../api/request.ts';
@@ -49,6 +49,10 @@ export function PreparationDrawer(props: FormulaProps) {
   const draft = useDraft(() => preparationToDraft(saved, known));
   const { productId, lines } = draft.values;
   const unit = known.get(productId)?.unit;
+  const components = useMemo(
+    () => ingredients.filter((one) => one.productId !== productId),
+    [ingredients, productId],
+  );
   const { save, remove } = useFormulaRequests(props, draft.values, known);
   const busy = save.busy || remove.busy;
   const refusal = save.refusal ?? remove.refusal;
@@ -106,7 +110,7 @@ export function PreparationDrawer(props: FormulaProps) {
         <BatchFields draft={draft} unit={unit} />
         <Components
           lines={lines}
-          ingredients={ingredients.filter((one) => one.productId !== productId)}
+          ingredients={components}
           onChange={(changed) => draft.change({ lines: changed })}
         />
         <Estimate cost={preparationCost(draft.values, known)} unit={unit} />

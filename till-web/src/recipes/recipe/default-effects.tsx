@@ -7,7 +7,7 @@ import { Button } from '../../ui/buttons/button.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { unlessProblem } from '../../ui/sending/input-problem.ts';
+import { InputProblem, unlessProblem } from '../../ui/sending/input-problem.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { NoIngredientNotice } from '../ingredient-select.tsx';
 import { EffectListEditor } from './effect-list.tsx';
@@ -67,8 +67,14 @@ function DefaultEffects({
     setStored(answer);
     setEffects(answer);
   }
+  /** The group's button stands apart from this panel, and there may be several. */
+  function saveWithGroup(): Promise<void> {
+    return save().catch((error: unknown) => {
+      throw error instanceof InputProblem ? new InputProblem(`${optionName} — ${error.message}`) : error;
+    });
+  }
   useEffect(() => {
-    if (effects !== stored) unsaved.set(optionId, save);
+    if (effects !== stored) unsaved.set(optionId, saveWithGroup);
     return () => void unsaved.delete(optionId);
   });
   const { busy, refusal, submit } = useSubmit(save, {

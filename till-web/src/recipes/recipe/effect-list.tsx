@@ -1,9 +1,10 @@
 import { OPTION_EFFECTS_MAX } from '@kavru/domain/input-limits';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Ingredient } from '../../api/records/recipes.ts';
 import { baseUnitLabel } from '../../format/units.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';
-import { AmountInput, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountInput } from '../../ui/forms/amount-input.tsx';
 import { Select } from '../../ui/forms/fields.tsx';
 import { IngredientSelect } from '../ingredient-select.tsx';
 import { typedScale } from '../quantities.ts';

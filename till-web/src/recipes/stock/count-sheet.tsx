@@ -1,10 +1,11 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { useId } from 'react';
 import type { CountSheetRow } from '../../api/records/recipes.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
 import { baseUnitLabel } from '../../format/units.ts';
 import { localizedLabel } from '../../language/localized-names.ts';
 import { localizedName, markTranslatable, translate } from '../../language/translate.ts';
-import { AmountInput, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountInput } from '../../ui/forms/amount-input.tsx';
 import { FieldError } from '../../ui/forms/fields.tsx';
 import { problemMessage } from '../../ui/forms/problems.ts';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';

@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { useState } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Preparation } from '../../api/records/recipes.ts';
@@ -8,7 +9,7 @@ import { baseUnitLabel } from '../../format/units.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
-import { AmountInput, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountInput } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Select } from '../../ui/forms/fields.tsx';
 import { problemMessage } from '../../ui/forms/problems.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';

@@ -1,4 +1,6 @@
 import { RECIPE_LINES_MAX, RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
+import { compareFrench } from '@kavru/domain/text-order';
+import { useMemo } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import { newUuid } from '../../api/new-uuid.ts';
 import { translate } from '../../language/translate.ts';
@@ -50,6 +52,7 @@ export function WasteDialog({ onClose, ...form }: WasteProps & { onClose: () => 
 export function WasteForm({ choices, onDone, onInDoubt, onCancel }: WasteProps & { onCancel?: () => void }) {
   const draft = useDraft({ code: WASTE_REASONS[0].code as string, note: '', lines: [] as readonly Line[] });
   const { lines } = draft.values;
+  const listed = useMemo(() => choices.toSorted((a, b) => compareFrench(a.label, b.label)), [choices]);
   const { busy, refusal, submit } = useSubmitWithId({
     typed: draft.values,
     request(requestId) {
@@ -78,7 +81,7 @@ export function WasteForm({ choices, onDone, onInDoubt, onCancel }: WasteProps &
           ))}
         </Select>
       </Field>
-      <Lines lines={lines} choices={choices} onChange={(changed) => draft.change({ lines: changed })} />
+      <Lines lines={lines} choices={listed} onChange={(changed) => draft.change({ lines: changed })} />
       <Field label={translate('Note')} hint={translate('Facultatif, 200 caractères au plus.')}>
         <TextArea maxLength={RECIPE_NOTE_MAX} {...draft.text('note')} />
       </Field>

@@ -1,7 +1,7 @@
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Ingredient, MarginRow, WasteDocument } from '../../api/records/recipes.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
-import { formatQuantity, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
+import { fromMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { localizedName, markTranslatable, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
@@ -10,7 +10,6 @@ import { Table, TableCell, TableHeaderCell, TableRow, TableTotals } from '../../
 import { TableCard } from '../../ui/lists/table-card.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Badge, EmptyState } from '../../ui/notices.tsx';
-import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { Money } from '../../ui/values/money.tsx';
 import { QuantityOf, UnknownCost } from '../cost-cells.tsx';
 import { useHistoryPeriod } from '../history-period.tsx';
@@ -131,6 +130,7 @@ function History({
 
 function WasteRow({ waste, ingredients }: { waste: WasteDocument; ingredients: readonly Ingredient[] }) {
   const when = formatShortDateTime(waste.occurredAt);
+  const isIngredient = (id: string) => ingredients.some(({ productId }) => productId === id);
   return (
     <TableRow>
       <TableCell secondary>
@@ -148,10 +148,12 @@ function WasteRow({ waste, ingredients }: { waste: WasteDocument; ingredients: r
         </div>
       </TableCell>
       <TableCell>
-        {waste.sources.map(({ quantity, nameFr }, place) => (
+        {waste.sources.map(({ productId, quantity, nameFr }, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand twice, and the lines never move.
           <p key={place}>
-            <LeftToRight>{formatQuantity(quantity)}</LeftToRight> × <bdi>{nameFr}</bdi>
+            <QuantityOf qty={quantity} productId={productId} among={ingredients} />
+            {isIngredient(productId) ? ' ' : ' × '}
+            <bdi>{nameFr}</bdi>
           </p>
         ))}
       </TableCell>

@@ -1,4 +1,5 @@
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { ExchangeAmounts, ExchangeRequest, ReturnLineRequest } from '../../api/records/returns.ts';
 import type { SaleDetail, SaleLineRequest, TenderRequest } from '../../api/records/sales.ts';
@@ -11,7 +12,6 @@ import {
 } from '../../format/money.ts';
 import type { LineModifier } from '../../selling/ticket/basket.ts';
 import { toRequestLine } from '../../selling/ticket/options.ts';
-import { QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
 import { unpreparedLineIds } from '../return-reasons.tsx';
 
 /** Everything that was typed and chosen for one exchange. Quantities and amounts are texts until they are sent. */

@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { IconPlus, IconTrash } from '@tabler/icons-react';
 import type { ExchangeQuote } from '../../api/records/returns.ts';
 import { formatDecimal, formatSignedMoney } from '../../format/money.ts';
@@ -9,7 +10,7 @@ import { QuantityStepper, SerialChips } from '../../selling/ticket/lines/quantit
 import { modifierPriceText } from '../../selling/ticket/options.ts';
 import { serialWord } from '../../selling/ticket/serials.ts';
 import { Button } from '../../ui/buttons/button.tsx';
-import { AmountInput, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountInput } from '../../ui/forms/amount-input.tsx';
 import { Money } from '../../ui/values/money.tsx';
 import { LineTag } from '../../ui/values/tags.tsx';
 import type { NewArticle } from './exchange-request.ts';

@@ -1,9 +1,10 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { SaleDetailLine } from '../../api/records/sales.ts';
 import { formatQuantity } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
 import { currentLanguage, translate } from '../../language/translate.ts';
 import { InStockSerialPicker } from '../../serials/units-picker.tsx';
-import { AmountInput, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountInput } from '../../ui/forms/amount-input.tsx';
 import { Field, Input } from '../../ui/forms/fields.tsx';
 import { Money } from '../../ui/values/money.tsx';
 import { NotPreparedCheckbox, ReturnReasonField } from '../return-reasons.tsx';

@@ -90,7 +90,7 @@ function TicketHead(props: TicketPanelProps) {
           <Button
             variant="ghost"
             size="touch"
-            className="gap-1 px-2"
+            className="gap-1 px-2 max-sm:px-1"
             title={translate('Paniers en attente ({n})', { n: parkedCount })}
             onClick={onShowParked}
           >
@@ -106,7 +106,7 @@ function TicketHead(props: TicketPanelProps) {
             variant="ghost"
             size="touch"
             wrap
-            className="min-w-0 shrink! px-1.5 text-sm"
+            className="min-w-0 shrink! px-1.5 text-sm leading-tight max-sm:px-1"
             onClick={onPark}
           >
             {translate('Mettre en attente')}
@@ -114,7 +114,12 @@ function TicketHead(props: TicketPanelProps) {
         )}
         {/* Also the way off a table that has no lines. */}
         {(filled || cafe.table) && (
-          <Button variant="ghost" size="touch" className="ms-2 px-2 text-bad text-sm" onClick={onClear}>
+          <Button
+            variant="ghost"
+            size="touch"
+            className="ms-2 px-2 text-bad text-sm max-sm:ms-1"
+            onClick={onClear}
+          >
             {translate('Vider')}
           </Button>
         )}

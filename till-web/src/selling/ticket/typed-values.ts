@@ -1,8 +1,8 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { ProductUnit } from '../../api/records/catalogue.ts';
 import type { Discount } from '../../api/records/sales.ts';
 import { parseScaled } from '../../format/exact-numbers.ts';
 import { decimalToSend, isDecimalInput, isZeroDecimal } from '../../format/money.ts';
-import { QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
 
 /** What is typed on the ticket, read as the engine takes it; `null` for what it would refuse. */
 

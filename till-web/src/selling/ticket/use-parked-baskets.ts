@@ -46,6 +46,7 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     await tillApi.parkBasket({
       draftId: ticket.draftId ?? newDraftId,
       label: label.trim() || null,
+      orderMode: cafe.mode,
       lines: basketToRequestLines(ticket.basket),
       basketDiscount: ticket.basketDiscount,
       customerId: ticket.customer?.customerId ?? null,
@@ -73,6 +74,8 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     ticket.setBasketDiscount(draft.basketDiscount);
     ticket.setCustomer(null);
     ticket.setDraftId(draft.draftId);
+    if (draft.orderMode) cafe.setMode(draft.orderMode);
+    if (draft.label && !cafe.table) cafe.setLabel(draft.label);
     const dropped = draft.lines.length - lines.length;
     if (dropped > 0) {
       toast(

@@ -16,7 +16,7 @@ export function AccountSwitchDialog({ member, onClose, onChanged }: AccountDialo
   return (
     <ConfirmDialog
       title={translate(active ? 'Désactiver {name}' : 'Réactiver {name}', { name })}
-      action={translate(active ? 'Désactiver' : 'Réactiver')}
+      action={translate(active ? 'account::Désactiver' : 'Réactiver')}
       danger={active}
       success={translate(
         active ? '{name} ne peut plus se connecter.' : '{name} peut de nouveau se connecter.',

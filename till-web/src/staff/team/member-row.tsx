@@ -22,7 +22,7 @@ function actionLabel(action: AccountAction, { active }: StaffMember): string {
   return {
     'own-pin': translate('Changer mon PIN'),
     'new-pin': translate('Nouveau PIN'),
-    switch: translate(active ? 'Désactiver' : 'Réactiver'),
+    switch: translate(active ? 'account::Désactiver' : 'Réactiver'),
     access: translate('Accès'),
     'second-factor': translate('Réinitialiser la double auth.'),
   }[action];

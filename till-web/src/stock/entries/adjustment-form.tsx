@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { useState } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
@@ -12,7 +13,7 @@ import { InStockSerialPicker } from '../../serials/units-picker.tsx';
 import { sessionHas, useSession } from '../../shell/session.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { ActionForm } from '../../ui/forms/action-form.tsx';
-import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
 import type { Draft } from '../../ui/forms/use-draft.ts';
 import { type AdjustmentDraft, addsStock, adjustmentOf, EMPTY_ADJUSTMENT } from './stock-entries.ts';

@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import { currencyUnit } from '../../format/locale.ts';
@@ -5,17 +6,17 @@ import { unitAbbreviation } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
 import { SerialListField } from '../../serials/serial-list-field.tsx';
 import { ActionForm } from '../../ui/forms/action-form.tsx';
-import { AmountField, QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
+import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { Field, FormGrid, Input } from '../../ui/forms/fields.tsx';
 import type { Draft } from '../../ui/forms/use-draft.ts';
 import { LotEntryFields } from './lot-fields.tsx';
 import { PackEquivalentLine, PackSelect, type PurchasePack, packFieldLabels } from './pack-fields.tsx';
 import {
-  COST_SCALE,
   EMPTY_RECEIPT,
   type ReceiptDraft,
   receiptOf,
   type SupplierName,
+  TYPED_COST_SCALE,
 } from './stock-entries.ts';
 import { SupplierSelect } from './supplier-select.tsx';
 import { useStockBooking } from './use-stock-booking.ts';
@@ -72,7 +73,7 @@ export function ReceiptForm({
           <AmountField
             label={labels.price}
             hint={translate('Facultatif.')}
-            scale={COST_SCALE}
+            scale={TYPED_COST_SCALE}
             {...typed('unitCost')}
           />
           {pack && (

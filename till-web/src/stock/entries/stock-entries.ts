@@ -1,15 +1,15 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { StockAdjustment, StockReceipt } from '../../api/records/stock.ts';
 import { decimalToSend, isDecimalInput, positiveMinorUnits } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { parseSerialEntry } from '../../serials/serial-list-field.tsx';
-import { QUANTITY_SCALE } from '../../ui/forms/amount-input.tsx';
 import { type PurchasePack, packEntryToReceipt } from './pack-fields.tsx';
 
 // What is typed into the two forms of the stock drawer, and the requests made of it.
 
 /** A cost has centimes in every currency. */
-export const COST_SCALE = 2;
+export const TYPED_COST_SCALE = 2;
 
 export interface SupplierName {
   supplierId: string;
@@ -58,7 +58,7 @@ function goodsOf(
   pack: Pick<PurchasePack, 'factor'> | undefined,
 ): { quantity: string; unitCost: string | null; serials?: string[] } | Refused {
   const atCost = <Goods>(goods: Goods) =>
-    unitCost === '' || isDecimalInput(unitCost, COST_SCALE)
+    unitCost === '' || isDecimalInput(unitCost, TYPED_COST_SCALE)
       ? { ...goods, unitCost: decimalToSend(unitCost) }
       : { error: translate('Coût unitaire invalide.') };
 

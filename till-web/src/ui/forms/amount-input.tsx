@@ -6,9 +6,6 @@ import { hasScannersPace, type KeyRun, runAt } from '../taps-and-scans/key-runs.
 import { useToast } from '../toasts.tsx';
 import { Field, Input, type InputProps } from './fields.tsx';
 
-/** The decimals of a weight or a volume. */
-export const QUANTITY_SCALE = 3;
-
 /** The shortest barcode has eight digits. Only in a currency without decimals does a shop count that far. */
 const DIGITS_MAX = 7;
 const WHOLE_CURRENCY_DIGITS_MAX = 9;

@@ -105,6 +105,11 @@ export function unansweredIds(subject: string): Ids<string> | null {
   return keptFor(subject)?.ids ?? null;
 }
 
+/** The latest subject that may have been booked unheard under an id of this name. */
+export function lastUnanswered(name: string): string | null {
+  return allKept().findLast(({ ids }) => name in ids)?.subject ?? null;
+}
+
 /** For whoever learnt the answer in another way. */
 export function markAnswered(subject: string): void {
   keep(subject, null);

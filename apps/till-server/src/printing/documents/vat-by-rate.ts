@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
+import { RATE_SCALE } from '@kavru/domain/scales';
 
 export interface VatRow {
   ratePercent: string;
@@ -12,8 +13,6 @@ export interface TaxedLine {
   lineSubtotal: string;
   taxAmount: string;
 }
-
-const RATE_SCALE = 4;
 
 /** The tax rows of a document: one for each rate as it is written, the lowest rate first. */
 export function vatByRate(lines: readonly TaxedLine[], scale: number): VatRow[] {

@@ -2,19 +2,13 @@ import { DEFAULT_BRAND_ID } from '@kavru/domain/brands';
 import type { JsonRecord } from '@kavru/domain/json-values';
 import { b64 } from '@kavru/domain/shop-network/base64url';
 import type { Meeting } from '@kavru/domain/shop-network/channel-keys';
+import { PROTOCOL_VERSION } from '@kavru/domain/shop-network/channel-labels';
 import { channel, DUMMY_KEY } from '../channel-ciphers.ts';
 import { assertAtOneAddress, authFailure } from '../listener/admission.ts';
 import type { Caller, Hub } from '../listener/hub.ts';
 import { ApiFail, invalidValue, passGate } from '../listener/refusals.ts';
 import { normalizeIPv4 } from '../network/subnets.ts';
-import {
-  agreeWith,
-  assertVersion,
-  bytesField,
-  keyField,
-  PROTOCOL_VERSION,
-  screenIdField,
-} from './key-exchange.ts';
+import { agreeWith, assertVersion, bytesField, keyField, screenIdField } from './key-exchange.ts';
 
 const CHALLENGE_TEXT_MAX = 32;
 

@@ -1,12 +1,10 @@
 import type { JsonRecord } from '@kavru/domain/json-values';
 import { b64, unb64 } from '@kavru/domain/shop-network/base64url';
-import { KEY_BYTES } from '@kavru/domain/shop-network/channel-labels';
+import { KEY_BYTES, PROTOCOL_VERSION } from '@kavru/domain/shop-network/channel-labels';
 import { channel } from '../channel-ciphers.ts';
 import { invalidValue } from '../listener/refusals.ts';
 
 // What pairing, handshake, upgrade and move have in common: their fields, and the agreement on a secret.
-
-export const PROTOCOL_VERSION = 2;
 
 export function assertVersion({ v }: JsonRecord): void {
   if (v !== PROTOCOL_VERSION) throw invalidValue();

@@ -1,4 +1,3 @@
-import { cafeTillRole } from '@kavru/checkout-engine/cafe/till-role';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
@@ -118,7 +117,7 @@ export class KdsWatchdog {
     this.#readActivity(moment.now);
 
     // The screens of a secondary till are its hub's, and its link to the hub knows when to print.
-    const secondary = cafeTillRole(engine.db, config.tenantId) === 'secondary';
+    const secondary = engine.cafeTillRole(config.tenantId) === 'secondary';
     const candidates = secondary ? [] : engine.listScreenFallbackCandidates(config.tenantId);
     this.#keepNotesOf(candidates);
 

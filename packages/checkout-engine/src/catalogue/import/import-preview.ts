@@ -3,7 +3,7 @@ import { type CsvRecord, parseCsvWithHeader } from '@kavru/domain/csv';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber } from '@kavru/domain/json-values';
-import { QUANTITY_SCALE } from '../../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
 import { mapSliced, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';

@@ -1,7 +1,8 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { sortStationIds } from '@kavru/domain/cafe/kitchen-stations';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { compareFrench } from '@kavru/domain/text-order';
-import { NO_QUANTITY, QUANTITY_SCALE, quantityOf, quantityOfMilli } from '../../amounts.ts';
+import { NO_QUANTITY, quantityOf, quantityOfMilli } from '../../amounts.ts';
 import { optionKeys, optionUnits } from '../../basket/option-keys.ts';
 import type { Db } from '../../store/db.ts';
 import { adjustBaseForTransfers, transferRecords } from '../tickets/moved-lines.ts';

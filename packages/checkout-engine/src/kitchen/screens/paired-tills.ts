@@ -9,7 +9,7 @@ import { screenOfToken } from './screen-access.ts';
 import { findUnrevokedScreen, type ScreenRow } from './screen-record.ts';
 
 const TILL_ID_MAX = 100;
-const TILL_NAME_MAX = 60;
+export const TILL_NAME_MAX = 60;
 /** So long an order's number may still be called out, and its prefix is given to no other till. */
 const PREFIX_HORIZON_MS = 24 * 3_600_000;
 /** The hub itself is "T1". */

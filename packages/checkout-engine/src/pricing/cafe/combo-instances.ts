@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { isFilledText } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
-import { QUANTITY_SCALE } from '../../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { ComboPlace, SaleLineRequest } from '../../basket/requests.ts';
 import { byParent } from '../../by-parent.ts';
 import { type Combo, type ComboChoice, type ComboSlot, listCombos } from '../../cafe-menu/combos.ts';

@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
-import { QUANTITY_SCALE } from '../../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { PricedLine } from '../priced-line.ts';
 
 /** What a line of an order comes to after its own reductions, before those of the whole basket. */

@@ -1,5 +1,6 @@
 import { storedAmount } from '@kavru/domain/money';
-import { RATE_SCALE, sumOf } from '../../amounts.ts';
+import { RATE_SCALE } from '@kavru/domain/scales';
+import { sumOf } from '../../amounts.ts';
 import { CafeOrderPriceChangedError, type PriceChange } from '../../order-book/order-errors.ts';
 import {
   type CafeOrder,

@@ -1,7 +1,8 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { COUNT_LINES_MAX } from '@kavru/domain/input-limits';
-import { QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { wholeQuantity } from '../../amounts.ts';
 import { cafeOn } from '../../cafe/pack-switch.ts';
 import type { EngineContext, TillRequest } from '../../context-types.ts';
 import { deviceAtEpoch } from '../../devices/identity.ts';

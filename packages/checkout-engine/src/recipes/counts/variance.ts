@@ -1,8 +1,9 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { worthOf } from '@kavru/domain/cafe/batch-figures';
 import { partInPercent } from '@kavru/domain/percent';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { businessDayBoundsUtc } from '@kavru/domain/time/local-time';
-import { NO_QUANTITY, QUANTITY_SCALE, sumOf } from '../../amounts.ts';
+import { NO_QUANTITY, sumOf } from '../../amounts.ts';
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import { getLocaleSettings } from '../../locale/settings.ts';

@@ -1,6 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { ingredientsPerUnit } from '@kavru/domain/cafe/recipe-use';
-import { QUANTITY_SCALE } from '../../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { storedQuantity } from '../stock-items.ts';
 import { effectsOf, type RecipePlan } from './recipe-plan.ts';
 

@@ -1,5 +1,5 @@
 import { storedAmount } from '@kavru/domain/money';
-import { COST_SCALE } from '../../amounts.ts';
+import { COST_SCALE } from '@kavru/domain/scales';
 import { getProduct } from '../../catalogue/product-record.ts';
 import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';

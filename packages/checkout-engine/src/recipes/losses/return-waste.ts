@@ -1,5 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE, smallerOf } from '../../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { smallerOf } from '../../amounts.ts';
 import type { EngineContext } from '../../context-types.ts';
 import type { CostedQuantity } from '../unit-costs.ts';
 import { insertWasteDocument, type WasteOccasion, type WasteSource } from './waste-document.ts';

@@ -1,4 +1,4 @@
-import { COST_SCALE } from '../../amounts.ts';
+import { COST_SCALE } from '@kavru/domain/scales';
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
 import { businessDateNow } from '../../locale/settings.ts';
 import type { Db } from '../../store/db.ts';

@@ -7,8 +7,8 @@ import {
   worthOf,
 } from '@kavru/domain/cafe/batch-figures';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
+import { COST_SCALE } from '@kavru/domain/scales';
 import { addDays } from '@kavru/domain/time/local-time';
-import { COST_SCALE } from '../../amounts.ts';
 import type { Author, EngineContext, TillRequest } from '../../context-types.ts';
 import { businessDateNow } from '../../locale/settings.ts';
 import { applyReceiptToAverage } from '../../stock/average-cost.ts';

@@ -1,7 +1,8 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE } from '@kavru/domain/money';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { compareCodes, compareFrench } from '@kavru/domain/text-order';
-import { NO_QUANTITY, QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
+import { NO_QUANTITY, wholeQuantity } from '../../amounts.ts';
 import { tallyIn } from '../stored-figures.ts';
 import { NO_MONEY } from './figures.ts';
 import { LatestLabels, RETURNED } from './product-names.ts';

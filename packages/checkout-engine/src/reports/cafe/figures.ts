@@ -1,7 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import type { JsonRecord } from '@kavru/domain/json-values';
 import { MAD_SCALE } from '@kavru/domain/money';
-import { QUANTITY_SCALE, RATE_SCALE, wholeQuantity } from '../../amounts.ts';
+import { QUANTITY_SCALE, RATE_SCALE } from '@kavru/domain/scales';
+import { wholeQuantity } from '../../amounts.ts';
 import { taxOf } from '../../pricing/line-calculation.ts';
 import { figureOf, type Sign } from '../stored-figures.ts';
 import { decimalOrNull } from '../stored-json.ts';

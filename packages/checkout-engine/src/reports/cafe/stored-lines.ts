@@ -8,7 +8,8 @@ import {
   stringOrNull,
 } from '@kavru/domain/json-values';
 import { MAD_SCALE } from '@kavru/domain/money';
-import { QUANTITY_SCALE, wholeQuantity } from '../../amounts.ts';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { wholeQuantity } from '../../amounts.ts';
 import { decimalOrNull, storedList } from '../stored-json.ts';
 import { withTax } from './figures.ts';
 import type { Name } from './product-names.ts';

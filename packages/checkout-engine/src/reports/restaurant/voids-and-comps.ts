@@ -1,8 +1,9 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { VOID_REASON_CODES, type VoidReasonCode, voidReasonText } from '@kavru/domain/cafe/table-service';
 import { type JsonRecord, jsonOrNull, membersOf, recordsIn, stringOrNull } from '@kavru/domain/json-values';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { compareCodes } from '@kavru/domain/text-order';
-import { NO_QUANTITY, QUANTITY_SCALE } from '../../amounts.ts';
+import { NO_QUANTITY } from '../../amounts.ts';
 import { qtyText } from '../../kitchen/tickets/ticket-lines.ts';
 import { mapSliced, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';

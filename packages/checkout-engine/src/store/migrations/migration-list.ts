@@ -88,6 +88,8 @@ const VERSIONS: readonly (readonly [version: number, name: string])[] = [
   [78, 'time window for failed sign-ins'],
   [79, 'mark on documents of a demonstration country'],
   [80, 'state of sales and documents with the tax authority'],
+  [81, 'parked baskets that are to go'],
+  [82, 'parked baskets of a table'],
 ];
 
 export const MIGRATIONS: readonly Migration[] = VERSIONS.map(([version, name]) => {

@@ -168,6 +168,8 @@ export const tables = [
         'converted_sale_id TEXT',
         'cancel_reason TEXT',
       ],
+      81: ['order_mode TEXT'],
+      82: ['table_id TEXT', 'covers INTEGER'],
     },
     { indexes: { 23: ['idx_sale_draft_status ON sale_draft (tenant_id, status)'] } },
   ),

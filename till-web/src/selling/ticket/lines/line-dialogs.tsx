@@ -1,3 +1,4 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { useState } from 'react';
 import type { Product } from '../../../api/records/catalogue.ts';
 import type { Discount } from '../../../api/records/sales.ts';
@@ -14,7 +15,7 @@ import { localizedName, translate } from '../../../language/translate.ts';
 import { Button } from '../../../ui/buttons/button.tsx';
 import { Modal } from '../../../ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../../../ui/forms/action-form.tsx';
-import { AmountField, QUANTITY_SCALE } from '../../../ui/forms/amount-input.tsx';
+import { AmountField } from '../../../ui/forms/amount-input.tsx';
 import { ChoiceButtons } from '../../../ui/forms/choice-buttons.tsx';
 import { Field, Input } from '../../../ui/forms/fields.tsx';
 import type { PriceOverride } from '../basket.ts';

@@ -1,0 +1,50 @@
+import { detectCsvDelimiter, parseCsv } from '@kavru/domain/csv';
+import { translate } from '../language/translate.ts';
+import { toCommaCsv } from '../spreadsheets/spreadsheet-file.ts';
+import { InputProblem } from '../ui/sending/input-problem.ts';
+
+const CODE_COLUMNS = ['sku', 'barcode', 'barcodes'];
+const DECIMAL_COLUMNS = ['unitPrice', 'reorderThreshold'];
+
+/** What a spreadsheet program shows of 6111099001057 in a narrow column, and saves as CSV. */
+const SHORTENED_CODE = /^[0-9](?:[.,][0-9]+)?E\+[0-9]{2}$/i;
+
+/** "1 089,90" or "1.089,90". A number without a comma stays as it is, for the till to judge. */
+const FRENCH_DECIMAL = /^[0-9]{1,3}(?:[ .\u00a0\u202f]?[0-9]{3})*,[0-9]+$/;
+
+/**
+ * The text of a price list as the till reads it: commas between the cells, points in the numbers. A French
+ * spreadsheet program writes semicolons and decimal commas, and its copied cells have tabs between them.
+ */
+export function importTextOf(text: string): string {
+  const delimiter = /^[^\r\n]*\t/.test(text) ? '\t' : detectCsvDelimiter(text);
+  const [titles = [], ...rows] = parseCsv(text, delimiter);
+  const placesOf = (columns: string[]) =>
+    titles.flatMap((title, place) => (columns.includes(title.trim()) ? [place] : []));
+
+  const codes = placesOf(CODE_COLUMNS);
+  for (const [index, row] of rows.entries()) {
+    const code = codes.map((place) => row[place]?.trim() ?? '').find((cell) => SHORTENED_CODE.test(cell));
+    if (code !== undefined) throw new InputProblem(shortenedCodeText(index + 2, code));
+  }
+  if (delimiter === ',') return text;
+
+  const decimals = placesOf(DECIMAL_COLUMNS);
+  return toCommaCsv([
+    titles,
+    ...rows.map((row) =>
+      row.map((cell, place) => (decimals.includes(place) ? withPoint(cell.trim()) : cell)),
+    ),
+  ]);
+}
+
+function withPoint(cell: string): string {
+  return FRENCH_DECIMAL.test(cell) ? cell.replace(/[ .\u00a0\u202f]/g, '').replace(',', '.') : cell;
+}
+
+function shortenedCodeText(line: number, code: string): string {
+  return translate(
+    "Ligne {line} : le tableur a abrégé un code en « {code} » et perdu ses derniers chiffres. Choisissez le classeur Excel (.xlsx) lui-même, ou affichez la colonne en nombres sans décimales avant de l'enregistrer en CSV.",
+    { line, code },
+  );
+}
