@@ -56,7 +56,7 @@ export async function proposeStaff(
     const rev = sentRevisions.get(String(staffId));
     if (rev !== undefined) engine.markStaffSynced(String(staffId), rev, Number(version));
   }
-  const conflicts = listIn(answer, 'conflicts', []).filter((held) => !isOwnChange(engine, held));
+  const conflicts = listIn(answer, 'conflicts', []).filter((held) => !settleOwnChange(engine, held));
   forgetUnanswered(engine, changes);
   const { applied } =
     conflicts.length > 0
@@ -65,8 +65,11 @@ export async function proposeStaff(
   return { pushed: taken.length, conflicts: conflicts.length, applied };
 }
 
-/** The answer to that change got lost. What was changed since then is proposed on top of it the next time. */
-function isOwnChange(engine: CheckoutEngine, held: unknown): boolean {
+/**
+ * Whether the cloud only holds an earlier change of this till, the answer to which got lost. What was changed since then
+ * is proposed on top of it the next time.
+ */
+function settleOwnChange(engine: CheckoutEngine, held: unknown): boolean {
   const { staffId, version, ...state } = membersOf(held);
   const ownRev = ownEarlierChange(engine, String(staffId), state);
   if (ownRev !== undefined) engine.markStaffSynced(String(staffId), ownRev, Number(version));

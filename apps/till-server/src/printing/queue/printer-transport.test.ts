@@ -44,6 +44,18 @@ test('says that it has reached the printer before the first byte', async () => {
   expect((await waitForTickets(2)).map((ticket) => ticket.length)).toEqual([TICKET.length, 0]);
 });
 
+test('does not blame the printer for the time that the till was busy itself', async () => {
+  const { host, port, waitForTickets } = await printer();
+  // After this, overdue timers have their turn before anything is read from the network.
+  await new Promise((resolve) => setImmediate(resolve));
+  const sent = sendToPrinter(host, port, TICKET, 200);
+  const until = performance.now() + 400;
+  while (performance.now() < until);
+
+  await sent;
+  expect((await waitForTickets(1))[0]).toHaveLength(TICKET.length);
+});
+
 test('passes on why the caller stopped the job at the connection, and prints nothing', async () => {
   const { host, port, waitForTickets } = await printer();
   const refusal = new Error('database is locked');

@@ -20,6 +20,9 @@ export interface SendOptions {
 
 export const PRINT_TIMEOUT_MS = 4000;
 
+/** A timer that comes later than this has waited for the till's own work. */
+const TILL_HELD_UP_MS = 100;
+
 /** How long a printer may keep the connection after it has taken everything. */
 const FAREWELL_MS = 5000;
 
@@ -40,18 +43,18 @@ export function sendToPrinter(
     let settled = false;
 
     const socket = connect({ host: socketHost(host), port });
-    const timer = setTimeout(() => {
+    const stopWaiting = onTimeout(timeoutMs, () => {
       fail(
         connected
           ? new PrinterError('printer_timeout', `${printer} did not accept the data within ${timeoutMs} ms`)
           : new PrinterError('printer_connect_timeout', `${printer} did not answer within ${timeoutMs} ms`),
       );
-    }, timeoutMs);
+    });
 
     const settle = (): boolean => {
       if (settled) return false;
       settled = true;
-      clearTimeout(timer);
+      stopWaiting();
       return true;
     };
     const fail = (error: unknown): void => {
@@ -85,6 +88,20 @@ export function sendToPrinter(
       });
     });
   });
+}
+
+/**
+ * Runs the action after the time, unless it is called off. When the till itself was busy meanwhile, it has not yet read
+ * what the printer answered, and waits once more.
+ */
+function onTimeout(timeoutMs: number, action: () => void): () => void {
+  const due = performance.now() + timeoutMs;
+  const check = (): void => {
+    if (performance.now() - due < TILL_HELD_UP_MS) action();
+    else timer = setTimeout(action, timeoutMs);
+  };
+  let timer = setTimeout(check, timeoutMs);
+  return () => clearTimeout(timer);
 }
 
 /** Settings keep an IPv6 address in brackets, which a name look-up would not understand. */
