@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { detectCsvDelimiter, parseCsv } from './csv.ts';
+import { groupBy } from './group-by.ts';
 import { isMobileMoneyProvider, type MobileMoneyProvider } from './payment-methods.ts';
 import { foldHeader } from './text-folds.ts';
 
@@ -211,8 +212,8 @@ export function matchStatement<T extends TillMovement>(
     const amount = Fixed.fromString(movement.amount, scale);
     return { movement, amount: movement.direction === 'out' ? amount.neg() : amount, used: false };
   });
-  const movementsByKey = groupByKey(movements, ({ movement }) => movement.reference);
-  const rowsByKey = groupByKey(statement, (row) => row.reference);
+  const movementsByKey = groupBy(movements, ({ movement }) => referenceKey(movement.reference));
+  const rowsByKey = groupBy(statement, (row) => referenceKey(row.reference));
   const rowsSeen = new Map<string, number>();
   const result: StatementMatch<T> = { matched: [], missing: [], extra: [], mismatched: [] };
 
@@ -243,17 +244,6 @@ export function matchStatement<T extends TillMovement>(
     .filter(({ movement, used }) => !used && !rowsSeen.has(referenceKey(movement.reference)))
     .map(({ movement }) => movement);
   return result;
-}
-
-function groupByKey<T>(items: readonly T[], referenceOf: (item: T) => string): Map<string, T[]> {
-  const groups = new Map<string, T[]>();
-  for (const item of items) {
-    const key = referenceKey(referenceOf(item));
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
 }
 
 /** "tx-12 34" and "TX1234" are the same payment: people type references by hand. */

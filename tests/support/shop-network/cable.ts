@@ -17,11 +17,13 @@ export interface Cable {
 export async function layCable(toPort: number): Promise<Cable> {
   const callers = new Set<Socket>();
   let callsLeft = 0;
+  /** Whose answer is being lost. */
+  let unlucky: Socket | undefined;
 
   const server = createServer((caller) => {
     if (cable.isCut) return void caller.destroy();
     callsLeft -= 1;
-    const losesAnswer = callsLeft === 0;
+    if (callsLeft === 0) unlucky = caller;
     const callee = connect(toPort, '127.0.0.1');
     callers.add(caller);
     // The caller speaks a second time when it has the other's half of the handshake, and needs no more to send.
@@ -31,9 +33,9 @@ export async function layCable(toPort: number): Promise<Cable> {
       callee.write(bytes);
     });
     callee.on('data', (bytes) => {
-      if (!losesAnswer || spoken < 2) caller.write(bytes);
+      if (caller !== unlucky || spoken < 2) caller.write(bytes);
     });
-    callee.on('error', () => {}).on('close', () => (losesAnswer ? cable.cut() : caller.end()));
+    callee.on('error', () => {}).on('close', () => (caller === unlucky ? cable.cut() : caller.end()));
     caller
       .on('error', () => {})
       .on('close', () => {
@@ -53,6 +55,9 @@ export async function layCable(toPort: number): Promise<Cable> {
     mend() {
       cable.isCut = false;
       callsLeft = 0;
+      // A call that is still under way would cut the cable again when it ends.
+      unlucky?.destroy();
+      unlucky = undefined;
     },
     loseAnswerOf(call) {
       callsLeft = call;

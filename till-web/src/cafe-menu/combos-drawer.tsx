@@ -5,7 +5,7 @@ import { localizedName, translate } from '../language/translate.ts';
 import { AddButton } from '../ui/buttons/icon-button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
-import { Badge, EmptyState } from '../ui/notices.tsx';
+import { Badge, EmptyState, OnOffBadge } from '../ui/notices.tsx';
 import { Money } from '../ui/values/money.tsx';
 import { ComboForm } from './combo-form.tsx';
 import type { MenuEditorProps } from './menu-form.tsx';
@@ -87,13 +87,7 @@ function Combos({
               <bdi>{combo.slots.map(localizedName).join(' · ')}</bdi>
             </TableCell>
             <TableCell>
-              {combo.active ? (
-                <Badge tone="ok" dot>
-                  {translate('Active')}
-                </Badge>
-              ) : (
-                <Badge>{translate('Inactive')}</Badge>
-              )}{' '}
+              <OnOffBadge on={combo.active}>{translate(combo.active ? 'Active' : 'Inactive')}</OnOffBadge>{' '}
               {combo.active && withEmptyStep.has(combo.comboId) && (
                 <Badge tone="warn" className="whitespace-normal!">
                   {translate('Étape sans produit disponible')}

@@ -8,7 +8,7 @@ import { activeOptions } from '../selling/ticket/options.ts';
 import { AddButton } from '../ui/buttons/icon-button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
-import { Badge, EmptyState } from '../ui/notices.tsx';
+import { ActiveBadge, EmptyState } from '../ui/notices.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import type { MenuEditorProps } from './menu-form.tsx';
 import { OptionGroupForm } from './option-group-form.tsx';
@@ -102,13 +102,7 @@ function Groups({
               ))}
             </TableCell>
             <TableCell>
-              {group.active ? (
-                <Badge tone="ok" dot>
-                  {translate('Actif')}
-                </Badge>
-              ) : (
-                <Badge>{translate('Inactif')}</Badge>
-              )}
+              <ActiveBadge active={group.active} />
             </TableCell>
           </TableRow>
         ))}

@@ -1,7 +1,8 @@
 import { cloudMenuStatusLines, useCloudMenuView } from '../cafe/cloud-menu.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate, translateWithBrand } from '../language/translate.ts';
-import { OnOffBadge, SettingCard, TONE_COLOURS } from '../ui/forms/setting-card.tsx';
+import { SettingCard, TONE_COLOURS } from '../ui/forms/setting-card.tsx';
+import { OnOffBadge } from '../ui/notices.tsx';
 
 /** Whether the menu is made on this till or on the web, and how the web's versions stand. */
 export function CloudMenuCard() {

@@ -8,8 +8,8 @@ import { translate } from '../language/translate.ts';
 import { navigate } from '../shell/hash-route.ts';
 import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
-import { ButtonRow, Note, OnOffBadge, SettingCard } from '../ui/forms/setting-card.tsx';
-import { Alert, Badge } from '../ui/notices.tsx';
+import { ButtonRow, Note, SettingCard } from '../ui/forms/setting-card.tsx';
+import { Alert, Badge, OnOffBadge } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 
 /** What keeps the pack from being switched off. */

@@ -10,10 +10,10 @@ import { navigate } from '../shell/hash-route.ts';
 import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
-import { ButtonRow, Note, OnOffBadge, SettingCard } from '../ui/forms/setting-card.tsx';
+import { ButtonRow, Note, SettingCard } from '../ui/forms/setting-card.tsx';
 import { SettingToggle } from '../ui/forms/setting-toggle.tsx';
 import { isWithin, WholeNumberField } from '../ui/forms/whole-number-field.tsx';
-import { Alert } from '../ui/notices.tsx';
+import { Alert, OnOffBadge } from '../ui/notices.tsx';
 import { type CardActions, useCardActions } from '../ui/sending/use-card-actions.ts';
 
 type Save = (changes: Body<'POST /api/restaurant'>) => Promise<void>;

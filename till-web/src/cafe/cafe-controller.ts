@@ -4,6 +4,7 @@ import type {
   CheckoutAnswer,
   Discount,
   OrderMode,
+  ParkedBasket,
   PricedLine,
   SaleLineRequest,
 } from '../api/records/sales.ts';
@@ -111,7 +112,11 @@ export interface CafeController {
   payNow: CafePayment | null;
   /** Gives the open payment of an order its present total. */
   quoteAgain: (payment: PickupPayment['payment']) => void;
-  table: { covers: number | null } | null;
+  table: { tableId: string; covers: number | null } | null;
+  /** Puts a parked order back on its table. */
+  returnToTable: (table: NonNullable<ParkedBasket['table']>) => void;
+  /** The parked order of a table that was touched on the floor, until it is on the ticket. */
+  chosenDraftId: string | null;
   /** Whether the signed-in person may serve the open table; true without one. */
   mayServeTable: boolean;
   /** The name of the order on the ticket; empty when it has none. */
@@ -144,6 +149,8 @@ const CAFE_OFF: CafeController = {
   payNow: null,
   quoteAgain() {},
   table: null,
+  returnToTable() {},
+  chosenDraftId: null,
   mayServeTable: true,
   label: '',
   setLabel() {},

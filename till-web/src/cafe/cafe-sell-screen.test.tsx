@@ -147,8 +147,8 @@ it('sells again the next day what was sold out, on a screen that stayed open', a
   expect(screen.text()).not.toContain('Épuisé');
 });
 
-it('tells a cashier before the payment that only a manager can take it', async () => {
-  const staff = { staffId: 's', role: 'cashier' } as SessionSummary['staff'];
+/** An order in which another till has offered an article. */
+async function payFromList(who: Partial<SessionSummary> = {}): Promise<void> {
   const order = { orderId: 'o', orderNumber: 7, mode: 'sur_place', status: 'open', kitchenStatus: [] };
   Object.assign(answers, {
     'GET /api/cafe/menu': menu,
@@ -156,10 +156,29 @@ it('tells a cashier before the payment that only a manager can take it', async (
     'GET /api/cafe/orders?status=paid&limit=200': { orders: [] },
     'GET /api/cafe/orders/o/quote': { total: '35.00', revision: 2, needsDiscountRight: true },
   });
-  await drawOn('2026-01-15', { staff });
-  await screen.press('Commandes ouvertes (0)');
+  await screen.draw(null);
+  await drawOn('2026-01-15', who);
+  await screen.press('Commandes ouvertes (1)');
   await screen.press('Encaisser');
-  expect(screen.text()).toContain('Un article a été offert sur une autre caisse');
+}
+
+it('shows the customer what to pay for an order that is on no ticket', async () => {
+  answers['GET /api/customer-display'] = { enabled: true };
+  await payFromList();
+  await quiet();
+  expect(sent('POST /api/customer-display/state').at(-1)).toMatchObject({
+    state: { phase: 'paying', total: '35.00' },
+  });
+});
+
+const cashier = { staffId: 's', role: 'cashier' } as SessionSummary['staff'];
+
+it.each([
+  ['only a manager can take it', { staff: cashier }, 'Un article a été offert sur une autre caisse'],
+  ['the till is closed', { shift: null }, 'Aucune caisse ouverte'],
+])('says before the payment of an order that %s', async (_, who, refusal) => {
+  await payFromList(who);
+  expect(screen.text()).toContain(refusal);
   expect(screen.text()).not.toContain('Valider le paiement');
 });
 

@@ -19,17 +19,19 @@ import { Alert, Badge } from '../ui/notices.tsx';
 import { useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
-import { importTextOf } from './import-text.ts';
+import { emptiedColumnsOf, importTextOf } from './import-text.ts';
 
 const CATALOGUE_CSV_HEADER =
   'sku,nameFr,nameAr,unit,unitPrice,taxCategory,cartonSize,reorderThreshold,barcode,active,category,barcodes,scaleCode,brand,unitLabel';
 const EXAMPLE = `${CATALOGUE_CSV_HEADER}\nHUILE-1L,Huile d'olive 1L,,piece,45.00,Taux standard 20%,,,,true`;
 
+type CheckedFile = ImportPreview & { emptied: string[] };
+
 /** Many products at once. The till judges every row first; nothing changes until that preview is confirmed. */
 export function CatalogueImportDrawer({ onPosted, onClose }: { onPosted: () => void; onClose: () => void }) {
   const toast = useToast();
   const [text, setText] = useState('');
-  const [preview, setPreview] = useState<ImportPreview>();
+  const [preview, setPreview] = useState<CheckedFile>();
   const { running, refusal, refuse, run } = useActions<'preview' | 'post'>();
   // What arrives for an earlier text is dropped: else a file would be confirmed that is no longer on the screen.
   const edits = useRef(0);
@@ -52,8 +54,9 @@ export function CatalogueImportDrawer({ onPosted, onClose }: { onPosted: () => v
   }
   async function askPreview(): Promise<void> {
     const asked = edits.current;
-    const answer = await tillApi.importPreview(importTextOf(text));
-    if (asked === edits.current) setPreview(answer);
+    const importText = importTextOf(text);
+    const answer = await tillApi.importPreview(importText);
+    if (asked === edits.current) setPreview({ ...answer, emptied: emptiedColumnsOf(importText) });
   }
   async function post(batchId: string): Promise<void> {
     const { posted } = await tillApi.importPost(batchId).finally(onPosted);
@@ -166,7 +169,7 @@ function Source({
   );
 }
 
-function Preview({ rows, validCount, errorCount }: ImportPreview) {
+function Preview({ rows, validCount, errorCount, emptied }: CheckedFile) {
   // In a long file the rows to mend would lie pages below: there they stand first.
   const ordered = useMemo(
     () =>
@@ -176,6 +179,7 @@ function Preview({ rows, validCount, errorCount }: ImportPreview) {
     [rows],
   );
   const { shown, more } = useLongList(ordered);
+  const updates = rows.filter((row) => !row.error && !row.willCreate).length;
   return (
     <section>
       <div ref={bringIntoView} className="mb-2 flex scroll-mb-40 flex-wrap gap-2">
@@ -191,6 +195,14 @@ function Preview({ rows, validCount, errorCount }: ImportPreview) {
           </>
         )}
       </div>
+      {updates > 0 && emptied.length > 0 && (
+        <Alert tone="warn" className="mb-2">
+          {translate(
+            'Colonnes absentes du fichier : {columns}. Elles seront vidées pour les {n} produit(s) mis à jour.',
+            { columns: emptied.join(', '), n: updates },
+          )}
+        </Alert>
+      )}
       <Table>
         <thead>
           <tr>

@@ -1,37 +1,52 @@
 import { expect, it } from 'vitest';
-import { importTextOf } from './import-text.ts';
+import { emptiedColumnsOf, importTextOf } from './import-text.ts';
+
+const TITLES = ['sku', 'nameFr', 'unit', 'unitPrice', 'taxCategory', 'reorderThreshold', 'barcode'];
 
 it.each([
   ['semicolons', ';'],
   ['the tabs of copied cells', '\t'],
 ])('reads a French price list with %s', (_, mark) => {
   const lines = [
-    ['sku', 'nameFr', 'unitPrice', 'reorderThreshold', 'barcode'],
-    ['LAIT', 'Lait 0,5 L', '3,50', '2,5', '0611'],
-    ['HUILE', '"Huile ""5 L"""', '1 089,90', '', ''],
-    ['RIZ', 'Riz', '1.089,90', '12', ''],
-    ['SEL', 'Sel', '1.50', '1\u202f000,5', ''],
-    ['THE', 'Thé', 'à voir', '1,2,3', ''],
+    TITLES,
+    ['LAIT', 'Lait 0,5 L', 'piece', '3,50', 'TVA', '2,5', '0611'],
+    ['HUILE', '"Huile ""5 L"""', 'piece', '1 089,90', 'TVA', '', ''],
+    ['RIZ', 'Riz', 'kg', '1.089,90', 'TVA', '12', ''],
+    ['SEL', 'Sel', 'kg', '1.50', 'TVA', '1\u202f000,5', ''],
+    ['THE', 'Thé', 'kg', 'à voir', 'TVA', '1,2,3', ''],
   ];
   expect(importTextOf(lines.map((cells) => `${cells.join(mark)}\r\n`).join('')).split('\r\n')).toEqual([
-    'sku,nameFr,unitPrice,reorderThreshold,barcode',
-    'LAIT,"Lait 0,5 L",3.50,2.5,0611',
-    'HUILE,"Huile ""5 L""",1089.90,,',
-    'RIZ,Riz,1089.90,12,',
-    'SEL,Sel,1.50,1000.5,',
-    'THE,Thé,à voir,"1,2,3",',
+    TITLES.join(','),
+    'LAIT,"Lait 0,5 L",piece,3.50,TVA,2.5,0611',
+    'HUILE,"Huile ""5 L""",piece,1089.90,TVA,,',
+    'RIZ,Riz,kg,1089.90,TVA,12,',
+    'SEL,Sel,kg,1.50,TVA,1000.5,',
+    'THE,Thé,kg,à voir,TVA,"1,2,3",',
     '',
   ]);
 });
 
 it('hands a file with commas on as it is', () => {
-  const text = 'sku,unitPrice\nA;B,"1,50"\n';
+  const text = `${TITLES.join(',')}\nA;B,b,kg,"1,50",TVA\n`;
   expect(importTextOf(text)).toBe(text);
 });
 
-it.each(['sku;barcode\nA;1\nB;6,11110E+12', 'sku,barcode\nA,1\nB,6.1111E+12'])(
-  'refuses codes whose last digits are lost: %j',
-  (text) => {
-    expect(() => importTextOf(text)).toThrow(/^Ligne 3 : .* « 6[.,]1111/);
-  },
-);
+it.each([
+  [';', '6,11110E+12'],
+  [',', '6.1111E+12'],
+])('refuses codes whose last digits are lost (%s)', (mark, code) => {
+  const lines = [TITLES, ['A', 'a', 'kg', '1', 'TVA', '', '1'], ['B', 'b', 'kg', '1', 'TVA', '', code]];
+  expect(() => importTextOf(lines.map((cells) => cells.join(mark)).join('\n'))).toThrow(
+    /^Ligne 3 : .* « 6[.,]1111/,
+  );
+});
+
+it('says which titles are missing when the columns have names of their own', () => {
+  expect(() => importTextOf('sku;Désignation;Prix\nA;Thé;12')).toThrow(
+    /Il manque : nameFr, unit, unitPrice, taxCategory\.$/,
+  );
+});
+
+it('names the columns that an update would empty because the file lacks them', () => {
+  expect(emptiedColumnsOf('sku,nameFr,barcode , reorderThreshold\nA,b,,')).toEqual(['nameAr', 'cartonSize']);
+});

@@ -1,8 +1,9 @@
-import { detectCsvDelimiter, parseCsv } from '@kavru/domain/csv';
+import { csvHeader, detectCsvDelimiter, parseCsv } from '@kavru/domain/csv';
 import { translate } from '../language/translate.ts';
 import { toCommaCsv } from '../spreadsheets/spreadsheet-file.ts';
 import { InputProblem } from '../ui/sending/input-problem.ts';
 
+const REQUIRED_COLUMNS = ['sku', 'nameFr', 'unit', 'unitPrice', 'taxCategory'];
 const CODE_COLUMNS = ['sku', 'barcode', 'barcodes'];
 const DECIMAL_COLUMNS = ['unitPrice', 'reorderThreshold'];
 
@@ -22,6 +23,15 @@ export function importTextOf(text: string): string {
   const placesOf = (columns: string[]) =>
     titles.flatMap((title, place) => (columns.includes(title.trim()) ? [place] : []));
 
+  // Without one of them every line would be refused, each in English.
+  const missing = REQUIRED_COLUMNS.filter((column) => placesOf([column]).length === 0);
+  if (missing.length > 0) {
+    throw new InputProblem(
+      translate('La première ligne doit nommer les colonnes. Il manque : {columns}.', {
+        columns: missing.join(', '),
+      }),
+    );
+  }
   const codes = placesOf(CODE_COLUMNS);
   for (const [index, row] of rows.entries()) {
     const code = codes.map((place) => row[place]?.trim() ?? '').find((cell) => SHORTENED_CODE.test(cell));
@@ -36,6 +46,15 @@ export function importTextOf(text: string): string {
       row.map((cell, place) => (decimals.includes(place) ? withPoint(cell.trim()) : cell)),
     ),
   ]);
+}
+
+/** The till takes a missing one of these for empty cells, and so empties it on the products that it updates. */
+const EMPTIED_COLUMNS = ['nameAr', 'barcode', 'cartonSize', 'reorderThreshold'];
+
+/** The columns that an update with this text, as `importTextOf` gives it, would empty throughout. */
+export function emptiedColumnsOf(importText: string): string[] {
+  const titles = csvHeader(importText, ',');
+  return EMPTIED_COLUMNS.filter((column) => !titles.includes(column));
 }
 
 function withPoint(cell: string): string {

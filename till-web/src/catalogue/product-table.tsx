@@ -6,7 +6,7 @@ import { localizedName, translate } from '../language/translate.ts';
 import { Quantity } from '../stock/stock-cells.tsx';
 import { stockLevelTone } from '../stock/stock-level.ts';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
-import { Badge } from '../ui/notices.tsx';
+import { Badge, OnOffBadge } from '../ui/notices.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { Money } from '../ui/values/money.tsx';
 import type { CafeCatalogue } from './cafe-catalogue.ts';
@@ -120,13 +120,7 @@ function Price({ basePrice, unitPrice, outletPrice }: Product) {
 function Status({ active, listed }: Product) {
   return (
     <div className="flex flex-wrap gap-1">
-      {active ? (
-        <Badge dot tone="ok">
-          {translate('Actif')}
-        </Badge>
-      ) : (
-        <Badge>{translate('Archivé')}</Badge>
-      )}
+      <OnOffBadge on={active}>{translate(active ? 'Actif' : 'Archivé')}</OnOffBadge>
       {!listed && <Badge tone="warn">{translate('Non vendu ici')}</Badge>}
     </div>
   );

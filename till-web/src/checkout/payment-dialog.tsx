@@ -60,6 +60,7 @@ export function PaymentDialog(props: PaymentDialogProps) {
         </form>
         {division && (
           <SplitBillPanel
+            bill={props.ticketKey}
             total={payment.terms.total}
             covers={props.divide?.covers ?? null}
             onTenders={payment.setShares}

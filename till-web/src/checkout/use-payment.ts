@@ -4,6 +4,7 @@ import { errorMessage } from '../api/error-text.ts';
 import type { TenderRequest } from '../api/records/sales.ts';
 import { useLocale } from '../format/locale.ts';
 import { toMinorUnits } from '../format/money.ts';
+import { forgetSplit, keptSplit } from '../restaurant/bill/kept-parts.ts';
 import type { PaymentDialogProps, ShownMethod } from '../selling/neighbours.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
@@ -45,7 +46,9 @@ export function usePayment(props: PaymentDialogProps) {
   const { scale } = useLocale();
   // What was refused is no longer what is on the screen.
   const { entry, ...changes } = useEntry(priceCustomerId, scale, () => checkout.refuse(null));
-  const [division, setDivision] = useState<Division | null>(null);
+  const [division, setDivision] = useState<Division | null>(() =>
+    props.divide && keptSplit(props.ticketKey, 0n) ? { tenders: null } : null,
+  );
 
   const points = usePoints(loyaltyCustomerId, scale);
   const terms: PaymentTerms = {
@@ -57,12 +60,19 @@ export function usePayment(props: PaymentDialogProps) {
   const state = paymentState(entry, terms);
   const customers = useCreditCustomers(state.usesCredit, priceCustomerId);
   const tenders = division ? division.tenders : state.complete ? tendersOf(entry, state, terms) : null;
-  const checkout = useCheckout(props, {
-    tenders,
-    creditCustomerId: entry.creditCustomerId,
-    tip: division ? undefined : tipOf(state, scale),
-    points,
-  });
+  const onPaid: typeof props.onPaid = (answer) => {
+    forgetSplit(props.ticketKey);
+    props.onPaid({ ...answer, changeHandedOver: division !== null });
+  };
+  const checkout = useCheckout(
+    { ...props, onPaid },
+    {
+      tenders,
+      creditCustomerId: entry.creditCustomerId,
+      tip: division ? undefined : tipOf(state, scale),
+      points,
+    },
+  );
 
   const shownMethod = entry.parts ? null : SHOWN_METHODS[entry.method];
   const reportMethod = useEffectEvent((method: ShownMethod | null) => onMethodChange?.(method));

@@ -29,6 +29,8 @@ export interface BasketState {
   phase: 'basket' | 'paying';
   lines: readonly DisplayLine[];
   itemCount: number;
+  /** Some unit prices do not hold the tax that the totals do. */
+  taxAdded?: boolean;
   subtotal: string;
   taxTotal: string;
   total: string;

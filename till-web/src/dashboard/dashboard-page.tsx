@@ -4,7 +4,7 @@ import { FirstDayProgressCard } from '../first-day/first-day-card.tsx';
 import { formatLongDate, formatTime } from '../format/dates.ts';
 import { formatQuantity } from '../format/money.ts';
 import { capitalizeFirst, translate } from '../language/translate.ts';
-import { netOf } from '../reports/daily-figures.ts';
+import { netOf, paidOf } from '../reports/daily-figures.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { navigate } from '../shell/hash-route.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
@@ -63,7 +63,7 @@ function DayFigures({ date }: { date: string }) {
   return (
     <FigureTiles>
       <FigureTile label={translate("Encaissé aujourd'hui")}>
-        <Money value={report.total} />
+        <Money value={paidOf(report)} />
       </FigureTile>
       <FigureTile label={translate('Ventes')}>{report.saleCount}</FigureTile>
       <FigureTile label={translate('Net après retours')}>

@@ -4,6 +4,8 @@ import { type FormEvent, useLayoutEffect, useRef, useState } from 'react';
 import { documentsApi } from '../api/calls/documents-api.ts';
 import type { DocumentAnswer } from '../api/records/documents.ts';
 import { ApiError } from '../api/request.ts';
+import { currencyUnit } from '../format/locale.ts';
+import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { WhatsAppShareButton } from '../receipts/whatsapp-dialog.tsx';
 import { navigate } from '../shell/hash-route.ts';
@@ -105,10 +107,21 @@ function useDocument({ answer: opened, onClose, onChanged }: DocumentDialogProps
     refusal,
     convert: () =>
       run('convert', async () => {
-        const { document } = await documentsApi.convert(documentId).catch(catchUp);
+        const { document, draft } = await documentsApi.convert(documentId).catch(catchUp);
         toast(
           translate('Devis {number} mis en attente sur la caisse : reprenez-le pour encaisser.', { number }),
         );
+        // The basket is priced again, while the paper promises its prices until a date.
+        if (draft.totalSnapshot && draft.totalSnapshot !== document.total) {
+          toast(
+            translate("Les prix ont changé : {today} {currency} aujourd'hui, {quoted} sur le devis.", {
+              today: formatDecimal(draft.totalSnapshot),
+              quoted: formatDecimal(document.total),
+              currency: currencyUnit(),
+            }),
+            'bad',
+          );
+        }
         onChanged({ ...answer, document });
         onClose();
         navigate('/');

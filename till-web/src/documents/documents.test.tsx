@@ -127,6 +127,20 @@ describe('an issued document', () => {
     expect(screen.text()).not.toContain('WhatsApp');
   });
 
+  it.each([
+    ['120.00', false],
+    ['126.00', true],
+  ])('that becomes a sale of %s says whether prices have changed: %s', async (totalSnapshot, isSaid) => {
+    const quote = changed({ kind: 'quote' });
+    scriptedTill({
+      'POST /api/documents/d1/convert': { document: quote.document, draft: { totalSnapshot } },
+    });
+    await draw(viewer(quote));
+    await screen.press('Convertir en vente');
+    expect(screen.text()).toContain('mis en attente');
+    expect(screen.text().includes("126,00 MAD aujourd'hui, 120,00 sur le devis")).toBe(isSaid);
+  });
+
   it('shows without its closing sentence when the total has no words', async () => {
     await draw(viewer(changed({ total: '1000000000000.00' })), 'cashier');
     expect(screen.text()).toContain('Cachet et signature');

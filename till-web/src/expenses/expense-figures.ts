@@ -51,6 +51,12 @@ export function richestOf(accounts: readonly MoneyAccount[]): MoneyAccount | und
   )[0];
 }
 
+/** No account goes below zero. */
+export function canPay({ balance }: Pick<MoneyAccount, 'balance'>, typed: string): boolean {
+  const { scale } = currentLocale();
+  return (positiveMinorUnits(typed, scale) ?? 0n) <= toMinorUnits(balance, scale);
+}
+
 export function isPositiveAmount(typed: string): boolean {
   return positiveMinorUnits(typed, currentLocale().scale) !== null;
 }

@@ -21,7 +21,7 @@ import { SelectField } from '../ui/forms/select-field.tsx';
 import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
 import { useSubmitWithId } from '../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { isPositiveAmount, richestOf } from './expense-figures.ts';
+import { canPay, isPositiveAmount, richestOf } from './expense-figures.ts';
 import { amountText } from './expense-texts.ts';
 import { downscaleReceiptPhoto } from './receipt-photo.ts';
 
@@ -140,6 +140,7 @@ function SourceFields({
   today: string;
 }) {
   const fromDrawer = typed.source === 'drawer';
+  const account = accounts.find(({ accountId }) => accountId === typed.accountId);
   return (
     <>
       <div className="col-span-full">
@@ -166,6 +167,11 @@ function SourceFields({
         <SelectField
           className="col-span-full"
           label={translate('Compte')}
+          error={
+            account &&
+            !canPay(account, typed.amount) &&
+            translate("Le solde ne suffit pas. Enregistrez d'abord un dépôt sous « Comptes ».")
+          }
           options={accounts.map(
             ({ accountId, name, balance }) => [accountId, `${name} — ${amountText(balance)}`] as const,
           )}

@@ -11,7 +11,7 @@ import { AmountField } from '../ui/forms/amount-input.tsx';
 import { FormGrid } from '../ui/forms/fields.tsx';
 import { ButtonRow, SettingCard } from '../ui/forms/setting-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { Alert, Badge } from '../ui/notices.tsx';
+import { ActiveBadge, Alert } from '../ui/notices.tsx';
 import { type Actions, useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
 
@@ -149,15 +149,8 @@ function SwitchedCard({
   onSave: (enabled: boolean) => Promise<void>;
   children: ReactNode;
 }) {
-  const badge = data?.enabled ? (
-    <Badge dot tone="ok">
-      {translate('Actif')}
-    </Badge>
-  ) : (
-    <Badge>{translate('Inactif')}</Badge>
-  );
   return (
-    <SettingCard title={title} badge={data && badge} sub={sub}>
+    <SettingCard title={title} badge={data && <ActiveBadge active={data.enabled} />} sub={sub}>
       <form
         className="grid max-w-180 grid-cols-1 gap-4"
         onSubmit={(event) => {

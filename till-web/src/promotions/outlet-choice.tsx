@@ -44,6 +44,13 @@ export function OutletChoice({
           onChange={(choice) => onChange(choice === 'all' ? null : (chosen ?? here))}
         />
       )}
+      {!central && !chosen && (
+        <p className="mt-1 text-ink-soft text-xs">
+          {translate(
+            "Enregistrée sur cette caisse. Pour toutes vos caisses, créez-la dans l'espace propriétaire.",
+          )}
+        </p>
+      )}
       {!central && chosen && (
         <>
           {[...known, ...unknown].map((id) => (

@@ -13,7 +13,7 @@ import { Card, PageHeader } from '../ui/headers.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { Badge, EmptyState } from '../ui/notices.tsx';
+import { ActiveBadge, EmptyState } from '../ui/notices.tsx';
 import { InputProblem } from '../ui/sending/input-problem.ts';
 import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
@@ -86,13 +86,7 @@ function Suppliers({ suppliers }: { suppliers: readonly Supplier[] }) {
               </TableCell>
               <TableCell secondary>{formatShortDateTime(createdAt)}</TableCell>
               <TableCell>
-                {active ? (
-                  <Badge dot tone="ok">
-                    {translate('Actif')}
-                  </Badge>
-                ) : (
-                  <Badge>{translate('Inactif')}</Badge>
-                )}
+                <ActiveBadge active={active} />
               </TableCell>
             </TableRow>
           ))}

@@ -1,6 +1,7 @@
 import { IconArmchair, IconCheck, IconPencil } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { restaurantApi } from '../api/calls/restaurant-api.ts';
+import { tillApi } from '../api/calls/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
@@ -69,8 +70,12 @@ export default function FloorPage() {
 /** The plan, and who sits where. Only the latter is asked again, while somebody may be looking. */
 function useFloor(paused: boolean) {
   const loaded = useApiData(async () => {
-    const [floor, state] = await Promise.all([restaurantApi.floor(), restaurantApi.state()]);
-    return { floor, state };
+    const [floor, state, { drafts }] = await Promise.all([
+      restaurantApi.floor(),
+      restaurantApi.state(),
+      tillApi.drafts(),
+    ]);
+    return { floor, state, parked: drafts };
   });
   const polling = useRef(false);
 

@@ -86,10 +86,19 @@ describe('a ticket of another till can be found', () => {
     expect(screen.text()).not.toContain("Aucun ticket d'une autre caisse ne correspond.");
   });
 
-  it('once four characters are typed', async () => {
-    await openPage('admin', { [found('123')]: [] });
+  it('by the digits of its number alone', async () => {
+    const asked = await openPage('admin', { [found('123')]: [listed] });
     await search('123');
+    await screen.press(remoteButton);
+    expect(asked.at(-1)?.request).toBe('GET /api/multi/remote-sales?q=T-000123');
+  });
+
+  it('by its id, once four characters are typed', async () => {
+    await openPage('admin', { [found('a1b')]: [], [found('a1b2')]: [] });
+    await search('a1b');
     expect(screen.text()).not.toContain(remoteButton);
+    await search('a1b2');
+    expect(screen.text()).toContain(remoteButton);
   });
 });
 

@@ -29,6 +29,7 @@ export default function SalesPage() {
   const [typed, setTyped] = useState('');
   const [openId, setOpenId] = useState<string>();
   const search = typed.trim();
+  const elsewhere = wholeTicketNumber(search);
   const { data, error, reload } = useApiData(async () => {
     const sales = await tillApi.sales(search ? { q: search, limit: FOUND_MAX } : { date, limit: DAY_MAX });
     return { sales, search };
@@ -75,7 +76,7 @@ export default function SalesPage() {
           <Sales sales={data.sales} openId={openId} onOpen={setOpenId} />
         )}
         {/* Each till counts its tickets from 1: the number found here may be another customer's. */}
-        {search.length >= REMOTE_SEARCH_MIN && <RemoteSalesSearch key={search} text={search} />}
+        {elsewhere.length >= REMOTE_SEARCH_MIN && <RemoteSalesSearch key={elsewhere} text={elsewhere} />}
       </Card>
       {openId && (
         <SaleDetailDrawer
@@ -87,6 +88,12 @@ export default function SalesPage() {
       )}
     </>
   );
+}
+
+/** "T-000042" for "42": among all the tills' tickets a number is looked for as it is printed. */
+function wholeTicketNumber(text: string): string {
+  const digits = /^t?-?0*([0-9]{1,9})$/i.exec(text)?.[1];
+  return digits ? `T-${digits.padStart(6, '0')}` : text;
 }
 
 function Sales({

@@ -6,6 +6,12 @@ import type { CafePayment } from '../cafe/cafe-controller.ts';
 /** How the payment dialog names the way to pay to a customer who looks on. */
 export type ShownMethod = 'cash' | 'card' | 'cheque' | 'transfer' | 'credit' | 'mobile';
 
+/** The sale, as the screen after it shows it. */
+export interface PaidTicket extends CheckoutAnswer {
+  /** The guests who shared the bill have their change already. */
+  changeHandedOver?: boolean;
+}
+
 export interface PaymentDialogProps {
   /** Stays the same while the same ticket or order is to be paid, over closed dialogs and reloaded pages. */
   ticketKey: string;
@@ -21,7 +27,7 @@ export interface PaymentDialogProps {
   /** Offers to divide the bill of a table. */
   divide?: { covers: number | null };
   onClose: () => void;
-  onPaid: (answer: CheckoutAnswer) => void;
+  onPaid: (answer: PaidTicket) => void;
   /** The engine refused the payment of `total`: a price may have changed since the quote. */
   onTotalOutdated?: () => void;
   /** `null` during a payment of several parts. */

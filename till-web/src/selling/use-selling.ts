@@ -14,6 +14,7 @@ import { announce } from '../shell/window-events.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { useIsShown } from '../ui/use-is-shown.ts';
 import { indexCatalogue, NO_FILTERS } from './grid/catalogue-filters.ts';
+import type { PaidTicket } from './neighbours.ts';
 import { useSellingKeys } from './selling-keys.ts';
 import { priceCustomerIdOf } from './ticket/price-groups.ts';
 import { useParkedBaskets } from './ticket/use-parked-baskets.ts';
@@ -37,7 +38,7 @@ export function useSelling(useCafe: UseCafe) {
   const data = useSellingData();
   const [filters, setFilters] = useState(NO_FILTERS);
   const [payment, setPayment] = useState<OpenPayment | null>(null);
-  const [result, setResult] = useState<CheckoutAnswer | null>(null);
+  const [result, setResult] = useState<PaidTicket | null>(null);
   const { basketDiscount, customer } = ticket;
   const floor = useWayToFloor();
   const turnsOutPaid = () => wasPaidUnheard(ticket.id, onPaid);
@@ -74,8 +75,9 @@ export function useSelling(useCafe: UseCafe) {
     basket: ticket.basket,
     quote,
     paying: payment !== null,
+    orderTotal: payment?.of === 'order' ? payment.total : undefined,
     sale: result?.sale,
-    products: data.catalogue?.products,
+    catalogue: data.catalogue,
   });
 
   const searchField = useRef<HTMLInputElement>(null);
@@ -101,7 +103,7 @@ export function useSelling(useCafe: UseCafe) {
     cafe.reset();
   }
 
-  function onPaid(answer: CheckoutAnswer): void {
+  function onPaid(answer: PaidTicket): void {
     const order = payment?.of === 'order' ? payment.payment : null;
     setPayment(null);
     if (order && cafe.table) floor.returnLater();

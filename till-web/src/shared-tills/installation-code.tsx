@@ -28,6 +28,7 @@ export function AddTillDialog({ outlet, onClose }: { outlet: Outlet; onClose: ()
     <FormDialog
       title={translate('Ajouter une caisse à « {outlet} »', { outlet: outlet.name })}
       action={translate("Obtenir le code d'installation")}
+      width={480}
       ready={digits.length === AUTHENTICATOR_DIGITS}
       {...sending}
       onClose={onClose}

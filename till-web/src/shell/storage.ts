@@ -14,6 +14,7 @@ export type LocalKey =
   | 'kavru.recettes.tab'
   | 'kavru.recettes.count.draft'
   | 'kavru.salle.zone'
+  | 'kavru.salle.parts'
   | 'kavru.entries.unanswered'
   | 'kavru.cafeReports.tab';
 

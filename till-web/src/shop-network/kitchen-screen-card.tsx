@@ -8,18 +8,12 @@ import { useApiData } from '../shell/api-data.ts';
 import { announce, onAnnounced } from '../shell/window-events.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { FormGrid } from '../ui/forms/fields.tsx';
-import {
-  ButtonRow,
-  CardRefusal,
-  Note,
-  OnOffBadge,
-  SettingCard,
-  TONE_COLOURS,
-} from '../ui/forms/setting-card.tsx';
+import { ButtonRow, CardRefusal, Note, SettingCard, TONE_COLOURS } from '../ui/forms/setting-card.tsx';
 import { SettingToggle } from '../ui/forms/setting-toggle.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { isWithin, WholeNumberField } from '../ui/forms/whole-number-field.tsx';
 import { LoadState } from '../ui/load-state.tsx';
+import { OnOffBadge } from '../ui/notices.tsx';
 import { type CardActions, useCardActions } from '../ui/sending/use-card-actions.ts';
 import { usePoll } from '../ui/use-poll.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';

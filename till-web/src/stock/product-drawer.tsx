@@ -78,6 +78,7 @@ export function ProductStockDrawer({
         </div>
         <StockForms
           product={product}
+          onHand={onHand}
           suppliers={suppliers}
           lots={lots.data ?? []}
           revision={revision}
@@ -108,11 +109,12 @@ type FormName = 'receive' | 'adjust';
 /** The drafts are kept here: a look at the other tab loses nothing that was scanned. */
 function StockForms({
   product,
+  onHand,
   suppliers,
   lots,
   revision,
   onChanged,
-}: ProductStock & { lots: readonly Lot[]; revision: number }) {
+}: ProductStock & { onHand: string; lots: readonly Lot[]; revision: number }) {
   const { me } = useSession();
   const packs = packsForProduct(useIngredientPacks(), product);
   const receipt = useDraft<ReceiptDraft>({ ...EMPTY_RECEIPT, packId: '', supplierId: '' });
@@ -150,6 +152,7 @@ function StockForms({
       ) : (
         <AdjustmentForm
           product={product}
+          onHand={onHand}
           draft={adjustment}
           lots={lots}
           revision={revision}

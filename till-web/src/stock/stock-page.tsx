@@ -13,7 +13,7 @@ import { Card, PageHeader } from '../ui/headers.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { EmptyState } from '../ui/notices.tsx';
+import { Badge, EmptyState } from '../ui/notices.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { DepletedIngredientsCard } from './depleted-ingredients.tsx';
 import { ExpiryAlertsPanel } from './expiry-card.tsx';
@@ -50,7 +50,12 @@ export default function StockPage() {
         ) : (
           alerts.data && <StockAlertsCard alerts={alerts.data} products={productsById} onOpen={setOpen} />
         )}
-        <ProductList products={products} error={catalogue.error} onOpen={setOpen} />
+        <ProductList
+          products={products}
+          dishIds={menu.data?.dishIds ?? []}
+          error={catalogue.error}
+          onOpen={setOpen}
+        />
       </div>
       {open && (
         <ProductStockDrawer
@@ -67,13 +72,15 @@ export default function StockPage() {
 }
 
 interface ListProps {
+  /** Made to order: their ingredients have a stock, they have none. */
+  dishIds: readonly string[];
   onOpen: (product: StockedProduct) => void;
 }
 
 function ProductList({
   products,
   error,
-  onOpen,
+  ...list
 }: ListProps & { products: readonly StockedProduct[] | undefined; error: unknown }) {
   const { typed, setTyped, term, found } = useProductSearch(products, byNameOrCode);
   const { shown, more } = useLongList(found, { subject: term });
@@ -103,7 +110,7 @@ function ProductList({
         />
       ) : (
         <>
-          <Products products={shown} onOpen={onOpen} />
+          <Products products={shown} {...list} />
           {more}
         </>
       )}
@@ -111,7 +118,7 @@ function ProductList({
   );
 }
 
-function Products({ products, onOpen }: ListProps & { products: readonly StockedProduct[] }) {
+function Products({ products, dishIds, onOpen }: ListProps & { products: readonly StockedProduct[] }) {
   return (
     <Table>
       <thead>
@@ -142,7 +149,11 @@ function Products({ products, onOpen }: ListProps & { products: readonly Stocked
               right
               className={`font-bold ${stockLevelTone(product.onHand, product.reorderThreshold)}`}
             >
-              <Quantity value={product.onHand} />
+              {dishIds.includes(product.productId) ? (
+                <Badge tone="brand">{translate('Recette')}</Badge>
+              ) : (
+                <Quantity value={product.onHand} />
+              )}
             </TableCell>
           </TableRow>
         ))}

@@ -33,6 +33,25 @@ export function Badge({
   );
 }
 
+export function OnOffBadge({
+  on,
+  children = translate(on ? 'Activé' : 'Désactivé'),
+}: {
+  on: boolean;
+  children?: string;
+}) {
+  return (
+    <Badge tone={on ? 'ok' : 'neutral'} dot={on}>
+      {children}
+    </Badge>
+  );
+}
+
+/** Whether what a row of a list names is in use. */
+export function ActiveBadge({ active }: { active: boolean }) {
+  return <OnOffBadge on={active}>{translate(active ? 'Actif' : 'Inactif')}</OnOffBadge>;
+}
+
 const ALERT_ICONS: Record<Tone, typeof IconInfoCircle> = {
   neutral: IconInfoCircle,
   brand: IconInfoCircle,

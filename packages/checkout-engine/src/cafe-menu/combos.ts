@@ -1,4 +1,4 @@
-import { byParent } from '../by-parent.ts';
+import { groupBy } from '@kavru/domain/group-by';
 import type { Db } from '../store/db.ts';
 
 /** A formule: one product from each of its slots, at one price. */
@@ -50,12 +50,12 @@ const CHOICES = `SELECT c.slot_id AS slotId, c.product_id AS productId, c.upchar
 /** The tenant's formules, the inactive ones too: all of them, or those that are named. */
 export function listCombos(db: Db, tenantId: string, comboIds?: readonly string[]): Combo[] {
   const which = { tenantId, comboIds: comboIds ? JSON.stringify(comboIds) : null };
-  const choices = byParent(
+  const choices = groupBy(
     db.all<ChoiceRow>(CHOICES, which),
     (row) => row.slotId,
     ({ productId, upcharge, sortOrder }) => ({ productId, upcharge, sortOrder }),
   );
-  const slots = byParent(
+  const slots = groupBy(
     db.all<SlotRow>(SLOTS, which),
     (row) => row.comboId,
     ({ comboId: _, ...slot }) => ({ ...slot, choices: choices.get(slot.slotId) ?? [] }),

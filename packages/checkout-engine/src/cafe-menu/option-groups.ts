@@ -1,4 +1,4 @@
-import { byParent } from '../by-parent.ts';
+import { groupBy } from '@kavru/domain/group-by';
 import type { Db } from '../store/db.ts';
 
 /** What a cashier picks from when a product goes on a line: a size, a milk, extra shots. */
@@ -65,7 +65,7 @@ const OPTIONS_OF_GROUP = `${OPTIONS} AND group_id = ? ORDER BY sort_order, rowid
 
 /** Every group with every option, the inactive ones too. */
 export function listGroups(db: Db, tenantId: string): ModifierGroup[] {
-  const options = byParent(db.all<OptionRow>(ALL_OPTIONS, tenantId), (row) => row.group_id, optionFromRow);
+  const options = groupBy(db.all<OptionRow>(ALL_OPTIONS, tenantId), (row) => row.group_id, optionFromRow);
   return db
     .all<GroupRow>(ALL_GROUPS, tenantId)
     .map((row) => groupFromRow(row, options.get(row.group_id) ?? []));

@@ -1,4 +1,4 @@
-import { byParent } from '../by-parent.ts';
+import { groupBy } from '@kavru/domain/group-by';
 import { getProduct, productCategoryId } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
 import { assertDefaultStationShape } from './stations.ts';
@@ -69,7 +69,7 @@ const ALL_LINKS = `${LINKS} ORDER BY product_id, sort_order, rowid`;
 /** Every product with settings, then those that only have option groups. */
 export function listProductSettings(db: Db, tenantId: string, businessDate: string): CafeProductSettings[] {
   const rows = new Map(db.all<SettingsRow>(ALL_SETTINGS, tenantId).map((row) => [row.product_id, row]));
-  const links = byParent(
+  const links = groupBy(
     db.all<LinkRow>(ALL_LINKS, tenantId),
     (link) => link.product_id,
     (link) => link.group_id,

@@ -1,4 +1,5 @@
 import { cafeOn } from '../cafe/pack-switch.ts';
+import { cafeTillRole } from '../cafe/till-role.ts';
 import { type Combo, type Component, listCombos, productsOf, readComponents } from '../cafe-menu/combos.ts';
 import { listGroups, type ModifierGroup, type ModifierOption } from '../cafe-menu/option-groups.ts';
 import {
@@ -19,6 +20,8 @@ export interface CafeMenu extends Partial<Omit<CafeMenuRecipeState, 'soldOutOpti
   products: CafeProductSettings[];
   categoryStations: CategoryStation[];
   warnings: MenuWarnings;
+  /** The main till has the recipes, so this one cannot tell a dish from an article that has run out. */
+  recipesElsewhere?: true;
 }
 
 /** What a manager should look at before the rush. */
@@ -84,7 +87,8 @@ export function getCafeMenu(
     ...group,
     options: group.options.map((option) => ({ ...option, soldOut: soldOutOptionIds.has(option.optionId) })),
   }));
-  return { ...menu, groups: markedGroups, ...shown };
+  const elsewhere = cafeTillRole(db, tenantId) === 'secondary' && { recipesElsewhere: true as const };
+  return { ...menu, groups: markedGroups, ...shown, ...elsewhere };
 }
 
 function comboWarnings(

@@ -1,4 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { groupBy } from '@kavru/domain/group-by';
 import { storedAmount } from '@kavru/domain/money';
 import {
   MOBILE_MONEY_PROVIDERS,
@@ -254,16 +255,4 @@ function countedPoints(
   rows: readonly { amount: string; points: number | null }[],
 ): CountedAmount & { points: number } {
   return { ...counted(day, rows), points: rows.reduce((sum, { points }) => sum + (points ?? 0), 0) };
-}
-
-/** Groups come in the order of their first row. */
-function groupBy<Row, Key>(rows: readonly Row[], keyOf: (row: Row) => Key): Map<Key, Row[]> {
-  const groups = new Map<Key, Row[]>();
-  for (const row of rows) {
-    const key = keyOf(row);
-    const group = groups.get(key);
-    if (group) group.push(row);
-    else groups.set(key, [row]);
-  }
-  return groups;
 }

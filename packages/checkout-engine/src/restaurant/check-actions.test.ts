@@ -53,6 +53,27 @@ test("another till's claim is told by its time from what fired by itself or came
   expect(orders(engine.screenFireCandidates(tenantId, '2026'))).toEqual([late, ticketless]);
 });
 
+test('a claim that the hub has got needs no slip when its link breaks later', () => {
+  const { engine, db, tenantId, on, seat } = openRestaurant();
+  const [shown, alone] = [seat(MEAL), seat(MEAL)];
+  const [claimed, heard, now] = [-600_000, -300_000, -10_000].map((ago) => Date.now() + ago);
+  insertRow(db, 'cafe_link', {
+    tenant_id: tenantId,
+    status: 'active',
+    last_ok_at: new Date(heard!).toISOString(),
+    hub_state_json: JSON.stringify({ routes: { cuisine: 'screen' } }),
+  });
+  engine.fireCourse({ ...on(shown), at: claimed });
+  engine.fireCourse({ ...on(alone), at: now });
+  const routes = engine
+    .claimedCourseFires(tenantId, '2026')
+    .map(({ orderId, stations }) => [orderId, stations[0]!.route]);
+  expect(routes).toEqual([
+    [shown, 'screen'],
+    [alone, 'printer'],
+  ]);
+});
+
 test('a bill holds for one revision, and is not given for a check that cannot be paid', () => {
   const { engine, db, on, seat, check, orderMore, audited } = openRestaurant();
   const orderId = seat([of('salad', '2'), of('cake', '1')], { covers: 3 });

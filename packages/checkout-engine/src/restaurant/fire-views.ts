@@ -1,6 +1,10 @@
 import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import { type HeldCourse, heldCourses, isHeldCourse, lineCourse } from '@kavru/domain/cafe/table-service';
-import { effectiveKitchenRoute, type KitchenRoute } from '../kitchen/routing/station-routes.ts';
+import {
+  effectiveKitchenRoute,
+  type KitchenRoute,
+  kitchenRouteAt,
+} from '../kitchen/routing/station-routes.ts';
 import { missingOnCard } from '../kitchen/tickets/moved-lines.ts';
 import { revisionStations, stationLines } from '../kitchen/tickets/ticket-lines.ts';
 import type { TicketLine } from '../kitchen/tickets/ticket-record.ts';
@@ -122,9 +126,15 @@ function firesBy(db: Db, sql: string, tenantId: string, since: string): CourseFi
     .flatMap(({ orderId, course }) => courseFireView(db, tenantId, orderId, course) ?? []);
 }
 
-/** What waiters claimed on this till's checks: every printing station must have a slip of it. */
+/** What waiters claimed on this till's checks: every station that printed then must have a slip of it. */
 export function claimedCourseFires(db: Db, tenantId: string, sinceIso: string): CourseFire[] {
-  return firesBy(db, CLAIMED_FIRES, tenantId, sinceIso);
+  return firesBy(db, CLAIMED_FIRES, tenantId, sinceIso).map((fire) => ({
+    ...fire,
+    stations: fire.stations.map((entry) => ({
+      ...entry,
+      route: kitchenRouteAt(db, tenantId, entry.station, fire.firedAt),
+    })),
+  }));
 }
 
 /** What waiters claimed on any till's open checks, or after the payment: it goes to paper where a screen cannot show it. */

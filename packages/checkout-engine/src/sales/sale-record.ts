@@ -1,5 +1,6 @@
 import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import type { FiscalResult } from '@kavru/domain/fiscal';
+import { groupBy } from '@kavru/domain/group-by';
 import type { MobileMoneyProvider, TenderMethod } from '@kavru/domain/payment-methods';
 import type { Discount } from '../basket/requests.ts';
 import type { ComboSnapshot, OptionSnapshot } from '../cafe-menu/line-snapshot.ts';
@@ -228,12 +229,11 @@ const SOLD_SERIALS = `SELECT s.line_id AS lineId, s.serial, s.warranty_ends_on A
   WHERE l.sale_id = ? ORDER BY s.line_id, s.seq`;
 
 function linesOf(db: Db, saleId: string): SaleLine[] {
-  const serials = new Map<string, SaleLineSerial[]>();
-  for (const { lineId, ...unit } of db.all<SaleLineSerial & { lineId: string }>(SOLD_SERIALS, saleId)) {
-    const units = serials.get(lineId);
-    if (units) units.push(unit);
-    else serials.set(lineId, [unit]);
-  }
+  const serials = groupBy(
+    db.all<SaleLineSerial & { lineId: string }>(SOLD_SERIALS, saleId),
+    (unit) => unit.lineId,
+    ({ lineId: _, ...unit }) => unit,
+  );
   return db.all<LineRow>(SALE_LINES, saleId).map((row) => toLine(row, serials.get(row.lineId)));
 }
 

@@ -22,15 +22,28 @@ interface Choosing {
 }
 
 /** The questions of one product, all in sight. */
-export function OptionGroupsPicker({ groups, ...choosing }: Choosing & { groups: readonly OptionGroup[] }) {
-  return groups.map((group) => <GroupPicker key={group.groupId} group={group} {...choosing} />);
+export function OptionGroupsPicker({
+  groups,
+  focusFirst = false,
+  ...choosing
+}: Choosing & { groups: readonly OptionGroup[]; focusFirst?: boolean }) {
+  return groups.map((group, place) => (
+    <GroupPicker key={group.groupId} group={group} focusFirst={focusFirst && place === 0} {...choosing} />
+  ));
 }
 
-function GroupPicker({ group, selection, onChange }: Choosing & { group: OptionGroup }) {
+function GroupPicker({
+  group,
+  focusFirst,
+  selection,
+  onChange,
+}: Choosing & { group: OptionGroup; focusFirst: boolean }) {
   const chosen = selection.get(group.groupId) ?? [];
   const single = group.maxChoices === 1;
   const full = !single && distinctChoiceCount(group, chosen) >= group.maxChoices;
   const unitsOf = (option: MenuOption) => optionCount(chosen, option.optionId);
+  const isGone = (option: MenuOption) => option.soldOut === true && unitsOf(option) === 0;
+  const first = group.options.find((option) => !isGone(option));
 
   return (
     <fieldset role={single ? 'radiogroup' : undefined} className="min-w-0">
@@ -43,12 +56,13 @@ function GroupPicker({ group, selection, onChange }: Choosing & { group: OptionG
       <ChoiceGrid>
         {group.options.map((option) => {
           const units = unitsOf(option);
-          const gone = option.soldOut === true && units === 0;
+          const gone = isGone(option);
           return (
             <ChoiceKey
               key={option.optionId}
               chosen={units > 0}
               radio={single}
+              autoFocus={focusFirst && option === first}
               disabled={gone || (full && units === 0)}
               detail={gone ? translate('Épuisé') : optionPriceText(option.priceDelta, units)}
               onClick={() => onChange(touchOption(selection, group, option))}

@@ -71,7 +71,8 @@ export function ProductOptionsDialog({
             <strong>{translate('Allergènes :')}</strong> <bdi>{allergens}</bdi>
           </Alert>
         )}
-        <OptionGroupsPicker groups={groups} selection={selection} onChange={setSelection} />
+        {/* With the focus in the note, a tablet would draw its keyboard over the options. */}
+        <OptionGroupsPicker focusFirst groups={groups} selection={selection} onChange={setSelection} />
         {withNote && (
           <Field
             label={translate('Note pour la cuisine')}

@@ -19,10 +19,15 @@ export function ProductTileMenu({ cafe, product, children }: TileProps & { child
   const soldOut = cafe.isSoldOut(product.productId);
   // A dish takes from its ingredients: its own stock would stand at an alarming 0 for ever.
   const isDish = cafe.menu?.dishIds?.includes(product.productId);
+  const hidden = isDish
+    ? '[&_[data-stock]]:invisible'
+    : cafe.menu?.recipesElsewhere
+      ? '[&_[data-stock=none]]:invisible'
+      : '';
   return (
     <div className="relative h-full [--tile-corner:1.875rem]">
       <div
-        className={`h-full ${soldOut ? 'opacity-60 grayscale' : ''} ${isDish ? '[&_[data-stock]]:invisible' : ''}`}
+        className={`h-full ${soldOut ? 'opacity-60 grayscale' : ''} ${hidden}`}
         // The second tap would put back on sale what the first has marked.
         data-sends={cafe.soldOutMode || undefined}
       >

@@ -52,8 +52,8 @@ export function wasteChoices(menu: CafeMenuAnswer, productById: ReadonlyMap<stri
     const product = productById.get(productId);
     return product ? [wasteChoiceOf({ productId, label: localizedName(product), unit: product.unit })] : [];
   });
-  const dishIds = new Set([...menu.products.map(({ productId }) => productId), ...(menu.dishIds ?? [])]);
-  const dishes = [...dishIds].flatMap((productId): WasteChoice[] => {
+  // What is bought ready to sell has no ingredients to lose: its loss is booked on the stock page.
+  const dishes = (menu.dishIds ?? []).flatMap((productId): WasteChoice[] => {
     const product = productById.get(productId);
     if (!product?.active || product.unit !== 'piece' || ingredientIds.has(productId)) return [];
     return [{ productId, label: localizedName(product), target: { kind: 'product' } }];

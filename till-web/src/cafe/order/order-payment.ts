@@ -28,6 +28,11 @@ export function orderPayment(
   }
 
   async function payOrder(order: OrderToPay): Promise<void> {
+    // Refused only when it is confirmed, the payment would have gone through the card terminal already.
+    if (me.shift === null) {
+      toast(translate('Aucune caisse ouverte. Ouvrez la caisse avant de vendre.'), 'bad');
+      return;
+    }
     const refusal = await requests.run('pay', async () => {
       if (editing?.orderId === order.orderId && changed) {
         const revised = await requests.revise(editing);

@@ -16,6 +16,8 @@ export interface OrderSession {
   table?: SessionTable | null;
   /** The check that the floor chose, until the selling screen has loaded it. */
   openOrderId?: string | null;
+  /** The same for an order of its table that was set aside before it was sent. */
+  openDraftId?: string | null;
   /** The new order that the kitchen may have, from the moment it is sent until the engine has answered. */
   unansweredSend?: Body<'POST /api/cafe/orders'> | null;
 }
@@ -100,19 +102,31 @@ export function isChanged({ editing, mode, label }: OrderSession, basket: readon
   return editing !== null && editing.loadedKey !== orderContentKey(basket, mode, label);
 }
 
-/** Puts the ticket on a table, before the selling screen opens. False while it holds work that would be lost. */
-export function startTableOrder(table: SessionTable, orderId?: string | null): boolean {
+/** A check with nothing to send gives way, even to itself: a colleague may have added to it since. */
+function givesWay(session: OrderSession, basket: readonly BasketLine[]): boolean {
+  const { table, editing } = session;
+  return Boolean(table && editing && (basket.length === 0 || !isChanged(session, basket)));
+}
+
+/** Whether the ticket must be sent, parked or cleared before another table's can be made. */
+export function ticketHoldsWork(): boolean {
   const session = readOrderSession();
   const basket = loadStoredCart();
   const { editing, adding } = session;
-  // A check with nothing to send gives way, even to itself: a colleague may have added to it since.
-  const nothingToSend = session.table && editing && (basket.length === 0 || !isChanged(session, basket));
-  if (!nothingToSend) {
+  return !givesWay(session, basket) && (basket.length > 0 || editing !== null || adding !== null);
+}
+
+/** Puts the ticket on a table, before the selling screen opens. False while it holds work that would be lost. */
+export function startTableOrder(table: SessionTable, orderId?: string | null, openDraftId?: string): boolean {
+  const session = readOrderSession();
+  const basket = loadStoredCart();
+  const { editing, adding } = session;
+  if (!givesWay(session, basket)) {
     if (session.table?.tableId === table.tableId && editing?.orderId === (orderId ?? undefined)) return true;
     if (basket.length > 0 || editing || adding) return false;
   }
-  if (!storeOrderSession({ ...FRESH_ORDER, label: table.label, table, openOrderId: orderId ?? null }))
-    return false;
+  const opened = { openOrderId: orderId ?? null, ...(openDraftId && { openDraftId }) };
+  if (!storeOrderSession({ ...FRESH_ORDER, label: table.label, table, ...opened })) return false;
   forgetStoredTicket();
   return true;
 }

@@ -1,7 +1,7 @@
 import { ORDER_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
-import type { OrderMode } from '../../api/records/sales.ts';
+import type { OrderMode, ParkedBasket } from '../../api/records/sales.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { usePoll } from '../../ui/use-poll.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';
@@ -53,6 +53,12 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
     setMode: (mode: OrderMode) => state.change({ mode }),
     setLabel: (label: string) => state.change({ label: label.slice(0, ORDER_LABEL_MAX) }),
     setTable: (table: SessionTable) => state.change({ table }),
+    returnToTable(parked: NonNullable<ParkedBasket['table']>): void {
+      const { staffId, displayName } = me.staff;
+      const table = { ...parked, serverStaffId: staffId, serverName: displayName };
+      state.replace({ ...FRESH_ORDER, label: parked.label, table });
+    },
+    chosenDraftId: state.session.openDraftId ?? null,
     mayServeTable: canServeSessionCheck(order, me),
     openOrders: open.data?.orders ?? [],
     reloadOrders: open.reload,

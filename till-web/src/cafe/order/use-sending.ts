@@ -28,13 +28,16 @@ export function useSending(
     await requests.run('send', async () => {
       if (!editing && (await turnsOutPaid())) return;
       const answer = await (editing ? requests.revise(editing, reason, voidReason) : requests.sendNew());
-      setReasonPrompt(false);
-      setVoidPrompt(false);
       resetTicket();
       if (!table) return setSent(answer);
       toast(translate('Table {label} envoyée en cuisine', { label: table.label }));
       onCheckSent();
     });
+    // Sent, or loaded anew because a colleague changed it: what was asked about is no longer on the ticket.
+    if (editing && state.latest().editing?.baseRevision !== editing.baseRevision) {
+      setReasonPrompt(false);
+      setVoidPrompt(false);
+    }
     // Also after a failure: an order whose answer got lost is among them.
     reloadOrders();
   }

@@ -6,7 +6,7 @@ import { useStationList } from '../../cafe/stations.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
-import { Badge } from '../../ui/notices.tsx';
+import { Badge, OnOffBadge } from '../../ui/notices.tsx';
 import { CategoryForm } from './category-form.tsx';
 
 /** Each category of the first level with its own below it. One whose parent is unknown counts as first level. */
@@ -84,13 +84,9 @@ export function CategoriesDrawer({
                     </TableCell>
                   )}
                   <TableCell>
-                    {category.active ? (
-                      <Badge dot tone="ok">
-                        {translate('Active')}
-                      </Badge>
-                    ) : (
-                      <Badge>{translate('Masquée')}</Badge>
-                    )}
+                    <OnOffBadge on={category.active}>
+                      {translate(category.active ? 'Active' : 'Masquée')}
+                    </OnOffBadge>
                   </TableCell>
                 </TableRow>
               ))}

@@ -8,7 +8,7 @@ import { Button } from '../../ui/buttons/button.tsx';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
-import { Badge, EmptyState } from '../../ui/notices.tsx';
+import { ActiveBadge, EmptyState } from '../../ui/notices.tsx';
 import { ProfileForm } from './profile-form.tsx';
 import { ScaleLabelTest } from './scale-label-test.tsx';
 
@@ -95,13 +95,7 @@ function Profiles({
               {profile.valueKind === 'price' ? translate('Prix') : translate('Poids')}
             </TableCell>
             <TableCell>
-              {profile.active ? (
-                <Badge dot tone="ok">
-                  {translate('Actif')}
-                </Badge>
-              ) : (
-                <Badge>{translate('Inactif')}</Badge>
-              )}
+              <ActiveBadge active={profile.active} />
             </TableCell>
           </TableRow>
         ))}

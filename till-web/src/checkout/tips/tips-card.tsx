@@ -2,8 +2,8 @@ import { tillApi } from '../../api/calls/till-api.ts';
 import { translate } from '../../language/translate.ts';
 import { useSession } from '../../shell/session.ts';
 import { Button } from '../../ui/buttons/button.tsx';
-import { ButtonRow, OnOffBadge, SettingCard } from '../../ui/forms/setting-card.tsx';
-import { Alert } from '../../ui/notices.tsx';
+import { ButtonRow, SettingCard } from '../../ui/forms/setting-card.tsx';
+import { Alert, OnOffBadge } from '../../ui/notices.tsx';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 
 export function TipsCard() {

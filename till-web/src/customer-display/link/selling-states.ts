@@ -1,5 +1,5 @@
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
-import type { Product } from '../../api/records/catalogue.ts';
+import type { Product, TaxCategory } from '../../api/records/catalogue.ts';
 import type { Sale } from '../../api/records/sales.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
 import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
@@ -32,7 +32,11 @@ const METHOD_WORDS = new Map<string, DisplayMethod>([
 export function basketDisplayState(
   basket: readonly BasketLine[],
   { quote, priced }: Pick<TicketQuote, 'quote' | 'priced'>,
-  { paying, method }: { paying: boolean; method: DisplayMethod | null },
+  {
+    paying,
+    method,
+    taxCategories = [],
+  }: { paying: boolean; method: DisplayMethod | null; taxCategories?: readonly TaxCategory[] | undefined },
 ): DisplayState {
   if (basket.length === 0) return IDLE;
   const lines = basket.map((line) => displayLine(line, priced(line)));
@@ -40,12 +44,21 @@ export function basketDisplayState(
     phase: paying ? 'paying' : 'basket',
     lines,
     itemCount: lines.length,
+    taxAdded: basket.some(({ product: { taxCategoryId } }) =>
+      taxCategories.some((tax) => tax.taxCategoryId === taxCategoryId && !tax.inclusive),
+    ),
     subtotal: quote?.subtotal ?? '',
     taxTotal: quote?.taxTotal ?? '',
     total: quote?.total ?? '',
     saving: savingOf(lines.map((line) => line.saving)),
     method: paying ? method : null,
   };
+}
+
+/** An order that is paid from the list of orders lies on no ticket: all there is to show is its total. */
+export function orderDisplayState(total: string, method: DisplayMethod | null): DisplayState {
+  const nothing = { lines: [], itemCount: 0, subtotal: '', taxTotal: '', saving: null };
+  return { phase: 'paying', ...nothing, total, method };
 }
 
 function displayLine(

@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import type { TaxCategory } from '../../api/records/catalogue.ts';
 import type { KdsApiClient } from '../../kitchen-screen/hub/hub-client.ts';
 import { KdsApiError } from '../../kitchen-screen/hub/hub-error.ts';
+import type { BasketLine } from '../../selling/ticket/basket.ts';
 import { letTimePass, testScreen } from '../../testing/screen.ts';
+import { basketDisplayState } from '../link/selling-states.ts';
 import { CustomerTablet } from './customer-tablet.tsx';
 import { createTabletLink } from './tablet-link.ts';
 
@@ -33,6 +36,21 @@ test("the thanks are in the shop's currency, end by themselves and do not come b
   customer.mockRejectedValueOnce(AWAY);
   await letTimePass(3000);
   expect(screen.text()).toMatch(/Chez Awa.*Bienvenue · Welcome/);
+});
+
+test.each([
+  [true, 'Prix toutes taxes comprises'],
+  [false, 'Total toutes taxes comprises'],
+])('with prices that include tax: %s, it says "%s"', async (inclusive, words) => {
+  const basket = [{ key: 'tea', quantity: '1', product: { nameFr: 'Thé', taxCategoryId: 'vat' } }];
+  const taxCategories = [{ taxCategoryId: 'vat', inclusive }] as TaxCategory[];
+  const state = basketDisplayState(
+    basket as BasketLine[],
+    { quote: null, priced: () => undefined },
+    { paying: false, method: null, taxCategories },
+  );
+  await openTablet(state, {});
+  expect(screen.text()).toContain(words);
 });
 
 test('the corner tells of a display that is off and of a till that is away, and a revoked tablet stops asking', async () => {

@@ -12,15 +12,17 @@ import { Inline, Stacked } from './two-languages.tsx';
 export function CustomerDisplayBasket({ state }: { state: BasketState }) {
   return (
     <div className="flex h-full portrait:flex-col">
-      <section className="flex min-h-0 min-w-0 grow flex-col gap-4 p-8 portrait:p-4">
-        <header>
-          <h1 className="font-extrabold text-2xl">
-            <Inline words={TEXTS.basket} />
-          </h1>
-          <Inline words={itemCountText(state.itemCount)} className="text-lg text-on-night-soft" />
-        </header>
-        <Lines lines={state.lines} />
-      </section>
+      {state.lines.length > 0 && (
+        <section className="flex min-h-0 min-w-0 grow flex-col gap-4 p-8 portrait:p-4">
+          <header>
+            <h1 className="font-extrabold text-2xl">
+              <Inline words={TEXTS.basket} />
+            </h1>
+            <Inline words={itemCountText(state.itemCount)} className="text-lg text-on-night-soft" />
+          </header>
+          <Lines lines={state.lines} />
+        </section>
+      )}
       <Totals state={state} />
     </div>
   );
@@ -80,20 +82,31 @@ function CustomerDisplayLine({ line, newest }: { line: DisplayLine; newest: bool
   );
 }
 
-function Totals({ state: { phase, total, subtotal, taxTotal, saving, method } }: { state: BasketState }) {
+function Totals({
+  state: { phase, lines, taxAdded, total, subtotal, taxTotal, saving, method },
+}: {
+  state: BasketState;
+}) {
+  const alone = lines.length === 0;
   return (
-    <section className="flex shrink-0 flex-col gap-4 bg-night-raised p-8 landscape:w-2/5 portrait:gap-2 portrait:p-6">
+    <section
+      className={`flex shrink-0 flex-col gap-4 bg-night-raised p-8 portrait:gap-2 portrait:p-6 ${alone ? 'grow' : 'landscape:w-2/5'}`}
+    >
       <h2 className="font-bold text-2xl">
         <Stacked words={TEXTS.toPay} />
       </h2>
       <LargeAmount value={total} />
       <dl className="flex grow flex-col gap-1 text-xl">
-        <Row words={TEXTS.subtotal}>
-          <Amount value={subtotal} />
-        </Row>
-        <Row words={TEXTS.vat}>
-          <Amount value={taxTotal} />
-        </Row>
+        {!alone && (
+          <>
+            <Row words={TEXTS.subtotal}>
+              <Amount value={subtotal} />
+            </Row>
+            <Row words={TEXTS.vat}>
+              <Amount value={taxTotal} />
+            </Row>
+          </>
+        )}
         {saving && (
           <Row words={TEXTS.saving} className="-mx-3 rounded-panel bg-signal-ok px-3 font-bold text-ink">
             <Amount value={saving} withMark />
@@ -110,7 +123,10 @@ function Totals({ state: { phase, total, subtotal, taxTotal, saving, method } }:
             </div>
           </div>
         ) : (
-          <Stacked words={TEXTS.vatIncluded} className="items-start text-on-night-soft" />
+          <Stacked
+            words={taxAdded ? TEXTS.totalWithVat : TEXTS.vatIncluded}
+            className="items-start text-on-night-soft"
+          />
         )}
       </div>
     </section>

@@ -19,6 +19,7 @@ export const TEXTS = {
   saving: words('Vous économisez', 'وفّرتم', 'You save'),
   paying: words('Paiement en cours', 'جارٍ الأداء', 'Payment in progress'),
   vatIncluded: words('Prix toutes taxes comprises', 'الأسعار شاملة الرسوم', 'Prices include VAT'),
+  totalWithVat: words('Total toutes taxes comprises', 'المجموع شامل الرسوم', 'Total includes VAT'),
   thanks: words('Merci de votre visite !', 'شكرًا لزيارتكم!', 'Thank you for your visit!'),
   totalPaid: words('Total payé', 'المبلغ المؤدى', 'Total paid'),
   change: words('Monnaie rendue', 'الباقي', 'Change'),

@@ -34,7 +34,7 @@ function repeats(tap: Tap, before: Tap | null): boolean {
 }
 
 /** Sends what a cook presses. Several cards may wait for their answers at once. */
-export function useCardActions(api: KdsApiClient, feed: KitchenFeed) {
+export function useKitchenCardActions(api: KdsApiClient, feed: KitchenFeed) {
   const [busyKeys, setBusyKeys] = useState<readonly string[]>([]);
   const [toast, setToast] = useState<{ text: ScreenText } | null>(null);
   const lastTap = useRef<Tap | null>(null);

@@ -11,7 +11,7 @@ import { type CourseGroup, groupByCourse } from './courses.ts';
 export const CHIP = 'rounded-key px-2 py-0.5 font-bold text-lg';
 
 /** Never lit: the other check calls for these dishes, on a card or slip of its own. */
-const MOVED_AWAY = { label: 'Autre addition', held: true, claimedAt: null };
+const MOVED_AWAY = { label: 'Autre addition', held: true, made: false, claimedAt: null };
 
 interface CardTicketProps {
   card: KitchenCard;
@@ -87,17 +87,18 @@ function Dishes({ lines }: { lines: readonly TicketLine[] }) {
 
 function Course(
   props: Pick<CardTicketProps, 'formatTime'> & {
-    group: Pick<CourseGroup<unknown>, 'label' | 'held' | 'claimedAt'>;
+    group: Pick<CourseGroup<unknown>, 'label' | 'held' | 'made' | 'claimedAt'>;
     children: ReactNode;
   },
 ) {
-  const { label, held, claimedAt } = props.group;
+  const { label, held, made, claimedAt } = props.group;
   return (
-    <div className={held ? 'opacity-60' : ''}>
+    <div className={held || made ? 'opacity-60' : ''}>
       {label && (
         <p className="mb-1 flex flex-wrap items-center justify-between gap-2 border-on-night/30 border-b pb-1 font-bold text-xl">
           <bdi>{held ? `${kdsTranslate('À SUIVRE')} : ${kdsTranslate(label)}` : kdsTranslate(label)}</bdi>
-          {claimedAt && (
+          {made && <bdi className={`${CHIP} bg-on-night/15`}>✓ {kdsTranslate('Prêt')}</bdi>}
+          {claimedAt && !made && (
             <bdi className={`${CHIP} bg-signal-warn text-ink`}>
               {kdsTranslate('RÉCLAMÉ {time}', { time: props.formatTime(claimedAt) })}
             </bdi>

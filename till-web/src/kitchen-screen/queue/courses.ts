@@ -10,6 +10,8 @@ export interface CourseGroup<Item> {
   label: string | null;
   /** Not to be made yet. */
   held: boolean;
+  /** Left the kitchen before the card came back for another course. */
+  made: boolean;
   claimedAt: string | null;
   items: Item[];
 }
@@ -30,6 +32,7 @@ export function groupByCourse<Item>(
       course,
       label: course === 0 && present.length === 1 ? null : COURSE_LABELS[course]!,
       held: entry?.fired === false,
+      made: restaurant?.courses.find((one) => one.course === course)?.made === true,
       claimedAt:
         firedAt && Date.parse(firedAt) - Date.parse(firstTicketAt) > CLAIMED_AFTER_MS ? firedAt : null,
       items: items.filter((item) => courseOf(item) === course),

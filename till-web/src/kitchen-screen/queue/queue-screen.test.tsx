@@ -93,6 +93,18 @@ test.each([
     /PlatRÉCLAMÉ 12:08/,
   ],
   [
+    'that came back for another course',
+    kitchenCard(
+      1,
+      table(
+        { course: 0, fired: true, firedAt: null, made: true },
+        { course: 2, fired: true, firedAt: hubInstant(6) },
+      ),
+      mains,
+    ),
+    /Direct✓ Prêt1 ThéPlatRÉCLAMÉ 12:081 Tajine/,
+  ],
+  [
     'with a called course, of which a dish has gone to another check',
     kitchenCard(1, table({ course: 2, fired: true, firedAt: hubInstant(6) }), {
       content: { ...mains.content!, movedAway: [dish('Couscous')] },

@@ -11,7 +11,7 @@ import type { KdsApiClient, KitchenCard, Me } from '../hub/hub-client.ts';
 import type { ScreenFacts } from '../hub/screen-record.ts';
 import { screenLocale } from '../language/screen-language.ts';
 import { useScreenSound } from '../parts/screen-sound.tsx';
-import { useCardActions } from './card-actions.ts';
+import { useKitchenCardActions } from './card-actions.ts';
 
 const FLASH_MS = 300;
 
@@ -27,7 +27,7 @@ export function useQueue(api: KdsApiClient, screen: ScreenFacts, firstMe: Me | n
   const sound = useScreenSound('kavru.kds.chime');
   const play = useEffectEvent(sound.play);
   useEffect(() => feed.start((kind) => play(kind)), [feed]);
-  const actions = useCardActions(api, feed);
+  const actions = useKitchenCardActions(api, feed);
   const [chosenTab, setChosenTab] = useState(() => localStore.read('kavru.kds.tab'));
 
   const now = useEverySecond();

@@ -27,6 +27,7 @@ import {
   startBillSplit,
   undoSplitPart,
 } from './bill-split.ts';
+import { keepSplit, keptSplit } from './kept-parts.ts';
 
 const METHODS = ['cash', 'external_terminal'] as const;
 const NOTHING_TYPED = { amount: '', received: '', reference: '' };
@@ -42,11 +43,14 @@ const partName = (n: number) => translate('Part {n}', { n });
 
 /** Divides the bill of a table among its guests. Nothing is booked before the whole payment is confirmed. */
 export function SplitBillPanel({
+  bill,
   total,
   covers,
   onTenders,
   onCancel,
 }: {
+  /** Under which the parts that are paid are kept. */
+  bill: string;
   /** In minor units. */
   total: bigint;
   covers: number | null;
@@ -54,11 +58,12 @@ export function SplitBillPanel({
   onTenders: (tenders: readonly TenderRequest[] | null) => void;
   onCancel: () => void;
 }) {
-  const [split, setSplit] = useState(() => startBillSplit(total, covers));
+  const [split, setSplit] = useState(() => keptSplit(bill, total) ?? startBillSplit(total, covers));
   // The till may name another total than it did at first: what guests have paid stays paid.
   if (split.total !== total) setSplit({ ...split, total });
   const report = useEffectEvent(onTenders);
   useEffect(() => report(splitTenders(split, currentLocale().scale)), [split]);
+  useEffect(() => keepSplit(bill, split), [bill, split]);
   const remaining = splitRemaining(split);
   const paid = split.payments.length;
 
@@ -97,7 +102,7 @@ export function SplitBillPanel({
         >
           {translate('Annuler la dernière part')}
         </Button>
-        <Button size="touch" variant="ghost" wrap onClick={onCancel}>
+        <Button size="touch" variant="ghost" wrap disabled={paid > 0} onClick={onCancel}>
           {translate('Ne plus diviser')}
         </Button>
       </div>

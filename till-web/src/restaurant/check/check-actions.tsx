@@ -54,7 +54,7 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
         {courses?.firedCourses.map((course) => (
           <CallButton
             key={course}
-            className="min-w-0 flex-1 font-normal text-[0.75rem]!"
+            className="min-w-0 flex-1 font-normal text-[0.75rem]! leading-none!"
             disabled={barred}
             onCall={() => calls.refire(course)}
           >

@@ -1,5 +1,6 @@
 import { TABLE_STATUSES } from '@kavru/domain/cafe/table-service';
 import type { Area, Check, DiningTable, FloorPlan, FloorState } from '../../api/records/restaurant.ts';
+import type { ParkedBasket } from '../../api/records/sales.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
@@ -25,6 +26,7 @@ const GRID_SIZE = 'min-w-204 max-w-[calc((100dvh-14.5rem)*1.5)]';
 export function FloorView({
   floor,
   state,
+  parked,
   area,
   onArea,
   mayEdit,
@@ -32,22 +34,22 @@ export function FloorView({
 }: {
   floor: FloorPlan;
   state: FloorState;
+  /** The baskets that were set aside on this till. */
+  parked: readonly ParkedBasket[];
   area: Area | undefined;
   onArea: (areaId: string) => void;
   mayEdit: boolean;
   /** Something happened that the state does not show yet. */
   onStale: () => void;
 }) {
-  const opening = useTableOpening(onStale);
+  const opening = useTableOpening(parked, onStale);
   const { question, coversPrompt } = opening;
   const tables = floor.tables.filter((table) => table.areaId === area?.areaId);
 
-  function stateOf({ tableId }: DiningTable): TileState {
-    const known = state.tables.find((entry) => entry.tableId === tableId) ?? FREE_TABLE;
+  function stateOf(table: DiningTable): TileState {
+    const known = state.tables.find(({ tableId }) => tableId === table.tableId) ?? FREE_TABLE;
     // The till learns of a table only when its first order is sent.
-    return tableId === opening.draftTableId && known.checks.length === 0
-      ? { ...FREE_TABLE, status: 'ouverte' }
-      : known;
+    return opening.isBegun(table) && known.checks.length === 0 ? { ...FREE_TABLE, status: 'ouverte' } : known;
   }
 
   return (

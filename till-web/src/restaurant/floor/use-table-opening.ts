@@ -2,7 +2,13 @@ import { useState } from 'react';
 import { multiTillApi } from '../../api/calls/till-link-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import type { Check, DiningTable } from '../../api/records/restaurant.ts';
-import { currentTableId, type SessionTable, startTableOrder } from '../../cafe/order/order-session.ts';
+import type { ParkedBasket } from '../../api/records/sales.ts';
+import {
+  currentTableId,
+  type SessionTable,
+  startTableOrder,
+  ticketHoldsWork,
+} from '../../cafe/order/order-session.ts';
 import { discardTableDraft } from '../../cafe/table-draft.ts';
 import { translate } from '../../language/translate.ts';
 import { navigate } from '../../shell/hash-route.ts';
@@ -15,7 +21,7 @@ type Question = { ask: 'covers' | 'check'; table: NamedTable };
 export type TableOpening = ReturnType<typeof useTableOpening>;
 
 /** The way from a touched table to its check on the selling screen, with the questions in between. */
-export function useTableOpening(onStale: () => void) {
+export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => void) {
   const { me } = useSession();
   const toast = useToast();
   const [question, setQuestion] = useState<Question | null>(null);
@@ -24,19 +30,28 @@ export function useTableOpening(onStale: () => void) {
   const close = () => setQuestion(null);
   const toTicket = () => navigate('/');
 
-  function start(table: SessionTable, orderId?: string): void {
+  function start(table: SessionTable, orderId?: string, draftId?: string): void {
     close();
-    if (startTableOrder(table, orderId)) toTicket();
-    else
-      toast(translate("Videz ou mettez en attente le ticket en cours avant d'en reprendre un autre."), 'bad');
+    if (startTableOrder(table, orderId, draftId)) toTicket();
+    else sayBusy();
   }
 
-  function openNew({ tableId, label }: NamedTable, covers: number | null): void {
-    start({ tableId, label, covers, serverStaffId: me.staff.staffId, serverName: me.staff.displayName });
+  function sayBusy(): void {
+    toast(translate("Videz ou mettez en attente le ticket en cours avant d'en reprendre un autre."), 'bad');
   }
+
+  function openNew({ tableId, label }: NamedTable, covers: number | null, draftId?: string): void {
+    const { staffId, displayName } = me.staff;
+    const table = { tableId, label, covers, serverStaffId: staffId, serverName: displayName };
+    start(table, undefined, draftId);
+  }
+
+  const parkedOrderOf = ({ tableId }: NamedTable) => parked.find(({ table }) => table?.tableId === tableId);
 
   function askForNew(table: NamedTable): void {
     if (coversPrompt === 'off') openNew(table, null);
+    // Nobody counts the guests for nothing.
+    else if (table.tableId !== draftTableId && ticketHoldsWork()) sayBusy();
     else setQuestion({ ask: 'covers', table });
   }
 
@@ -50,7 +65,9 @@ export function useTableOpening(onStale: () => void) {
   function tap(table: NamedTable, checks: readonly Check[]): void {
     const isDraft = table.tableId === draftTableId;
     const [first] = checks;
+    const waiting = parkedOrderOf(table);
     if (!first && isDraft) toTicket();
+    else if (!first && waiting) openNew(table, waiting.table?.covers ?? null, waiting.draftId);
     else if (!first) askForNew(table);
     else if (checks.length === 1 && !isDraft) openCheck(table, first);
     else setQuestion({ ask: 'check', table });
@@ -79,6 +96,8 @@ export function useTableOpening(onStale: () => void) {
     question,
     coversPrompt,
     draftTableId,
+    /** Whether an order was begun for the table that the kitchen does not have yet. */
+    isBegun: (table: NamedTable) => table.tableId === draftTableId || parkedOrderOf(table) !== undefined,
     tap,
     askForNew,
     openNew,

@@ -1,3 +1,4 @@
+import { groupBy } from '@kavru/domain/group-by';
 import { startTransition, useEffect, useMemo, useRef, useState } from 'react';
 import type { Catalogue, ProductFamily, StockedProduct } from '../../api/records/catalogue.ts';
 import type { CafeController } from '../../cafe/cafe-controller.ts';
@@ -156,13 +157,7 @@ export function gridEntries(
   families: readonly ProductFamily[],
 ): GridEntry[] {
   const known = new Map(families.map((family) => [family.familyId, family]));
-  const variantsOf = new Map<string, StockedProduct[]>();
-  for (const product of filtered) {
-    if (!product.familyId || !known.has(product.familyId)) continue;
-    const variants = variantsOf.get(product.familyId);
-    if (variants) variants.push(product);
-    else variantsOf.set(product.familyId, [product]);
-  }
+  const variantsOf = groupBy(filtered, (product) => product.familyId);
   return shown.flatMap((product): GridEntry[] => {
     const family = known.get(product.familyId ?? '');
     if (!family) return [{ family: null, product }];

@@ -69,7 +69,10 @@ function StockTag({ onHand }: { onHand: string }) {
         ? 'bg-warn-wash px-1.5 text-warn'
         : 'bg-bad-wash px-1.5 text-bad';
   return (
-    <span data-stock className={`self-start whitespace-nowrap rounded-full text-xs ${tone}`}>
+    <span
+      data-stock={stock > 0 ? 'some' : 'none'}
+      className={`self-start whitespace-nowrap rounded-full text-xs ${tone}`}
+    >
       {translate('stock')} <LeftToRight>{formatQuantity(onHand)}</LeftToRight>
     </span>
   );

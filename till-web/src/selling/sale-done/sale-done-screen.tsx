@@ -2,7 +2,7 @@ import { IconCashRegister, IconCircleCheck, IconPrinter } from '@tabler/icons-re
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { PrinterSummary } from '../../api/records/device.ts';
-import type { CheckoutAnswer, Sale } from '../../api/records/sales.ts';
+import type { Sale } from '../../api/records/sales.ts';
 import type { CafeSlots } from '../../cafe/cafe-controller.ts';
 import { isZeroDecimal } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
@@ -18,6 +18,7 @@ import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { FigureRow } from '../../ui/values/figures.tsx';
 import { Money } from '../../ui/values/money.tsx';
+import type { PaidTicket } from '../neighbours.ts';
 import { shouldCaptureKey } from '../selling-keys.ts';
 import { PaperFeed } from './paper-feed.tsx';
 
@@ -28,7 +29,7 @@ export function SaleDoneScreen({
   orderDone,
   onNextSale,
 }: {
-  answer: CheckoutAnswer;
+  answer: PaidTicket;
   /** Known before the sale: the receipt must print even if the next sale begins at once. */
   printer: ApiData<PrinterSummary>;
   orderDone: CafeSlots['orderDone'];
@@ -53,7 +54,7 @@ export function SaleDoneScreen({
             </div>
           </header>
           {order !== undefined && order !== null && orderDone?.(order)}
-          <SaleAmounts sale={sale} />
+          <SaleAmounts sale={sale} changeHandedOver={answer.changeHandedOver} />
           {refusal && (
             // Below the buttons: a printer that stays silent is reported when the finger is on its way to them.
             <Alert className="order-last">
@@ -108,7 +109,7 @@ export function SaleDoneScreen({
   );
 }
 
-function SaleAmounts({ sale }: { sale: Sale }) {
+function SaleAmounts({ sale, changeHandedOver }: { sale: Sale } & Pick<PaidTicket, 'changeHandedOver'>) {
   const { total, cashTendered, receivableAmount, tip, changeGiven } = sale;
   const amount = (label: string, value: string) => (
     <FigureRow label={label} className="border-line border-b py-2.5">
@@ -122,9 +123,14 @@ function SaleAmounts({ sale }: { sale: Sale }) {
       {!isZeroDecimal(receivableAmount) && amount(translate('Ajouté au crédit client'), receivableAmount)}
       {tip && amount(tipText(tip), tip.amount)}
       <div className="flex flex-wrap items-baseline justify-between gap-x-4 py-3">
-        <dt className="font-semibold text-lg">{translate('Monnaie à rendre')}</dt>
+        <dt className="font-semibold text-lg">
+          {changeHandedOver ? translate('Monnaie rendue') : translate('Monnaie à rendre')}
+        </dt>
         <dd>
-          <Money value={changeGiven} className="font-bold text-amount" />
+          <Money
+            value={changeGiven}
+            className={`font-bold ${changeHandedOver ? 'text-lg' : 'text-amount'}`}
+          />
         </dd>
       </div>
     </dl>

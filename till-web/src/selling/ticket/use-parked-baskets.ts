@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import type { Catalogue, Product } from '../../api/records/catalogue.ts';
@@ -47,6 +48,8 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
       draftId: ticket.draftId ?? newDraftId,
       label: label.trim() || null,
       orderMode: cafe.mode,
+      tableId: cafe.table?.tableId,
+      covers: cafe.table?.covers,
       lines: basketToRequestLines(ticket.basket),
       basketDiscount: ticket.basketDiscount,
       customerId: ticket.customer?.customerId ?? null,
@@ -56,7 +59,7 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     await reloadDrafts();
   }
 
-  async function resumeParkedBasket({ draftId }: ParkedBasket): Promise<void> {
+  async function resumeParkedBasket({ draftId }: Pick<ParkedBasket, 'draftId'>): Promise<void> {
     if (cafe.adding) {
       toast(translate("Videz ou mettez en attente le ticket en cours avant d'en reprendre un autre."), 'bad');
       return;
@@ -68,14 +71,18 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     const sellable = new Map(products.filter(isSellable).map((product) => [product.productId, product]));
     const lines = draft.lines.flatMap((request) => {
       const product = sellable.get(request.productId);
-      return product ? [lineOfRequest(request, product, fieldsFromInput)] : [];
+      if (!product) return [];
+      const { course } = request;
+      const served = draft.table && typeof course === 'number' && { course };
+      return { ...lineOfRequest(request, product, fieldsFromInput), ...served };
     });
     ticket.setBasket(lines);
     ticket.setBasketDiscount(draft.basketDiscount);
     ticket.setCustomer(null);
     ticket.setDraftId(draft.draftId);
     if (draft.orderMode) cafe.setMode(draft.orderMode);
-    if (draft.label && !cafe.table) cafe.setLabel(draft.label);
+    if (draft.table) cafe.returnToTable(draft.table);
+    else if (draft.label && !cafe.table) cafe.setLabel(draft.label);
     const dropped = draft.lines.length - lines.length;
     if (dropped > 0) {
       toast(
@@ -88,6 +95,21 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     ticket.setCustomer(customer);
     if (!customer) toast(translate('Client du panier introuvable : choisissez-le à nouveau.'), 'bad');
   }
+
+  /** What waits for the table that was touched on the floor comes onto the ticket by itself. */
+  const resumeChosen = useEffectEvent(async (draftId: string) => {
+    try {
+      await resumeParkedBasket({ draftId });
+    } catch (error) {
+      resetTicket();
+      toast(errorMessage(error), 'bad');
+    }
+  });
+  const { chosenDraftId } = cafe;
+  const ready = catalogue !== undefined;
+  useEffect(() => {
+    if (ready && chosenDraftId) void resumeChosen(chosenDraftId);
+  }, [ready, chosenDraftId]);
 
   async function cancelParkedBasket({ draftId }: ParkedBasket): Promise<void> {
     await tillApi.cancelDraft(draftId);

@@ -16,11 +16,18 @@ import { ActionForm } from '../../ui/forms/action-form.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
 import type { Draft } from '../../ui/forms/use-draft.ts';
-import { type AdjustmentDraft, addsStock, adjustmentOf, EMPTY_ADJUSTMENT } from './stock-entries.ts';
+import {
+  type AdjustmentDraft,
+  addsStock,
+  adjustmentOf,
+  EMPTY_ADJUSTMENT,
+  stockAfter,
+} from './stock-entries.ts';
 import { useStockBooking } from './use-stock-booking.ts';
 
 interface AdjustmentProps {
   product: Product;
+  onHand: string;
   draft: Draft<AdjustmentDraft>;
   lots: readonly Lot[];
   /** Grows with every change of the stock: the units are then read again. */
@@ -59,7 +66,7 @@ export function AdjustmentForm({ onChanged, ...fields }: AdjustmentProps & { onC
   );
 }
 
-function AdjustmentFields({ product, draft, lots, revision }: AdjustmentProps) {
+function AdjustmentFields({ product, onHand, draft, lots, revision }: AdjustmentProps) {
   const { values, change, text, typed } = draft;
   return (
     <FormGrid>
@@ -87,6 +94,7 @@ function AdjustmentFields({ product, draft, lots, revision }: AdjustmentProps) {
       {!product.serialTracking ? (
         <AmountField
           label={translate('Quantité ({unit})', { unit: unitAbbreviation(product) })}
+          hint={quantityHint(product, onHand, values)}
           scale={QUANTITY_SCALE}
           {...typed('quantity')}
         />
@@ -126,4 +134,16 @@ function AdjustmentFields({ product, draft, lots, revision }: AdjustmentProps) {
       </Field>
     </FormGrid>
   );
+}
+
+/** Whoever has counted a shelf is about to type all that stands there. */
+function quantityHint(product: Product, onHand: string, draft: AdjustmentDraft): string | undefined {
+  const after = stockAfter(onHand, draft);
+  if (after === null) {
+    return draft.reason === 'count' ? translate("L'écart constaté, pas le total compté.") : undefined;
+  }
+  return translate('Stock ensuite : {quantity} {unit}', {
+    quantity: formatQuantity(after),
+    unit: unitAbbreviation(product),
+  });
 }

@@ -8,6 +8,7 @@ import {
   EMPTY_RECEIPT,
   type ReceiptDraft,
   receiptOf,
+  stockAfter,
 } from './stock-entries.ts';
 
 type Product = Parameters<typeof receiptOf>[0];
@@ -52,6 +53,16 @@ it.each<[Product, Partial<AdjustmentDraft>, object]>([
 ])('only a count adds stock: %o with %o', (product, typed, expected) => {
   const draft = { ...EMPTY_ADJUSTMENT, reason: 'count', direction: 'plus', lotId: '', ...typed } as const;
   expect(adjustmentOf(product, draft)).toMatchObject(expected);
+});
+
+it.each<[Partial<AdjustmentDraft>, string | null]>([
+  [{ quantity: '2,5' }, '47.500'],
+  [{ quantity: '2,5', direction: 'plus' }, '52.500'],
+  [{ quantity: '51', reason: 'waste', direction: 'plus' }, '-1.000'],
+  [{ quantity: '' }, null],
+])('says what 50 in stock become with %o', (typed, expected) => {
+  const draft = { ...EMPTY_ADJUSTMENT, reason: 'count', direction: 'minus', lotId: '', ...typed } as const;
+  expect(stockAfter('50.000', draft)).toBe(expected);
 });
 
 it.each([

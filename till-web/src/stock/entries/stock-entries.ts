@@ -1,7 +1,13 @@
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { StockAdjustment, StockReceipt } from '../../api/records/stock.ts';
-import { decimalToSend, isDecimalInput, positiveMinorUnits } from '../../format/money.ts';
+import {
+  decimalToSend,
+  fromMinorUnits,
+  isDecimalInput,
+  positiveMinorUnits,
+  toMinorUnits,
+} from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { parseSerialEntry } from '../../serials/serial-list-field.tsx';
 import { type PurchasePack, packEntryToReceipt } from './pack-fields.tsx';
@@ -85,6 +91,14 @@ export type AdjustmentDraft = typeof EMPTY_ADJUSTMENT & {
 /** Only a count can find more than the books say. */
 export const addsStock = ({ reason, direction }: AdjustmentDraft) =>
   reason === 'count' && direction === 'plus';
+
+/** What the books will say; nothing while no quantity can be read. */
+export function stockAfter(onHand: string, draft: AdjustmentDraft): string | null {
+  const moved = positiveMinorUnits(draft.quantity, QUANTITY_SCALE);
+  if (moved === null) return null;
+  const before = toMinorUnits(onHand, QUANTITY_SCALE);
+  return fromMinorUnits(addsStock(draft) ? before + moved : before - moved, QUANTITY_SCALE);
+}
 
 export function adjustmentOf(product: Tracked, draft: AdjustmentDraft): StockAdjustment | Refused {
   const { reason, lotId } = draft;

@@ -11,6 +11,7 @@ export function SelectField<Value extends string>({
 }: {
   label: ReactNode;
   hint?: ReactNode;
+  error?: ReactNode;
   className?: string;
   options: Readonly<Record<Value, string>> | readonly (readonly [Value, string])[];
   value: Value;

@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react';
-import { translate } from '../../language/translate.ts';
 import { bringIntoView } from '../bring-into-view.ts';
 import { Card, SectionHeader } from '../headers.tsx';
-import { Alert, Badge } from '../notices.tsx';
+import { Alert } from '../notices.tsx';
 
 /** One subject of the page: its name with how it stands, what it is for, and its settings one below the other. */
 export function SettingCard({
@@ -31,20 +30,6 @@ export function SettingCard({
       />
       <div className="grid grid-cols-1 gap-3">{children}</div>
     </Card>
-  );
-}
-
-export function OnOffBadge({
-  on,
-  children = translate(on ? 'Activé' : 'Désactivé'),
-}: {
-  on: boolean;
-  children?: string;
-}) {
-  return (
-    <Badge tone={on ? 'ok' : 'neutral'} dot={on}>
-      {children}
-    </Badge>
   );
 }
 

@@ -4,6 +4,7 @@ import { isRefusal, RecordedEarlier } from '../../api/request.ts';
 import { localStore } from '../../shell/storage.ts';
 import { InputProblem } from './input-problem.ts';
 import { closeToSee, sendOnlyWhatAdds } from './recorded-earlier.ts';
+import { unheardRequests } from './unheard-requests.ts';
 
 /**
  * Sends what names no id of its own, such as a delivery or a new customer, under a request id. The id stays until an
@@ -37,6 +38,15 @@ interface EarlierAttempt {
   isOwn: boolean;
 }
 
+/** Long enough to start the till again. Later, the same amount is another payment, or another delivery. */
+export const UNANSWERED_KEPT_MS = 30 * 60_000;
+
+const unheard = unheardRequests<'kavru.entries.unanswered', { requestId: string; sentAt: number }>(
+  localStore,
+  'kavru.entries.unanswered',
+  ({ requestId, sentAt = 0 }) => typeof requestId === 'string' && Date.now() - sentAt < UNANSWERED_KEPT_MS,
+);
+
 /**
  * Without a `subject` the form makes one thing, such as a customer. With one, such as a product's deliveries, it books
  * into a journal again and again: an id without an answer outlives the form and the window.
@@ -51,12 +61,12 @@ export function repeatableRequest(subject?: string): RepeatableRequest {
 
   function remember(requestId: string | null): void {
     unanswered = requestId;
-    if (subject !== undefined) keep(subject, requestId);
+    unheard.keep(subject, requestId === null ? null : { requestId, sentAt: Date.now() });
   }
 
   const send: RepeatableRequest['send'] = async (post, onEarlier) => {
     const isOwn = unanswered !== null;
-    const earlier = unanswered ?? keptFor(subject);
+    const earlier = unanswered ?? unheard.of(subject)?.requestId ?? null;
     const requestId = earlier ?? newUuid();
     remember(requestId);
     const outcome = await post(requestId).catch((error: unknown) => {
@@ -94,32 +104,4 @@ export function repeatableRequest(subject?: string): RepeatableRequest {
           )
         : store(id),
   };
-}
-
-/** Long enough to start the till again. Later, the same amount is another payment, or another delivery. */
-export const UNANSWERED_KEPT_MS = 30 * 60_000;
-const KEPT_MAX = 10;
-
-interface Kept {
-  subject: string;
-  requestId: string;
-  sentAt: number;
-}
-
-function allKept(): Kept[] {
-  const stored = localStore.readJson('kavru.entries.unanswered');
-  if (!Array.isArray(stored)) return [];
-  return stored.filter(
-    (one: Kept | null) => typeof one?.requestId === 'string' && Date.now() - one.sentAt < UNANSWERED_KEPT_MS,
-  );
-}
-
-function keptFor(subject: string | undefined): string | null {
-  return allKept().find((one) => one.subject === subject)?.requestId ?? null;
-}
-
-function keep(subject: string, requestId: string | null): void {
-  const kept = allKept().filter((one) => one.subject !== subject);
-  if (requestId !== null) kept.push({ subject, requestId, sentAt: Date.now() });
-  localStore.write('kavru.entries.unanswered', JSON.stringify(kept.slice(-KEPT_MAX)));
 }

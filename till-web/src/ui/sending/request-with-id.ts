@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { newUuid } from '../../api/new-uuid.ts';
 import { ApiError, isRefusal } from '../../api/request.ts';
 import { sessionStore } from '../../shell/storage.ts';
+import { unheardRequests } from './unheard-requests.ts';
 
 /**
  * What books money or stock carries ids, and the engine books the same ids once. When an answer gets lost the form
@@ -42,6 +43,12 @@ interface Unanswered {
   changedAt: string | null;
 }
 
+const unheard = unheardRequests<'kavru.requests.unanswered', Unanswered>(
+  sessionStore,
+  'kavru.requests.unanswered',
+  ({ ids }) => Boolean(ids),
+);
+
 /** With a `subject`, such as one ticket, ids that may be booked outlive the form and a reload of the page. */
 export function useRequestWithId<const Name extends string>(
   names: readonly Name[],
@@ -55,13 +62,13 @@ export function requestWithId<const Name extends string>(
   subject?: string,
 ): RequestWithId<Name> {
   const newIds = () => Object.fromEntries(names.map((name) => [name, newUuid()])) as Ids<Name>;
-  let unanswered = subject === undefined ? null : keptFor(subject);
+  let unanswered = unheard.of(subject);
   let ids = (unanswered?.ids as Ids<Name> | undefined) ?? newIds();
   let boundTo: string | null = null;
 
   function remember(now: Unanswered | null): void {
     unanswered = now;
-    if (subject !== undefined) keep(subject, now);
+    unheard.keep(subject, now);
   }
 
   return {
@@ -102,35 +109,15 @@ function provesUnbooked(error: unknown): boolean {
 
 /** The ids under which this subject may have been booked without anybody having heard of it. */
 export function unansweredIds(subject: string): Ids<string> | null {
-  return keptFor(subject)?.ids ?? null;
+  return unheard.of(subject)?.ids ?? null;
 }
 
 /** The latest subject that may have been booked unheard under an id of this name. */
 export function lastUnanswered(name: string): string | null {
-  return allKept().findLast(({ ids }) => name in ids)?.subject ?? null;
+  return unheard.all().findLast(({ ids }) => name in ids)?.subject ?? null;
 }
 
 /** For whoever learnt the answer in another way. */
 export function markAnswered(subject: string): void {
-  keep(subject, null);
-}
-
-/** Subjects that were given up are never answered: the oldest make room. */
-const KEPT_MAX = 10;
-
-type Kept = Unanswered & { subject: string };
-
-function allKept(): Kept[] {
-  const stored = sessionStore.readJson('kavru.requests.unanswered');
-  return Array.isArray(stored) ? stored.filter((one: Partial<Kept> | null) => one?.ids) : [];
-}
-
-function keptFor(subject: string): Unanswered | null {
-  return allKept().find((one) => one.subject === subject) ?? null;
-}
-
-function keep(subject: string, unanswered: Unanswered | null): void {
-  const kept = allKept().filter((one) => one.subject !== subject);
-  if (unanswered) kept.push({ ...unanswered, subject });
-  sessionStore.write('kavru.requests.unanswered', JSON.stringify(kept.slice(-KEPT_MAX)));
+  unheard.keep(subject, null);
 }

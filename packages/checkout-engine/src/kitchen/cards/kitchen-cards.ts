@@ -34,6 +34,11 @@ export interface CardEntry {
 
 type MoveHistory = Pick<CheckHistory, 'moves' | 'onOtherCards'>;
 
+interface CardHistory extends MoveHistory {
+  /** What was fired until then has left the kitchen: only a later course lit the card up again. */
+  madeUntil: string | null;
+}
+
 type CardTicket = KitchenTicketRow & { revision_at: string | null };
 
 interface CardOrder {
@@ -100,10 +105,23 @@ export function loadCards(
     if (!order) continue;
     const live = liveOnScreen(tickets);
     const moves = order.tableId === null ? [] : transferRecords(db, order.orderId);
-    const history = { moves, onOtherCards: linesOnCardsOfTargets(db, tenantId, onScreen[0]!, moves) };
-    entries.set(key, { card: buildCard(order, onScreen, live, history), live, latest: live.at(-1) ?? null });
+    const latest = live.at(-1) ?? null;
+    const history = {
+      moves,
+      onOtherCards: linesOnCardsOfTargets(db, tenantId, onScreen[0]!, moves),
+      madeUntil: latest && madeUntil(db, latest),
+    };
+    entries.set(key, { card: buildCard(order, onScreen, live, history), live, latest });
   }
   return entries;
+}
+
+const LAST_READY = "SELECT max(at) AS at FROM kds_event WHERE ticket_id = ? AND action = 'ready'";
+
+function madeUntil(db: Db, ticket: KitchenTicketRow): string | null {
+  if (ticket.ready_at !== null || ticket.recall_count === 0) return null;
+  const at = db.get<{ at: string | null }>(LAST_READY, ticket.ticket_id)?.at ?? null;
+  return at !== null && at > (ticket.recalled_at ?? '') ? at : null;
 }
 
 /** What the station has on the cards of the checks that took dishes from this one. */
@@ -143,7 +161,7 @@ function buildCard(
   order: CardOrder,
   onScreen: readonly CardTicket[],
   live: readonly CardTicket[],
-  history: MoveHistory,
+  history: CardHistory,
 ) {
   const { station, created_at: firstTicketAt } = onScreen[0]!;
   const ticket = live.at(-1);
@@ -167,7 +185,7 @@ function buildCard(
     state: stateOf(ticket, unacked.length > 0),
     readyAt: ticket?.ready_at ?? null,
     recalledAt: ticket?.recalled_at ?? null,
-    ...(order.tableId !== null && latest && { restaurant: tableFacts(order, latest.content.lines) }),
+    ...(order.tableId !== null && latest && { restaurant: tableFacts(order, latest.content.lines, history) }),
   };
 }
 
@@ -201,12 +219,18 @@ function shownTicket(
   };
 }
 
-function tableFacts({ label, covers, server, fires }: CardOrder, lines: readonly TicketLine[]) {
+function tableFacts(
+  { label, covers, server, fires }: CardOrder,
+  lines: readonly TicketLine[],
+  { madeUntil }: CardHistory,
+) {
   const firedAtOf = JSON.parse(fires) as Record<number, string>;
   const present = new Set(lines.map(({ course }) => (isHeldCourse(course) ? course : 0)));
   const courses = COURSES.filter((course) => present.has(course)).map((course) => {
     const firedAt = course === 0 ? null : (firedAtOf[course] ?? null);
-    return { course, fired: course === 0 || firedAt !== null, firedAt };
+    const fired = course === 0 || firedAt !== null;
+    const made = madeUntil !== null && fired && (firedAt ?? '') <= madeUntil;
+    return { course, fired, firedAt, ...(made && { made }) };
   });
   return { table: label ?? '', covers, server, courses };
 }

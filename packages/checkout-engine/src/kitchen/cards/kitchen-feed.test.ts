@@ -87,7 +87,7 @@ test('a claimed course brings back a card that was made ready, and a moved table
   expect(mains).toMatchObject({
     state: 'received',
     recalledAt: null,
-    restaurant: { courses: [{}, { fired: true }] },
+    restaurant: { courses: [{ made: true }, { fired: true }] },
   });
   expect(mains.version).toBeGreaterThan(starters.version);
   expect(() => engine.kdsMarkReady(press(starters))).toThrow('changed');

@@ -54,6 +54,12 @@ export function effectiveKitchenRoute(
   return route === 'none' || getKdsSetting(db, tenantId).enabled ? route : 'printer';
 }
 
+/** The route of what was sent at that instant. A hub that has answered since has it, however the link is now. */
+export function kitchenRouteAt(db: Db, tenantId: string, station: string, sentAt: string): KitchenRoute {
+  const heardAt = getCafeLink(db, tenantId)?.lastOkAt ?? sentAt;
+  return effectiveKitchenRoute(db, tenantId, station, Date.parse(heardAt > sentAt ? heardAt : sentAt));
+}
+
 export function setKdsStationRoute(ctx: EngineContext, params: TillRequest & StationRoute): StationRoute {
   const author = screenManager(ctx, params, 'route a kitchen station');
   const { station, route } = params;

@@ -1,9 +1,9 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { groupBy } from '@kavru/domain/group-by';
 import { isFilledText } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { ComboPlace, SaleLineRequest } from '../../basket/requests.ts';
-import { byParent } from '../../by-parent.ts';
 import { type Combo, type ComboChoice, type ComboSlot, listCombos } from '../../cafe-menu/combos.ts';
 import type { ComboSnapshot } from '../../cafe-menu/line-snapshot.ts';
 import type { Db } from '../../store/db.ts';
@@ -68,11 +68,7 @@ export function chooseCombos(
 
   const comboIds = comboLines.map((line) => line.comboId);
   const combos = new Map(listCombos(db, p.tenantId, comboIds).map((combo) => [combo.comboId, combo]));
-  const linesByInstance = byParent(
-    comboLines,
-    (line) => line.instanceId,
-    (line) => line,
-  );
+  const linesByInstance = groupBy(comboLines, (line) => line.instanceId);
   for (const [instanceId, lines] of linesByInstance) {
     const combo = comboOf(lines, combos);
     for (const line of lines) assertNoMoneyFields(line);

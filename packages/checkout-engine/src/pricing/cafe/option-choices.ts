@@ -1,8 +1,8 @@
+import { groupBy } from '@kavru/domain/group-by';
 import { OPTION_QUANTITY_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
 import { type ChosenOption, optionUnits } from '../../basket/option-keys.ts';
-import { byParent } from '../../by-parent.ts';
 import type { OptionSnapshot } from '../../cafe-menu/line-snapshot.ts';
 import { CafeOptionSoldOutError } from '../../recipes/errors.ts';
 import type { Db } from '../../store/db.ts';
@@ -75,10 +75,9 @@ export function chooseOptions(
   const options =
     optionIds.size === 0 ? [] : db.all<MenuOption>(CHOSEN_OPTIONS, JSON.stringify([...optionIds]), tenantId);
   const menu: OptionMenu = {
-    groupsOfProduct: byParent(
+    groupsOfProduct: groupBy(
       db.all<LinkedGroup>(LINKED_GROUPS, productList(lines), tenantId),
       (group) => group.productId,
-      (group) => group,
     ),
     options: new Map(options.map((option) => [option.optionId, option])),
     businessDate,

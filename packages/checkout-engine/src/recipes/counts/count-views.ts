@@ -1,4 +1,4 @@
-import { byParent } from '../../by-parent.ts';
+import { groupBy } from '@kavru/domain/group-by';
 import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import { listLimit } from '../../input-rules.ts';
@@ -108,7 +108,7 @@ export function countView(db: Db, countId: string): CountView {
 
 function countViews(db: Db, heads: readonly CountHead[]): CountView[] {
   type Row = Omit<CountLine, 'initial'> & { countId: string; initial: number };
-  const lines = byParent(
+  const lines = groupBy(
     db.all<Row>(LINES, idList(heads.map((head) => head.countId))),
     (row) => row.countId,
     ({ countId: _, ...row }) => ({ ...row, initial: row.initial === 1 }),

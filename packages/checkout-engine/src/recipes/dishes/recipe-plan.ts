@@ -1,5 +1,5 @@
+import { groupBy } from '@kavru/domain/group-by';
 import { storedAmount } from '@kavru/domain/money';
-import { byParent } from '../../by-parent.ts';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import type { Db } from '../../store/db.ts';
 import { fitsUnit, idList, type StockItems, stockItems } from '../stock-items.ts';
@@ -120,10 +120,9 @@ export function loadRecipePlan(
     ...[...stored.flatMap((recipe) => recipe.effects), ...allDefaults].flatMap(ingredientsOf),
   ]);
   // Nobody would be asked to mend the default of an option that has left the menu, so it is dropped and spoils nothing.
-  const defaults = byParent(
+  const defaults = groupBy(
     allDefaults.filter((effect) => onMenu.has(effect.optionId) || effectFits(effect, ingredients)),
     (effect) => effect.optionId,
-    (effect) => effect,
   );
 
   const plan = { defaults, offered, products, ingredients };
@@ -146,15 +145,14 @@ function storedRecipes(
     .filter((head) => includeInactive || head.active === 1);
   if (heads.length === 0) return [];
   const ids = idList(heads.map((head) => head.productId));
-  const lines = byParent(
+  const lines = groupBy(
     db.all<OfProduct<RecipeLine>>(LINES, ids, tenantId),
     (line) => line.productId,
     ({ productId: _, ...line }) => line,
   );
-  const effects = byParent(
+  const effects = groupBy(
     db.all<OfProduct<OptionEffect>>(PRODUCT_EFFECTS, ids, tenantId),
     (effect) => effect.productId,
-    (effect) => effect,
   );
   return heads.map(({ productId, version, active }) => ({
     productId,
@@ -171,7 +169,7 @@ function offeredOptions(
   productIds: readonly string[],
 ): Map<string, OfferedOption[]> {
   type Row = OfProduct<Omit<OfferedOption, 'isDefault'>> & { isDefault: number };
-  return byParent(
+  return groupBy(
     db.all<Row>(OFFERED, idList(productIds), tenantId),
     (row) => row.productId,
     ({ productId: _, ...row }) => ({

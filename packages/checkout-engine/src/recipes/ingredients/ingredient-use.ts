@@ -1,4 +1,4 @@
-import { byParent } from '../../by-parent.ts';
+import { groupBy } from '@kavru/domain/group-by';
 import type { Db } from '../../store/db.ts';
 import { idList } from '../stock-items.ts';
 
@@ -41,10 +41,9 @@ export function readUses(
   tenantId: string,
   ingredientIds: readonly string[],
 ): (ingredientId: string) => IngredientUse {
-  const references = byParent(
+  const references = groupBy(
     db.all<Reference>(REFERENCES, { ids: idList(ingredientIds), tenantId }),
     (reference) => reference.ingredientId,
-    (reference) => reference,
   );
   return (ingredientId) => {
     const distinct = (field: keyof Reference) =>

@@ -1,6 +1,6 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { worthOf } from '@kavru/domain/cafe/batch-figures';
-import { byParent } from '../../by-parent.ts';
+import { groupBy } from '@kavru/domain/group-by';
 import type { Author, EngineContext } from '../../context-types.ts';
 import type { Sliced } from '../../slices.ts';
 import { writeMovementInTx } from '../../stock/movements.ts';
@@ -160,12 +160,12 @@ function wasteViews(db: Db, heads: readonly WasteHead[]): WasteView[] {
     unitCost: string | null;
   };
   const ids = idList(heads.map((head) => head.wasteId));
-  const sources = byParent(
+  const sources = groupBy(
     db.all<WasteView['sources'][number] & { wasteId: string }>(SOURCES, ids),
     (source) => source.wasteId,
     ({ wasteId: _, ...source }) => source,
   );
-  const linesByWaste = byParent(
+  const linesByWaste = groupBy(
     db.all<LineRow>(LINES, ids),
     (line) => line.wasteId,
     (line) => ({ ...line, quantity: storedQuantity(line.quantity) }),

@@ -1,4 +1,4 @@
-import { byParent } from '../../by-parent.ts';
+import { groupBy } from '@kavru/domain/group-by';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import type { Db } from '../../store/db.ts';
 import type { LastRequest } from '../request-rules.ts';
@@ -51,7 +51,7 @@ export function activeFormulas(db: Db, tenantId: string): Formula[] {
 
 function withLines(db: Db, rows: readonly FormulaRow[]): Formula[] {
   if (rows.length === 0) return [];
-  const lines = byParent(
+  const lines = groupBy(
     db.all<FormulaLine & { productId: string }>(LINES, idList(rows.map((row) => row.productId))),
     (line) => line.productId,
     ({ productId: _, ...line }) => line,

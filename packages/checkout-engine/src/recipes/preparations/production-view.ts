@@ -1,5 +1,5 @@
 import { yieldGap } from '@kavru/domain/cafe/batch-figures';
-import { byParent } from '../../by-parent.ts';
+import { groupBy } from '@kavru/domain/group-by';
 import type { ProductUnit } from '../../catalogue/product-record.ts';
 import type { Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
@@ -71,7 +71,7 @@ export function productionView(db: Db, productionId: string): ProductionView {
 }
 
 function productionViews(db: Db, heads: readonly ProductionHead[]): ProductionView[] {
-  const lines = byParent(
+  const lines = groupBy(
     db.all<ProductionLine & { productionId: string }>(LINES, idList(heads.map((head) => head.productionId))),
     (line) => line.productionId,
     ({ productionId: _, ...line }) => line,
