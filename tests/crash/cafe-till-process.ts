@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { orderPayload, storedOrder } from '@kavru/checkout-engine/cafe-tills/replica-rows';
 import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
@@ -12,6 +13,9 @@ import { newSyncStatus } from '@kavru/till-server/sync/sync-status';
 import { createTillServer } from '@kavru/till-server/till-server';
 
 // A whole till as a process of its own, on loopback and without a cloud. It can be told at which moment to die.
+
+// The code is loaded by now, and the till opens when it is told to.
+await once(process.stdin, 'data');
 
 const config: DeviceConfig = JSON.parse(process.argv[2]!);
 const db = openDatabase(config.dbPath);

@@ -11,6 +11,8 @@ export const PATIENCE = { timeout: 30_000, interval: 20 };
 export class TillProcess {
   readonly #shop: CafeShop;
   readonly #lives: RunningProcess[] = [];
+  /** On a busy machine the loading of its code takes longer than all else that a till does at its start. */
+  #nextLife: RunningProcess;
   #port = 0;
   isAlive = false;
 
@@ -18,9 +20,14 @@ export class TillProcess {
     this.#shop = shop;
     // Only the process has the file open, so that it must recover it after every death.
     shop.db.close();
+    this.#nextLife = this.#load();
     onTestFinished(async () => {
-      await this.#lives.at(-1)?.kill('SIGKILL');
+      for (const life of [this.#nextLife, this.#lives.at(-1)]) await life?.kill('SIGKILL');
     });
+  }
+
+  #load(): RunningProcess {
+    return startScript('tests/crash/cafe-till-process.ts', JSON.stringify(this.#shop.config));
   }
 
   get deviceId(): string {
@@ -33,8 +40,10 @@ export class TillProcess {
   }
 
   async start(): Promise<void> {
-    const life = startScript('tests/crash/cafe-till-process.ts', JSON.stringify(this.#shop.config));
+    const life = this.#nextLife;
+    this.#nextLife = this.#load();
     this.#lives.push(life);
+    life.write('open');
     this.#port = await vi.waitFor(() => {
       const [, port] = /open at (\d+)\./.exec(life.output()) ?? [];
       if (!port) throw new Error(`the till does not open:\n${life.output()}`);

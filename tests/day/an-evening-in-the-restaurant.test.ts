@@ -435,6 +435,24 @@ it('late guests pay with their order, and their main course is called from the p
   await kitchenReads(9, /RÉCLAME.*TABLE T4.*PLATS.*1 x TAJINE/);
 });
 
+it('an order that is set aside for another table waits on its own, with its courses', async () => {
+  await openPage('Salle');
+  await openTab('Salle');
+  await seat(counter, '1', '4');
+  await order(counter, 'Tajine de poulet');
+  await press('Suite : Plat (toucher pour changer)');
+  await press('Mettre en attente');
+  await confirm('Mettre en attente');
+  await shows('Ticket vide');
+  await openPage('Salle');
+  await touch('Table 1, Ouverte');
+  await shows('Table 1 · 4 couv. · Propriétaire');
+  await button('Suite : Dessert (toucher pour changer)').waitFor();
+  await press('Envoyer');
+  await kitchenReads(10, /TABLE 1.*1 x TAJINE/);
+  expect(await ask('/api/drafts')).toEqual({ drafts: [] });
+});
+
 function kitchenReads(place: number, words: RegExp): Promise<void> {
   return eventually(() => paperOf(kitchen)[place - 1]).toMatch(words);
 }

@@ -8,6 +8,8 @@ export interface RunningProcess {
   pid: number | undefined;
   /** Everything that it has written so far. */
   output(): string;
+  /** Types a line into it. */
+  write(line: string): void;
   /** From now on nobody takes what it writes. */
   stopReading(): void;
   /** Its exit code; null when a signal ended it. */
@@ -48,6 +50,7 @@ function run(file: string, args: string[]): RunningProcess {
   const started: RunningProcess = {
     pid: child.pid,
     output: () => output,
+    write: (line) => void child.stdin.write(`${line}\n`),
     stopReading() {
       child.stdout.destroy();
       child.stderr.destroy();

@@ -5,6 +5,11 @@ const OUTDATED_IMPORT = markTranslatable({
     "Rien n'a été importé : les données de la caisse ont changé depuis l'analyse. Analysez le fichier à nouveau.",
 });
 
+/** The general text comforts whoever has just sold something. */
+const SILENT_PRINTER = markTranslatable({
+  test_page: "L'imprimante ne répond pas. Vérifiez qu'elle est allumée et branchée au réseau.",
+});
+
 /**
  * Refusals that say in a field of their answer which of several reasons it was. A reason that is not listed here
  * leaves the general text of the code.
@@ -21,6 +26,10 @@ export const ERROR_REASONS: ReadonlyMap<
       unit_cost_missing: "Le coût d'un des produits n'est pas connu : saisissez son coût unitaire.",
     }),
   ),
+  reasons('printer_unreachable', 'reason', SILENT_PRINTER),
+  reasons('printer_timeout', 'reason', SILENT_PRINTER),
+  reasons('printer_connect_timeout', 'reason', SILENT_PRINTER),
+  reasons('printer_write_failed', 'reason', SILENT_PRINTER),
   reasons(
     'approval_invalid',
     'why',

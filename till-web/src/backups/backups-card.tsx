@@ -2,7 +2,7 @@ import { IconDeviceFloppy } from '@tabler/icons-react';
 import { backupApi } from '../api/calls/backup-api.ts';
 import { formatShortDateTime, timeAgo } from '../format/dates.ts';
 import { formatBytes } from '../format/units.ts';
-import { translate } from '../language/translate.ts';
+import { colon, translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
@@ -48,7 +48,9 @@ export function BackupCard() {
         <LoadState data={data} error={error} />
         {data && (
           <p>
-            {translate('Dossier')} : <LeftToRight className="wrap-anywhere">{data.dir}</LeftToRight>
+            {translate('Dossier')}
+            {colon()}
+            <LeftToRight className="wrap-anywhere">{data.dir}</LeftToRight>
           </p>
         )}
         {newest && (

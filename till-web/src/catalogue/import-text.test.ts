@@ -12,6 +12,8 @@ it.each([
     ['LAIT', 'Lait 0,5 L', 'piece', '3,50', 'TVA', '2,5', '0611'],
     ['HUILE', '"Huile ""5 L"""', 'piece', '1 089,90', 'TVA', '', ''],
     ['RIZ', 'Riz', 'kg', '1.089,90', 'TVA', '12', ''],
+    ['BLE', 'Blé', 'kg', '1 250 DH', 'TVA', '', ''],
+    ['ORGE', 'Orge', 'kg', '9,50\u00a0€', 'TVA', '', ''],
     ['SEL', 'Sel', 'kg', '1.50', 'TVA', '1\u202f000,5', ''],
     ['THE', 'Thé', 'kg', 'à voir', 'TVA', '1,2,3', ''],
   ];
@@ -20,6 +22,8 @@ it.each([
     'LAIT,"Lait 0,5 L",piece,3.50,TVA,2.5,0611',
     'HUILE,"Huile ""5 L""",piece,1089.90,TVA,,',
     'RIZ,Riz,kg,1089.90,TVA,12,',
+    'BLE,Blé,kg,1250,TVA,,',
+    'ORGE,Orge,kg,9.50,TVA,,',
     'SEL,Sel,kg,1.50,TVA,1000.5,',
     'THE,Thé,kg,à voir,TVA,"1,2,3",',
     '',

@@ -10,8 +10,10 @@ const DECIMAL_COLUMNS = ['unitPrice', 'reorderThreshold'];
 /** What a spreadsheet program shows of 6111099001057 in a narrow column, and saves as CSV. */
 const SHORTENED_CODE = /^[0-9](?:[.,][0-9]+)?E\+[0-9]{2}$/i;
 
-/** "1 089,90" or "1.089,90". A number without a comma stays as it is, for the till to judge. */
-const FRENCH_DECIMAL = /^[0-9]{1,3}(?:[ .\u00a0\u202f]?[0-9]{3})*,[0-9]+$/;
+/** The " DH" of a column that is formatted as money. */
+const CURRENCY_MARK = /([0-9])[ \u00a0\u202f]*(?:\p{Sc}|[a-z]{2,4})$/iu;
+const GROUP_BLANK = /[ \u00a0\u202f](?=[0-9]{3}(?![0-9]))/g;
+const DECIMAL_COMMA = /^[0-9]{1,3}(?:\.?[0-9]{3})*,[0-9]+$/;
 
 /**
  * The text of a price list as the till reads it: commas between the cells, points in the numbers. A French
@@ -57,8 +59,10 @@ export function emptiedColumnsOf(importText: string): string[] {
   return EMPTIED_COLUMNS.filter((column) => !titles.includes(column));
 }
 
+/** "1 089,90 DH" or "1.089,90" as "1089.90". What is no such number stays as it is, for the till to judge. */
 function withPoint(cell: string): string {
-  return FRENCH_DECIMAL.test(cell) ? cell.replace(/[ .\u00a0\u202f]/g, '').replace(',', '.') : cell;
+  const number = cell.replace(CURRENCY_MARK, '$1').replace(GROUP_BLANK, '');
+  return DECIMAL_COMMA.test(number) ? number.replaceAll('.', '').replace(',', '.') : number;
 }
 
 function shortenedCodeText(line: number, code: string): string {

@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import type { CustomerStatement, StatementAnswer } from '../api/records/customers.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { formatSignedMoney } from '../format/money.ts';
-import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
+import { colon, markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { Amount, AmountRow, Rule, StoreAddress } from '../receipts/paper.tsx';
 import { usePrintArea } from '../ui/print-area.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
@@ -54,7 +54,9 @@ export function StatementSheet({
       {phone && <LeftToRight>{phone}</LeftToRight>}
       {creditCeiling && (
         <p>
-          {translate('Plafond de crédit')} : <Money value={creditCeiling} />
+          {translate('Plafond de crédit')}
+          {colon()}
+          <Money value={creditCeiling} />
         </p>
       )}
       <Rule />

@@ -13,7 +13,7 @@ import {
   isDecimalInput,
   toMinorUnits,
 } from '../format/money.ts';
-import { translate } from '../language/translate.ts';
+import { colon, translate } from '../language/translate.ts';
 import { ShopIdentityFields } from '../printing/shop-identity-fields.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { navigate } from '../shell/hash-route.ts';
@@ -255,7 +255,9 @@ function BackupStep(step: StepProps) {
       </StepNote>
       {data && (
         <p>
-          {translate('Dossier')} : <LeftToRight className="wrap-anywhere">{data.dir}</LeftToRight>
+          {translate('Dossier')}
+          {colon()}
+          <LeftToRight className="wrap-anywhere">{data.dir}</LeftToRight>
         </p>
       )}
       <FinishButton step={step} work={backupApi.create}>

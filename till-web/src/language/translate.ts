@@ -73,6 +73,11 @@ export function ownDirection(text: string): string {
   return `\u2068${text}\u2069`;
 }
 
+/** Between a label and what follows it: only French puts a blank before the colon. */
+export function colon(): string {
+  return current === 'fr' ? ' : ' : ': ';
+}
+
 export function capitalizeFirst(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }

@@ -2,7 +2,7 @@ import { expensesApi, type MoneyAccount } from '../api/calls/expenses-api.ts';
 import { amountText } from '../expenses/expense-texts.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { formatSignedMoney } from '../format/money.ts';
-import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
+import { colon, markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
@@ -29,7 +29,7 @@ export function MovementsDrawer({ account, onClose }: { account: MoneyAccount; o
     <Drawer
       width={480}
       title={<bdi>{account.name}</bdi>}
-      sub={`${translate('Solde')} : ${amountText(account.balance)}`}
+      sub={`${translate('Solde')}${colon()}${amountText(account.balance)}`}
       onClose={onClose}
     >
       <LoadState data={data} error={error} />

@@ -1,3 +1,4 @@
+import { ICE } from '@kavru/domain/country-packs';
 import type { PrinterSettings } from '../api/records/device.ts';
 import { sellerIdFields } from '../format/identity-numbers.ts';
 import { useLocale } from '../format/locale.ts';
@@ -33,7 +34,7 @@ export function ShopIdentityFields({
         />
       </Field>
       {sellerIdFields(pack, currentLanguage()).map(({ key, label, maxLength }) => (
-        <Field key={key} label={label}>
+        <Field key={key} label={label} hint={key === ICE.key && translate('15 chiffres.')}>
           <Input
             mono
             dir="ltr"

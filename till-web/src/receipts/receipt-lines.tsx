@@ -8,7 +8,7 @@ import { formatDecimal, formatQuantity, formatSignedMoney } from '../format/mone
 import { unitAbbreviation } from '../format/units.ts';
 import { withQuantitySuffix } from '../kitchen-ticket/kitchen-labels.ts';
 import { localizedComboTitle } from '../language/localized-names.ts';
-import { localizedName, translate } from '../language/translate.ts';
+import { colon, localizedName, translate } from '../language/translate.ts';
 import { modifierPriceText } from '../selling/ticket/options.ts';
 import { serialWord } from '../selling/ticket/serials.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
@@ -107,7 +107,9 @@ export function QuantityRow({
 export function SerialRow({ serial, kind }: { serial: string; kind: SerialKind | undefined }) {
   return (
     <p className="ps-3">
-      {serialWord(kind)} : <LeftToRight>{serial}</LeftToRight>
+      {serialWord(kind)}
+      {colon()}
+      <LeftToRight>{serial}</LeftToRight>
     </p>
   );
 }

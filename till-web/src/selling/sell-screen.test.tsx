@@ -7,6 +7,7 @@ import { receiptOf } from '../testing/documents.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { requestWithId } from '../ui/sending/request-with-id.ts';
 import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
+import { watchScanner } from '../ui/taps-and-scans/scanner.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import SellScreen from './sell-screen.tsx';
 
@@ -255,6 +256,15 @@ it('parks a ticket once when the first answer gets lost', async () => {
   const [first, second] = parkings();
   expect(first?.body).toHaveProperty('draftId');
   expect(second).toEqual(first);
+});
+
+it('takes no article that is scanned while a ticket is put aside for its name', async () => {
+  onTestFinished(watchScanner());
+  await tapTile('oil');
+  await screen.press('Mettre en attente');
+  await scan('6111000000001', 4);
+  expect(document.querySelector<HTMLInputElement>('[role=dialog] input')?.value).toBe('');
+  expect(screen.text()).toContain('Code scanné ignoré');
 });
 
 describe.each([

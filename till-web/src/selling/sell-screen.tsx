@@ -7,6 +7,7 @@ import { ProductGrid } from './grid/product-grid.tsx';
 import { SearchBar } from './grid/search-bar.tsx';
 import { SaleDoneScreen } from './sale-done/sale-done-screen.tsx';
 import { type OpenDialog, SellingDialogs } from './selling-dialogs.tsx';
+import { SteadyNotices } from './steady-notices.tsx';
 import { removeSerialFromLine } from './ticket/serials.ts';
 import { CustomerRow } from './ticket/ticket-customer.tsx';
 import { TicketPanel } from './ticket/ticket-panel.tsx';
@@ -43,8 +44,10 @@ function CatalogueSide({ selling }: { selling: Selling }) {
   const search = useQuietText(entry.search);
   return (
     <div className="catalogue-side flex min-h-0 min-w-0 grow flex-col">
-      {cafe.slots.banners}
-      <PrintQueuePanel />
+      <SteadyNotices>
+        {cafe.slots.banners}
+        <PrintQueuePanel />
+      </SteadyNotices>
       <div className="catalogue flex min-h-0 grow flex-col">
         <SearchBar
           field={searchField}

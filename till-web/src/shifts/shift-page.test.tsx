@@ -44,6 +44,14 @@ describe('the drawer is counted blind', () => {
     expect(screen.button("Sortie d'espècesDépense payée depuis le tiroir").disabled).toBe(true);
   });
 
+  it('a cashier who did not open it is told so before counting', async () => {
+    await openPage({}, { role: 'cashier' });
+    expect(screen.text()).toContain(
+      'Seule la personne qui a ouvert la caisse, ou un gérant, peut la clôturer.',
+    );
+    expect(screen.button('Compter et clôturer').disabled).toBe(true);
+  });
+
   it.each([
     ['-12.50', '\u221212,50 MAD (manquant)'],
     ['5.00', '+5,00 MAD (excédent)'],

@@ -86,7 +86,9 @@ export default function ShiftPage() {
 }
 
 function OpenShift({ shift, onClosed }: { shift: Shift; onClosed: (closed: ClosedShift) => Promise<void> }) {
+  const { me } = useSession();
   const [closing, setClosing] = useState(false);
+  const mayClose = shift.openedByStaffId === me.staff.staffId || sessionHas(me, 'shift.close_any');
   return (
     <div className="grid items-start gap-4 lg:grid-cols-2">
       <Card>
@@ -112,11 +114,19 @@ function OpenShift({ shift, onClosed }: { shift: Shift; onClosed: (closed: Close
       <Card>
         <SectionHeader title={translate('Clôturer la caisse')} />
         <p className="mb-4 text-ink-soft">
-          {translate(
-            "Comptez les espèces du tiroir et saisissez le total. Le montant attendu n'est affiché qu'après votre comptage, pour un écart honnête.",
-          )}
+          {mayClose
+            ? translate(
+                "Comptez les espèces du tiroir et saisissez le total. Le montant attendu n'est affiché qu'après votre comptage, pour un écart honnête.",
+              )
+            : translate('Seule la personne qui a ouvert la caisse, ou un gérant, peut la clôturer.')}
         </p>
-        <Button variant="primary" size="xl" className="w-full" onClick={() => setClosing(true)}>
+        <Button
+          variant="primary"
+          size="xl"
+          className="w-full"
+          disabled={!mayClose}
+          onClick={() => setClosing(true)}
+        >
           {translate('Compter et clôturer')}
         </Button>
       </Card>

@@ -80,7 +80,7 @@ export function Tabs<Value extends string>({
 }
 
 /** A page may open on the tab that was last used, beyond the edge of a telephone. Only the row moves, never the page. */
-function startAtChosenTab(row: HTMLElement | null): void {
+export function startAtChosenTab(row: HTMLElement | null): void {
   const chosen = row?.querySelector('[aria-selected=true]');
   if (row && chosen) row.scrollLeft += middleOf(chosen) - middleOf(row);
 }

@@ -193,5 +193,6 @@ test('the test page shows the paper width, and remembers which printer was seen 
 
   await printer.turnOff();
   const failed = await till.call(owner, 'POST /api/printer/test');
-  expect([failed.status, failed.body.error]).toEqual([502, 'printer_unreachable']);
+  expect(failed.status).toBe(502);
+  expect(failed.body).toMatchObject({ error: 'printer_unreachable', reason: 'test_page' });
 });

@@ -44,7 +44,8 @@ export const printingRoutes = (till: Till) => {
         const { destination = RECEIPT_PRINTER } = query;
         if (destination !== RECEIPT_PRINTER) return printStationTest(till, destination);
         const { host, port, paperWidth } = settings();
-        await print({ host, port }, testPage({ storeName, productName: brand.productName, paperWidth }));
+        const page = testPage({ storeName, productName: brand.productName, paperWidth });
+        await print({ host, port }, page, 'test_page');
         const test = { host: host!, port, staffId: session.staffId };
         recordPrinterTest(config.dbPath, test, new Date().toISOString());
         return { printed: true };
@@ -115,6 +116,7 @@ async function printStationTest(till: Till, stationId: string): Promise<{ printe
   await print(
     station,
     testPage({ storeName, productName: brand.productName, paperWidth, stationLabel: label }),
+    'test_page',
   );
   return { printed: true };
 }

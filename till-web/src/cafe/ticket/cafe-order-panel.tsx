@@ -9,7 +9,7 @@ import { ConfirmDialog } from '../../ui/dialogs/confirm-dialog.tsx';
 import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
 import { Input } from '../../ui/forms/fields.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { scannedCode } from '../../ui/taps-and-scans/scanner.ts';
+import { scannedCode, withoutCode } from '../../ui/taps-and-scans/scanner.ts';
 import type { EditedOrder } from '../order/order-session.ts';
 import type { OrderController } from '../order/use-cafe-order.ts';
 import { CancelOrderDialog } from '../order-list/cancel-order-dialog.tsx';
@@ -61,7 +61,7 @@ function OrderModePicker({ cafe }: { cafe: OrderController }) {
   function sellScanned({ nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>): void {
     const code = scannedCode(nativeEvent);
     if (code === undefined) return;
-    if (cafe.label.endsWith(code)) cafe.setLabel(cafe.label.slice(0, -code.length));
+    cafe.setLabel(withoutCode(cafe.label, code));
     currentTarget.blur();
     cafe.scan(code);
   }

@@ -1,3 +1,4 @@
+import { startAtChosenTab } from '../../ui/tabs.tsx';
 import { stationTabLabel, tabsOf } from '../feed/stations.ts';
 import { LanguageToggle } from '../language/language-toggle.tsx';
 import { kdsTranslate } from '../language/screen-language.ts';
@@ -57,7 +58,14 @@ function StationTabs({ queue }: { queue: Queue }) {
   const tabs = tabsOf(queue.stations);
   if (tabs.length === 0) return null;
   return (
-    <div role="tablist" aria-label={kdsTranslate('Postes')} className="sideways-row gap-2">
+    <div
+      // The till may tell of more stations than the tablet remembers: the row begins anew.
+      key={tabs.join()}
+      ref={startAtChosenTab}
+      role="tablist"
+      aria-label={kdsTranslate('Postes')}
+      className="sideways-row gap-2"
+    >
       {tabs.map((tab) => {
         const count = queue.newCountOf(tab);
         return (

@@ -4,7 +4,7 @@ import type { CafeReport } from '../../api/records/reports.ts';
 import type { Item } from '../../api/routes.ts';
 import { minutesAndSeconds } from '../../format/duration.ts';
 import { NO_AMOUNT } from '../../format/money.ts';
-import { markTranslatable, translate } from '../../language/translate.ts';
+import { colon, markTranslatable, translate } from '../../language/translate.ts';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { Alert, Badge, EmptyState } from '../../ui/notices.tsx';
 import { FigureRow } from '../../ui/values/figures.tsx';
@@ -142,7 +142,8 @@ function Bands({
 
 function Incidents({ row }: { row: Station }) {
   const reasons = row.fallbacksByReason.map(
-    ({ reason, tickets }) => `${translate(FALLBACK_REASON_LABELS.get(reason) ?? 'Autre motif')} : ${tickets}`,
+    ({ reason, tickets }) =>
+      `${translate(FALLBACK_REASON_LABELS.get(reason) ?? 'Autre motif')}${colon()}${tickets}`,
   );
   return (
     <FigureList>

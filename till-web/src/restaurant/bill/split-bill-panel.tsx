@@ -91,6 +91,13 @@ export function SplitBillPanel({
       {remaining === 0n && (
         <Alert tone="ok">{translate('Toutes les parts sont payées : validez le paiement.')}</Alert>
       )}
+      {remaining < 0n && (
+        <Alert tone="warn">
+          {translate(
+            'Les parts payées dépassent le total : annulez la dernière, rendez la différence et saisissez-la à nouveau.',
+          )}
+        </Alert>
+      )}
       <div className="mt-auto -mb-3 grid grid-cols-2 gap-2 *:px-2 *:text-sm">
         <Button
           size="touch"

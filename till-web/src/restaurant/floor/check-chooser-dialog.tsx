@@ -40,15 +40,15 @@ export function CheckChooserDialog({
             )}
           </div>
         ))}
+        {opening.isBegun(table) && (
+          <Button size="touch" wrap onClick={() => opening.resumeDraft(table)}>
+            {translate('Reprendre ma table non envoyée')}
+          </Button>
+        )}
         {table.tableId === opening.draftTableId && (
-          <>
-            <Button size="touch" wrap onClick={opening.resumeDraft}>
-              {translate('Reprendre ma table non envoyée')}
-            </Button>
-            <Button size="touch" wrap className="text-bad" onClick={opening.dropDraft}>
-              {translate('Abandonner ma table non envoyée')}
-            </Button>
-          </>
+          <Button size="touch" wrap className="text-bad" onClick={opening.dropDraft}>
+            {translate('Abandonner ma table non envoyée')}
+          </Button>
         )}
         {onPlan && (
           <Button size="touch" wrap onClick={() => opening.askForNew(table)}>

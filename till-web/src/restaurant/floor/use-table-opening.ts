@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { tillApi } from '../../api/calls/till-api.ts';
 import { multiTillApi } from '../../api/calls/till-link-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import type { Check, DiningTable } from '../../api/records/restaurant.ts';
@@ -13,6 +14,7 @@ import { discardTableDraft } from '../../cafe/table-draft.ts';
 import { translate } from '../../language/translate.ts';
 import { navigate } from '../../shell/hash-route.ts';
 import { useSession } from '../../shell/session.ts';
+import { sessionStore } from '../../shell/storage.ts';
 import { useToast } from '../../ui/toasts.tsx';
 
 export type NamedTable = Pick<DiningTable, 'tableId' | 'label'>;
@@ -26,6 +28,7 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
   const toast = useToast();
   const [question, setQuestion] = useState<Question | null>(null);
   const [draftTableId, setDraftTableId] = useState(currentTableId);
+  const [droppedId, setDroppedId] = useState<string | null>(null);
   const coversPrompt = me.restaurant?.coversPrompt ?? 'required';
   const close = () => setQuestion(null);
   const toTicket = () => navigate('/');
@@ -46,7 +49,19 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
     start(table, undefined, draftId);
   }
 
-  const parkedOrderOf = ({ tableId }: NamedTable) => parked.find(({ table }) => table?.tableId === tableId);
+  const parkedOrderOf = ({ tableId }: NamedTable) =>
+    parked.find(({ table, draftId }) => table?.tableId === tableId && draftId !== droppedId);
+
+  /** Whether an order was begun for the table that the kitchen does not have yet. */
+  function isBegun(table: NamedTable): boolean {
+    return table.tableId === draftTableId || parkedOrderOf(table) !== undefined;
+  }
+
+  function resumeDraft(table: NamedTable): void {
+    const waiting = parkedOrderOf(table);
+    if (table.tableId === draftTableId || !waiting) toTicket();
+    else openNew(table, waiting.table?.covers ?? null, waiting.draftId);
+  }
 
   function askForNew(table: NamedTable): void {
     if (coversPrompt === 'off') openNew(table, null);
@@ -63,13 +78,10 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
   }
 
   function tap(table: NamedTable, checks: readonly Check[]): void {
-    const isDraft = table.tableId === draftTableId;
     const [first] = checks;
-    const waiting = parkedOrderOf(table);
-    if (!first && isDraft) toTicket();
-    else if (!first && waiting) openNew(table, waiting.table?.covers ?? null, waiting.draftId);
+    if (!first && isBegun(table)) resumeDraft(table);
     else if (!first) askForNew(table);
-    else if (checks.length === 1 && !isDraft) openCheck(table, first);
+    else if (checks.length === 1 && !isBegun(table)) openCheck(table, first);
     else setQuestion({ ask: 'check', table });
   }
 
@@ -87,6 +99,10 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
   }
 
   function dropDraft(): void {
+    // The parked order that the ticket continued is given up with it. If that fails, it is still listed there.
+    const draftId = sessionStore.read('kavru.cart.draft.v1');
+    if (draftId) void tillApi.cancelDraft(draftId).catch(() => {});
+    setDroppedId(draftId);
     discardTableDraft();
     setDraftTableId(null);
     close();
@@ -96,14 +112,13 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
     question,
     coversPrompt,
     draftTableId,
-    /** Whether an order was begun for the table that the kitchen does not have yet. */
-    isBegun: (table: NamedTable) => table.tableId === draftTableId || parkedOrderOf(table) !== undefined,
+    isBegun,
     tap,
     askForNew,
     openNew,
     openCheck,
     takeOver,
-    resumeDraft: toTicket,
+    resumeDraft,
     dropDraft,
     close,
   };

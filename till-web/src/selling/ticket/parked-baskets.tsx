@@ -1,6 +1,6 @@
 import { PARKED_LABEL_MAX } from '@kavru/domain/input-limits';
 import { IconTrash } from '@tabler/icons-react';
-import { useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { newUuid } from '../../api/new-uuid.ts';
 import type { ParkedBasket } from '../../api/records/sales.ts';
 import { formatTime } from '../../format/dates.ts';
@@ -13,6 +13,8 @@ import { Field, Input } from '../../ui/forms/fields.tsx';
 import { Alert, Badge, EmptyState } from '../../ui/notices.tsx';
 import { useActions } from '../../ui/sending/use-actions.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
+import { scannedCode, withoutCode } from '../../ui/taps-and-scans/scanner.ts';
+import { useToast } from '../../ui/toasts.tsx';
 import { Money } from '../../ui/values/money.tsx';
 
 /** Sets the ticket aside, under a name if the cashier gives one. */
@@ -28,7 +30,17 @@ export function ParkBasketDialog({
 }) {
   const [label, setLabel] = useState(name);
   const [newDraftId] = useState(newUuid);
+  const toast = useToast();
   const parking = useSubmit(() => onPark(label, newDraftId));
+
+  /** Whoever scans on would take the article for sold. */
+  function refuseScan({ nativeEvent }: KeyboardEvent): void {
+    const code = scannedCode(nativeEvent);
+    if (code === undefined) return;
+    setLabel(withoutCode(label, code));
+    toast(translate('Code scanné ignoré : le champ garde sa valeur.'), 'bad');
+  }
+
   return (
     <Modal title={translate('Mettre en attente')} width={400} onClose={parking.busy ? undefined : onClose}>
       <ActionForm action={translate('Mettre en attente')} {...parking}>
@@ -46,6 +58,7 @@ export function ParkBasketDialog({
             placeholder={translate('Mme Alaoui, livraison…')}
             value={label}
             onChange={(event) => setLabel(event.target.value)}
+            onKeyDown={refuseScan}
           />
         </Field>
       </ActionForm>

@@ -1,7 +1,7 @@
 import { IconDiscount, IconX } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { formatDecimal } from '../../format/money.ts';
-import { translate } from '../../language/translate.ts';
+import { colon, translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { KeyHint } from '../../ui/key-cap.tsx';
 import { Alert } from '../../ui/notices.tsx';
@@ -122,7 +122,9 @@ function Sums({ ticket, quote }: Pick<TicketTotalsProps, 'ticket' | 'quote'>) {
         {formatDecimal(answer?.taxTotal)}
       </Sum>
       {promotion && (
-        <Sum label={`${translate('Promotion')} : ${promotion.name}`}>−{formatDecimal(promotion.total)}</Sum>
+        <Sum label={`${translate('Promotion')}${colon()}${promotion.name}`}>
+          −{formatDecimal(promotion.total)}
+        </Sum>
       )}
       {basketDiscount && (
         <Sum

@@ -65,6 +65,7 @@ it.each([
   ['MAD', '1\u202f234\u202f567,50', '1234567,50'],
   ['MAD', '٥٠٫٥', '50,5'],
   ['MAD', '۱۲۹', '129'],
+  ['MAD', '.35', '0.35'],
   ['XOF', '12500000', '12500000'],
 ])('quick fingers type %s %s', async (currency, typed, read) => {
   shopWith(currency);

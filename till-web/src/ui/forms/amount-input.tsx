@@ -68,7 +68,9 @@ export function AmountInput({
 
   /** A slow scanner, and one that hands over its code in one piece, are known by the length. */
   function change(event: ChangeEvent<HTMLInputElement>): void {
-    const typed = plainNumber(event.target.value);
+    const plain = plainNumber(event.target.value);
+    // On a number pad "0.3" begins with the point.
+    const typed = /^[.,]$/.test(plain) && !isShortened(event) ? `0${plain}` : plain;
     if (latestRun.current?.scanned) latestRun.current = null;
     if (!typed.split(/\D/).some((digits) => digits.length > digitsMax) || isShortened(event)) {
       onChange(typed);

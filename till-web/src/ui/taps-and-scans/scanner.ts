@@ -42,6 +42,11 @@ export function scannedCode(enter: KeyboardEvent): string | undefined {
   return codes.get(enter);
 }
 
+/** What a field held before this code was scanned into it. */
+export function withoutCode(inField: string, code: string): string {
+  return inField.endsWith(code) ? inField.slice(0, -code.length) : inField;
+}
+
 /** What this Enter asks a search for: a scanned code alone, without the text that was left standing before it. */
 export function searchedText(enter: KeyboardEvent, inField: string): string {
   const code = scannedCode(enter);

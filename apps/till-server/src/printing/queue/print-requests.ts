@@ -70,15 +70,20 @@ function answerFor(job: PrintJob): PrintAnswer {
   };
 }
 
-/** Sends bytes that are only worth something now, such as the opening of the drawer. */
+/**
+ * Sends bytes that are only worth something now, such as the opening of the drawer. The reason goes into the refusal
+ * of a printer that does not answer.
+ */
 export async function print(
   settings: Pick<PrinterSettings, 'host' | 'port'>,
   bytes: Uint8Array,
+  reason?: 'test_page',
 ): Promise<void> {
   try {
     await sendToPrinter(requireHost(settings), settings.port, bytes);
   } catch (error) {
-    if (error instanceof PrinterError) throw new HttpError(502, error.code, error.message);
+    if (error instanceof PrinterError)
+      throw new HttpError(502, error.code, error.message, reason && { reason });
     throw error;
   }
 }
