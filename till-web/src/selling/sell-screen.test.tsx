@@ -74,10 +74,11 @@ beforeEach(async () => {
   await open();
 });
 
-async function open(): Promise<void> {
+async function open(role = 'owner'): Promise<void> {
+  const staff = { ...me.staff, role } as SessionSummary['staff'];
   await screen.draw(
     <ToastProvider>
-      <SessionContext value={session}>
+      <SessionContext value={{ ...session, me: { ...me, staff } }}>
         <main>
           <SellScreen />
         </main>
@@ -234,6 +235,23 @@ it('opens the payment with the new total when the key came before the price', as
   expect(document.querySelector('[role=dialog]')).toBeNull();
   await quiet();
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('60,00');
+});
+
+it('says before the payment that a ticket has a price which only a manager may give', async () => {
+  await tapTile('oil');
+  await quiet();
+  await act(async () => document.querySelector<HTMLElement>('section li > button')?.click());
+  await screen.press('Changer le prix');
+  await screen.write('Nouveau prix', '55');
+  await screen.write('Motif', 'étiquette');
+  await screen.press('Appliquer');
+  await screen.draw(null);
+  await open('cashier');
+  expect(button('Devis')).toBeUndefined();
+  await screen.key('F9');
+  await quiet();
+  expect(document.querySelector('[role=dialog]')).toBeNull();
+  expect(screen.text()).toContain("un gérant doit l'encaisser");
 });
 
 it('finds the ticket again after the page was loaded anew', async () => {

@@ -8,6 +8,7 @@ import { SearchBar } from './grid/search-bar.tsx';
 import { SaleDoneScreen } from './sale-done/sale-done-screen.tsx';
 import { type OpenDialog, SellingDialogs } from './selling-dialogs.tsx';
 import { SteadyNotices } from './steady-notices.tsx';
+import { maySellAtPricesOf } from './ticket/price-rights.ts';
 import { removeSerialFromLine } from './ticket/serials.ts';
 import { CustomerRow } from './ticket/ticket-customer.tsx';
 import { TicketPanel } from './ticket/ticket-panel.tsx';
@@ -151,6 +152,6 @@ function TicketSide({ selling, onDialog }: { selling: Selling; onDialog: (dialog
   );
 }
 
-function mayIssueQuote({ quote, cafe }: Selling): boolean {
-  return quote.quote !== null && quote.error === null && !cafe.enabled;
+function mayIssueQuote({ quote, cafe, ticket, me }: Selling): boolean {
+  return quote.quote !== null && quote.error === null && !cafe.enabled && maySellAtPricesOf(ticket, me);
 }

@@ -17,6 +17,7 @@ import { indexCatalogue, NO_FILTERS } from './grid/catalogue-filters.ts';
 import type { PaidTicket } from './neighbours.ts';
 import { useSellingKeys } from './selling-keys.ts';
 import { priceCustomerIdOf } from './ticket/price-groups.ts';
+import { maySellAtPricesOf } from './ticket/price-rights.ts';
 import { useParkedBaskets } from './ticket/use-parked-baskets.ts';
 import { type TicketQuote, useQuote } from './ticket/use-quote.ts';
 import { useTicket } from './ticket/use-ticket.ts';
@@ -93,10 +94,17 @@ export function useSelling(useCafe: UseCafe) {
   const pay = useWishToPay({
     possible: me.shift !== null && ticket.basket.length > 0 && payment === null,
     quote,
-    intercept: cafe.interceptPay,
+    intercept: () => cafe.interceptPay() || isForManager(),
     open: () => setPayment({ of: 'ticket' }),
   });
   const focusSearch = useSellingKeys(searchField, { pay, capture: entry.addToSearch });
+
+  /** Refused only when it is confirmed, the payment would have been taken already. */
+  function isForManager(): boolean {
+    if (maySellAtPricesOf(ticket, me)) return false;
+    toast(translate("Ce ticket a un prix modifié ou une remise : un gérant doit l'encaisser."), 'bad');
+    return true;
+  }
 
   function resetTicket(): void {
     ticket.clear();

@@ -6,6 +6,7 @@ import type { ParkedBasket, SaleLineRequest } from '../../api/records/sales.ts';
 import type { CafeController, FieldsFromInput } from '../../cafe/cafe-controller.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
+import { navigate } from '../../shell/hash-route.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { type BasketLine, basketToRequestLines, newLine } from './basket.ts';
 import type { Ticket, TicketCustomer } from './use-ticket.ts';
@@ -125,6 +126,8 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     }
     const { draftId } = ticket;
     resetTicket();
+    // What is tapped next would belong to no table.
+    if (cafe.table) navigate('/salle');
     if (!draftId) return;
     // A basket that cannot be cancelled now is listed again and can be cancelled there.
     await tillApi.cancelDraft(draftId, TICKET_CLEARED).catch(() => {});
