@@ -261,6 +261,24 @@ it('finds the ticket again after the page was loaded anew', async () => {
   expect(ticket()).toEqual(['oil 60,00']);
 });
 
+it('hides no article from the next customer that was looked for in vain', async () => {
+  const sale = { saleId: 's1', total: '60.00', cashTendered: '60.00', changeGiven: '0.00', tenders: [] };
+  const receipt = { ...sale, copy: 'original', store: {}, lines: [], vatByRate: [] };
+  Object.assign(answers, {
+    'POST /api/checkout': { sale: { ...sale, receivableAmount: '0.00' }, receipt, receiptText: '' },
+  });
+  await tapTile('oil');
+  await scan('4711');
+  await quiet();
+  expect(document.querySelectorAll('ul.grid button')).toHaveLength(0);
+  await screen.key('F9');
+  await quiet();
+  await screen.press('Valider le paiement');
+  await quiet();
+  await screen.press('Nouvelle vente');
+  expect(document.querySelectorAll('ul.grid button')).toHaveLength(3);
+});
+
 const sendParking = () =>
   act(async () => document.querySelector<HTMLFormElement>('[role=dialog] form')?.requestSubmit());
 const parkings = () => asked.filter(({ request }) => request === 'POST /api/drafts');

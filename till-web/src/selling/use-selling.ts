@@ -130,7 +130,7 @@ export function useSelling(useCafe: UseCafe) {
     setResult(null);
     if (floor.returnNow()) return;
     focusSearch();
-    if (scanned === '') return;
+    // Also without a scan: what was looked for in vain would hide the goods from the next customer.
     entry.setSearch(scanned);
     void entry.lookupSearchCode(scanned);
   }

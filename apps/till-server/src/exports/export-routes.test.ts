@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { atOnce } from '@kavru/checkout-engine/slices';
+import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import { parseCsv, parseCsvWithHeader } from '@kavru/domain/csv';
 import { addTax } from '@kavru/tests/support/catalogue';
 import { insertRow } from '@kavru/tests/support/rows';
@@ -139,7 +140,9 @@ it("cuts a journal at the shop's midnight, and loses none of many rows of one in
     });
   const notes = Array.from({ length: 1001 }, (_, index) => `n${index}`);
   entry('2025-06-10T23:00:00.000Z', 'next day');
-  for (const note of notes) entry('2025-06-10T22:59:59.999Z', note);
+  withTransaction(db, () => {
+    for (const note of notes) entry('2025-06-10T22:59:59.999Z', note);
+  });
   entry('2025-06-09T23:00:00.000Z', 'first');
   entry('2025-06-09T22:59:59.999Z', 'day before');
   expect(await cells('customer-ledger', 'note', 'to=2025-06-10')).toEqual(['first', ...notes]);
