@@ -1,6 +1,8 @@
 import { act } from 'react';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
+import { type BillSplit, paySplitPart, startBillSplit } from '../restaurant/bill/bill-split.ts';
+import { keepSplit, keptSplit } from '../restaurant/bill/kept-parts.ts';
 import { SessionContext } from '../shell/session.ts';
 import { receiptOf } from '../testing/documents.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
@@ -86,6 +88,19 @@ it('parks an order that is to go, and takes it up again as one with its name', a
   expect(sent('POST /api/drafts')).toMatchObject([{ label: 'Rachid', orderMode: 'emporter' }]);
 });
 
+it('takes a parked order up beside a sent one that was emptied, not in its place', async () => {
+  const sentOrder = { orderId: 'o', orderNumber: '7', baseRevision: 1, businessDate: '2026-01-15' };
+  const editing = { ...sentOrder, status: 'open', loadedKey: 'sent' };
+  sessionStorage.setItem('kavru.cafe.order.v1', JSON.stringify({ editing }));
+  await screen.draw(null);
+  await drawOn('2026-01-15');
+  expect(screen.text()).toContain('Modification de la commande N° 7');
+  await screen.press('Paniers en attente (1)1');
+  await resumeWithMenu();
+  expect(screen.text()).not.toContain('Modification de la commande');
+  expect(sent('POST /api/quote')).toMatchObject([{ lines }]);
+});
+
 /** A payment that is booked and got no answer. */
 async function payUnheard(ticketKey: string): Promise<void> {
   const payment = requestWithId(['checkoutId'], ticketKey);
@@ -113,6 +128,17 @@ it('says that an order paid from the list is a sale, once no other ticket would 
   await quiet();
   await screen.press('Voir le reçu');
   expect(screen.text()).toContain('Vente enregistrée — 37,00');
+});
+
+it('lets no change be given again to guests who shared a bill that was paid unheard', async () => {
+  keepSplit('check', paySplitPart(startBillSplit(3700n, 2), { method: 'cash' }) as BillSplit);
+  await payUnheard('check');
+  await screen.draw(null);
+  await drawOn('2026-01-15');
+  await screen.press('Voir le reçu');
+  expect(screen.text()).toContain('Vente enregistrée — 37,00');
+  expect(screen.text()).not.toContain('Monnaie à rendre');
+  expect(keptSplit('check', 3700n)).toBeNull();
 });
 
 it('does not send the kitchen a second time what was answered on another page', async () => {

@@ -4,6 +4,8 @@ import type { CheckoutAnswer } from '../api/records/sales.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
+import { forgetSplit, keptSplit } from '../restaurant/bill/kept-parts.ts';
+import type { PaidTicket } from '../selling/neighbours.ts';
 import { useQuietQuestion } from '../shell/quiet-question.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
@@ -16,14 +18,20 @@ import { markAnswered, unansweredIds } from '../ui/sending/request-with-id.ts';
  */
 export async function wasPaidUnheard(
   ticketKey: string,
-  onPaid: (answer: CheckoutAnswer) => void,
+  onPaid: (answer: PaidTicket) => void,
 ): Promise<boolean> {
   const checkoutId = unansweredIds(ticketKey)?.checkoutId;
   const booked = checkoutId && (await tillApi.bookedCheckout(checkoutId)).booked;
   if (!booked) return false;
-  markAnswered(ticketKey);
-  onPaid(booked);
+  onPaid(heardLate(ticketKey, booked));
   return true;
+}
+
+function heardLate(ticketKey: string, booked: CheckoutAnswer): PaidTicket {
+  const changeHandedOver = keptSplit(ticketKey, 0n) !== null;
+  markAnswered(ticketKey);
+  forgetSplit(ticketKey);
+  return { ...booked, changeHandedOver };
 }
 
 /**
@@ -35,22 +43,18 @@ export function BookedTicketNotice({
   onPaid,
 }: {
   ticketKey: string;
-  onPaid: (answer: CheckoutAnswer) => void;
+  onPaid: (answer: PaidTicket) => void;
 }) {
   const [checkoutId] = useState(() => unansweredIds(ticketKey)?.checkoutId ?? null);
   const { answer } = useQuietQuestion(checkoutId, () => tillApi.bookedCheckout(checkoutId!), { quietMs: 0 });
   const booked = answer?.booked;
   if (!booked) return null;
 
-  const showReceipt = () => {
-    markAnswered(ticketKey);
-    onPaid(booked);
-  };
   return (
     <Modal
       title={translate('Ticket déjà encaissé')}
       footer={
-        <Button variant="primary" size="touch" onClick={showReceipt}>
+        <Button variant="primary" size="touch" onClick={() => onPaid(heardLate(ticketKey, booked))}>
           {translate('Voir le reçu')}
         </Button>
       }

@@ -2,6 +2,8 @@ import { act } from 'react';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { CheckoutRequest } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
+import { type BillSplit, paySplitPart, startBillSplit } from '../restaurant/bill/bill-split.ts';
+import { keepSplit } from '../restaurant/bill/kept-parts.ts';
 import type { PaymentDialogProps } from '../selling/neighbours.ts';
 import { SessionContext } from '../shell/session.ts';
 import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
@@ -211,6 +213,15 @@ it('lists the parts of a split payment in the order in which they were added', a
   await screen.press('Ajouter un chèque');
   const methods = [...document.querySelectorAll('select')].map((select) => select.value);
   expect(methods).toEqual(['external_terminal', 'cheque']);
+});
+
+it('asks only for the rest of a bill that guests have begun to pay, also away from its table', async () => {
+  keepSplit('ticket', paySplitPart(startBillSplit(4850n, 2), { method: 'cash' }) as BillSplit);
+  const { sent } = await openPayment({ [CHECKOUT]: { sale: {} } });
+  await act(() => vi.dynamicImportSettled());
+  expect(screen.text()).toContain('Reste à payer 24,25');
+  await screen.press(CONFIRM);
+  expect(sent()).toEqual([]);
 });
 
 it('offers a customer with special prices no other account to buy on', async () => {

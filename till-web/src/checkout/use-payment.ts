@@ -46,8 +46,9 @@ export function usePayment(props: PaymentDialogProps) {
   const { scale } = useLocale();
   // What was refused is no longer what is on the screen.
   const { entry, ...changes } = useEntry(priceCustomerId, scale, () => checkout.refuse(null));
+  // Also away from its table: what guests have paid of a bill is not asked for again.
   const [division, setDivision] = useState<Division | null>(() =>
-    props.divide && keptSplit(props.ticketKey, 0n) ? { tenders: null } : null,
+    keptSplit(props.ticketKey, 0n) ? { tenders: null } : null,
   );
 
   const points = usePoints(loyaltyCustomerId, scale);

@@ -58,8 +58,11 @@ export function useSignedIn(): SignedIn {
     if (me) setExpired(true);
     setMe(null);
   });
-  const onChangedElsewhere = useEffectEvent(() => {
-    if (!isEnrolling) void refresh();
+  const onChangedElsewhere = useEffectEvent(async () => {
+    if (isEnrolling) return;
+    await refresh();
+    // Where nobody is signed in now, somebody has signed out.
+    setExpired(false);
   });
 
   useEffect(() => {

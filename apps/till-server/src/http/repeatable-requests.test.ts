@@ -70,11 +70,11 @@ it('does once what is sent again, and says whether the first attempt had said th
   expect(notes()).toEqual(['tea']);
 });
 
-it('takes the id of a colleague, or of another request, for a new one', async () => {
+it('does once what a colleague sends again, and takes the id for a new one elsewhere', async () => {
   await post('tea');
-  expect(await post('tea', { by: shop.owner })).toEqual([200, 'tea', undefined]);
+  expect(await post('tea', { by: shop.owner })).toEqual([200, 'tea', 'same']);
   expect(await post('tea', { path: '/api/families' })).toEqual([200, 'tea', undefined]);
-  expect(notes()).toHaveLength(3);
+  expect(notes()).toHaveLength(2);
 });
 
 it('keeps what a refused request had stored, and does it when it is sent again', async () => {
@@ -131,8 +131,7 @@ it.each(['/api/suppliers', '/api/categories'])(
 
 it('keeps answers for a day', async () => {
   await post('tea');
-  const asked = [shop.cashier.staffId, '/api/suppliers'];
-  const request = { requestId, asked, content: {} };
+  const request = { requestId, address: '/api/suppliers', content: {} };
   expect(findStoredAnswer(shop.db, request)).toEqual({ answer: { text: 'tea' }, isSameContent: false });
   shop.db.run('UPDATE stored_answer SET answered_at = ?', new Date(Date.now() - 86_401_000).toISOString());
   requestId = newId();

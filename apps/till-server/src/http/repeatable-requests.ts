@@ -53,7 +53,7 @@ const underWay = new Map<string, Promise<unknown>>();
 export async function answerOnce(
   { db }: CheckoutEngine,
   route: RouteKey,
-  { req, res, session }: RouteContext<string, 'public'>,
+  { req, res }: RouteContext<string, 'public'>,
   { body }: SentRequest,
   answer: () => unknown,
 ): Promise<unknown> {
@@ -65,7 +65,8 @@ export async function answerOnce(
   }
   while (underWay.has(requestId)) await underWay.get(requestId);
 
-  const request = { requestId, asked: [session?.staffId ?? '', req.url ?? ''], content: body };
+  // Whoever sends it: a colleague who enters a delivery again must not book it twice.
+  const request = { requestId, address: req.url ?? '', content: body };
   const earlier = findStoredAnswer(db, request);
   if (earlier) {
     res.setHeader('x-recorded-earlier', earlier.isSameContent ? 'same' : 'other');

@@ -68,7 +68,7 @@ describe('removing an identity', () => {
     });
     const request = {
       requestId: newId(),
-      asked: ['staff', '/api/customers'],
+      address: '/api/customers',
       content: { displayName: 'Awa' },
     };
     storeAnswerInTx(shop.db, request, { customerId, displayName: 'Awa' });

@@ -42,8 +42,8 @@ function clearOldAnswers(db: Db): void {
 export interface RepeatableRequest {
   /** Minted by whoever sends it, and sent again with each repeat. */
   requestId: string;
-  /** Who asks, and for what: the same id means nothing to anybody else, or elsewhere. */
-  asked: readonly string[];
+  /** What is asked for: the same id means nothing elsewhere. */
+  address: string;
   content: unknown;
 }
 
@@ -54,7 +54,7 @@ export interface StoredAnswer {
 }
 
 export function findStoredAnswer(db: Db, request: RepeatableRequest): StoredAnswer | undefined {
-  const stored = db.get<{ content: string; answer: string }>(FIND, digestOf(request, request.asked));
+  const stored = db.get<{ content: string; answer: string }>(FIND, digestOf(request, request.address));
   return (
     stored && {
       answer: JSON.parse(stored.answer),
@@ -64,7 +64,7 @@ export function findStoredAnswer(db: Db, request: RepeatableRequest): StoredAnsw
 }
 
 export function storeAnswerInTx(db: Db, request: RepeatableRequest, answer: unknown): void {
-  const digests = [digestOf(request, request.asked), digestOf(request, request.content)] as const;
+  const digests = [digestOf(request, request.address), digestOf(request, request.content)] as const;
   db.run(INSERT, ...digests, JSON.stringify(answer ?? null), new Date().toISOString());
   clearOldAnswers(db);
 }

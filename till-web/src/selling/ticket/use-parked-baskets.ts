@@ -77,13 +77,16 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
       const served = draft.table && typeof course === 'number' && { course };
       return { ...lineOfRequest(request, product, fieldsFromInput), ...served };
     });
+    // A sent order that was emptied gives way: the kitchen would cook this basket in its place.
+    if (cafe.editing) resetTicket();
+    const onTable = cafe.table !== null && !cafe.editing;
     ticket.setBasket(lines);
     ticket.setBasketDiscount(draft.basketDiscount);
     ticket.setCustomer(null);
     ticket.setDraftId(draft.draftId);
     if (draft.orderMode) cafe.setMode(draft.orderMode);
     if (draft.table) cafe.returnToTable(draft.table);
-    else if (draft.label && !cafe.table) cafe.setLabel(draft.label);
+    else if (draft.label && !onTable) cafe.setLabel(draft.label);
     const dropped = draft.lines.length - lines.length;
     if (dropped > 0) {
       toast(

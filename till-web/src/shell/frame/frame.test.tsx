@@ -182,6 +182,17 @@ describe('the till of whoever is signed in', () => {
     expect(screen.text()).toContain('Karim, votre rôle');
   });
 
+  it('says nothing of a session that expired when somebody has signed out at another window', async () => {
+    scriptedTill(answers(summary()));
+    await screen.draw(<App />);
+    scriptedTill({ 'GET /api/device': device, 'GET /api/me': new Refusal(401, 'session_invalid') });
+    await act(async () =>
+      window.dispatchEvent(new StorageEvent('storage', { key: 'kavru.session.changed' })),
+    );
+    expect(screen.text()).toContain('Qui est à la caisse ?');
+    expect(screen.text()).not.toContain('expiré');
+  });
+
   it('keeps the person whose session the till could not look up', async () => {
     scriptedTill(answers(summary()));
     await screen.draw(<App />);
