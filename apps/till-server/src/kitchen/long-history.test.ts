@@ -36,6 +36,7 @@ it('asks of an old café no more than of a new one', () => {
     watched.kdsReadyBoard({ tenantId });
     watched.kitchenStatusOf(tenantId, orderId);
     watched.listScreenFallbackCandidates(tenantId);
+    watched.openOrdersOfTill(tenantId, 'other');
     watched.dueNotifications({ tenantId });
     watched.purgeNotifyData({ tenantId });
     const printQueue = createPrintQueue({ engine: watched, config });

@@ -1,8 +1,9 @@
 import type { KitchenRoute } from '@kavru/checkout-engine/kitchen/routing/station-routes';
-import { ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
+import { type TicketLine, ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import type { CourseFire, FireStation } from '@kavru/checkout-engine/restaurant/fire-views';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
+import { lineCourse } from '@kavru/domain/cafe/table-service';
 import { fireDocumentId, parseFireDocumentId } from '../kitchen/document-ids.ts';
 import {
   autoSendWindowMs,
@@ -169,11 +170,21 @@ function hasSlip(
   return printQueue.jobsOf('course_fire', fireDocumentId(orderId, course, station)).length > 0;
 }
 
-/** The claim itself wrote the station a ticket, which goes to paper like any other. */
-function hasTicket({ engine }: KitchenTill, { orderId, firedAt }: CourseFire, entry: FireStation): boolean {
-  return ticketsOfOrder(engine.db, orderId).some(
-    ({ station, createdAt }) => station === entry.station && createdAt === firedAt,
-  );
+/**
+ * The claim itself wrote the station a ticket that calls for the whole course, and goes to paper like any other. One that
+ * only tells of other dishes, or of a part of these, calls nobody to cook the rest.
+ */
+function hasTicket(
+  { engine }: KitchenTill,
+  { orderId, course, firedAt }: CourseFire,
+  entry: FireStation,
+): boolean {
+  return ticketsOfOrder(engine.db, orderId).some(({ station, createdAt, lines: { diff, lines } }) => {
+    const isNews = ({ cafeLineId, quantity }: TicketLine): boolean =>
+      diff.some((news) => news.line.cafeLineId === cafeLineId && news.quantity === quantity);
+    const isOfClaim = station === entry.station && createdAt === firedAt;
+    return isOfClaim && lines.every((line) => lineCourse(line) !== course || isNews(line));
+  });
 }
 
 /** The old jobs go first, so that the new one may be the original. */

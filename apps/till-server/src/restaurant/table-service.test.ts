@@ -214,6 +214,24 @@ test('a dish that moved is called for once, also when its screen fails: by the t
   expect(slips()).toEqual([]);
 });
 
+test('a course is called for on paper when its screen fails, whatever else a ticket of that moment says', async () => {
+  const { engine, db, inside, on, seat, orderMore, routeKitchen } = await openService();
+  routeKitchen('screen');
+  const [released, merged, other] = [seat([...MEAL, of('cake', '1')]), seat(MEAL), seat(MEAL)];
+  db.run("UPDATE kitchen_ticket SET delivery = 'sent'");
+  engine.fireCourse({ ...on(released), course: 3 });
+  orderMore(released, of('salad', '1'));
+  engine.mergeChecks({ ...on(other), intoOrderId: merged, requestId: newId() });
+  engine.fireCourse(on(merged));
+
+  const fallen = inside.kitchen.fallbackCourseFires(() => ({ reason: 'screen_offline', since: 0 }));
+  expect(fallen.map(({ orderId, course }) => [orderId, course])).toEqual([
+    [released, 3],
+    [released, 2],
+    [merged, 2],
+  ]);
+});
+
 test('a claim that lost its slip gets it; an old one waits for a person and comes out marked late', async () => {
   const { engine, db, inside, kitchen, on, seat, call, paper, slips } = await openService();
   const [old, recent] = [seat(MEAL), seat(MEAL)];

@@ -23,10 +23,11 @@ export function orderInWords(db: Db, tenantId: string, orderId: string): OrderIn
   };
 }
 
-// A copy may have come without its current revision, and is of no use then.
+// A copy may have come without its current revision, and is of no use then. The plus keeps SQLite from walking through
+// every order there ever was, only because those come in their order.
 const OPEN_ORDERS_OF_TILL = `SELECT o.order_id AS orderId FROM cafe_order o
   JOIN cafe_order_revision r ON r.order_id = o.order_id AND r.revision = o.current_revision
-  WHERE o.tenant_id = ? AND o.replica_of = ? AND o.status = 'open' ORDER BY o.created_at`;
+  WHERE o.tenant_id = ? AND o.replica_of = ? AND o.status = 'open' ORDER BY +o.created_at`;
 
 /** The open orders that another till holds, as far as this one knows. */
 export function openOrdersOfTill(db: Db, tenantId: string, deviceId: string): OrderInWords[] {

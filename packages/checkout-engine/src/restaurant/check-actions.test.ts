@@ -230,6 +230,23 @@ test('held dishes that came from another check get a ticket on the screen when t
   expect(asked(atDessert)).toEqual(['new +1 cake', 'modified +2 tajine']);
 });
 
+test('what called for moved dishes is not folded into the next ticket, which does not call for them', () => {
+  const { engine, db, tenantId, on, seat, splitOff, orderMore, routeKitchen } = openRestaurant();
+  insertRow(db, 'cafe_product', { tenant_id: tenantId, product_id: 'coffee', station: 'bar' });
+  routeKitchen('screen');
+  const apart = splitOff(seat(MEAL), 'tajine');
+  orderMore(apart, of('coffee', '1'));
+  engine.fireCourse(on(apart));
+  orderMore(apart, of('fish', '1'));
+  orderMore(apart, of('fish', '2'));
+  const waiting = ticketsOfOrder(db, apart).filter(
+    ({ station, delivery }) => station === 'cuisine' && delivery === 'pending',
+  );
+  expect(
+    waiting.map(({ lines }) => lines.diff.map(({ quantity, line }) => `${quantity} ${line.productId}`)),
+  ).toEqual([['2 tajine'], ['1 fish', '2 fish']]);
+});
+
 test('a course that is claimed after the payment may go to paper like any other; a cancelled check has none', () => {
   const { engine, tenantId, on, seat, check, pay, routeKitchen } = openRestaurant();
   routeKitchen('screen');

@@ -6,11 +6,11 @@ import { storedAmount } from '@kavru/domain/money';
 import { quantityOf } from '../amounts.ts';
 import { qtyText } from '../kitchen/tickets/ticket-lines.ts';
 import type { LineTransfer, OrderRevision, RevisionLine } from '../order-book/order-records.ts';
-import { taxOf } from '../pricing/line-calculation.ts';
 import { type CutRefusal, TransferRefusedError } from './errors.ts';
 
-// Nothing that moves is priced again, and a line is cut only where its two pieces add up to it exactly, with their tax.
-// So no move gains or loses a centime. Nothing here reads or writes the store.
+// Nothing that moves is priced again, and a line is cut only where its two pieces add up to it exactly. So no move
+// gains or loses a centime of the lines; tax that is added on top of them is rounded by each check's own sale.
+// Nothing here reads or writes the store.
 
 /** How much of which line is to move. */
 export interface MoveItem {
@@ -178,7 +178,6 @@ export function planMove(
     const cut = isWholeLine(line, quantity)
       ? null
       : splitLine(line, quantity, (reason) => new TransferRefusedError(reason), scale);
-    if (cut && !owesTheSame(line, cut, scale)) throw new TransferRefusedError('not_divisible');
     const piece = cut?.piece ?? withFreeId(line, target);
     if (cut) rest.push(cut.rest);
     moved.push(piece);
@@ -186,17 +185,6 @@ export function planMove(
   }
   if (rest.length === 0 && !allowAll) throw new TransferRefusedError('all_lines');
   return { rest, moved, moves, carriedFires: carriedFires(source, target, moved) };
-}
-
-/** Tax that comes on top of a price is rounded on each bill: two guests could pay a centime more than one. */
-function owesTheSame(
-  line: RevisionLine,
-  { piece, rest }: { piece: RevisionLine; rest: RevisionLine },
-  scale: number,
-): boolean {
-  const owed = ({ priced: { lineGross, taxRate, taxInclusive } }: RevisionLine): Fixed =>
-    taxOf(storedAmount(lineGross, scale), { ratePercent: taxRate, inclusive: taxInclusive }).total;
-  return owed(piece).add(owed(rest)).eq(owed(line));
 }
 
 function assertCombosWhole(lines: readonly RevisionLine[], items: ReadonlyMap<string, Fixed>): void {

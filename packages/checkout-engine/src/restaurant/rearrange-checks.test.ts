@@ -241,16 +241,15 @@ test.each([
   expect(open()).toEqual([]);
 });
 
-test('where tax is added to the prices, a line is cut only if the checks then owe together what one did', () => {
+test('where tax is added to the prices, the lines of a split add up and each check rounds its own tax', () => {
   const shop = openRestaurant();
-  const { db, seat, splitOff, pay } = shop;
+  const { db, seat, splitOff, current, pay } = shop;
   addTax(shop, 'plus20', '20', false);
-  db.run("UPDATE product SET tax_category_id = 'plus20' WHERE product_id IN ('fish', 'salad')");
-  const from = seat([of('fish', '2'), of('salad', '2'), of('coffee', '1')]);
-  // 2 × 3.33 with its tax is 7.99, but 3.33 with its tax is 4.00.
-  expect(refusalOf(() => splitOff(from, 'fish', '1')).reason).toBe('not_divisible');
-  const checks = [from, splitOff(from, 'salad', '1'), splitOff(from, 'fish')];
-  expect(checks.map((id) => pay(id).total)).toEqual(['54.00', '42.00', '7.99']);
+  db.run("UPDATE product SET tax_category_id = 'plus20' WHERE product_id = 'fish'");
+  const [whole, from] = [seat([of('fish', '2')]), seat([of('fish', '2')])];
+  const checks = [whole, from, splitOff(from, 'fish', '1')];
+  expect(checks.map((id) => current(id).lines[0]!.priced.lineGross)).toEqual(['6.66', '3.33', '3.33']);
+  expect(checks.map((id) => pay(id).total)).toEqual(['7.99', '4.00', '4.00']);
 });
 
 test('serial numbers go with their units, so both checks can be paid', () => {

@@ -106,7 +106,10 @@ function tellStation(
   if (!hasNews(live.at(-1))) return;
 
   const lastMove = moves.at(-1)?.revision ?? 0;
-  const staying = live.filter((ticket) => ticket.revision <= lastMove || ticketMayHaveReached(db, ticket));
+  const lastCall = live.findLastIndex((ticket, index) => callsForKnown(ticket, live[index - 1], moves));
+  const staying = live.filter(
+    (ticket, index) => index <= lastCall || ticket.revision <= lastMove || ticketMayHaveReached(db, ticket),
+  );
   for (const { ticketId } of live.filter((ticket) => !staying.includes(ticket))) {
     db.run(SUPERSEDE, write.revision, nextChangeSeq(db, write.tenantId), ticketId);
     cancelTicketJobs(db, ticketId, 'superseded');
@@ -119,6 +122,18 @@ function tellStation(
   const kind = base.length === 0 ? 'new' : change;
   insertKitchenTicket(db, { ...write, station, kind, content: contentOf(write, diff, lines) });
   refreshSources(db, write, station);
+}
+
+/** Whether it calls for dishes that its station knew already, as no other ticket does: they came held from another check. */
+function callsForKnown(
+  { revision, station, lines: { diff, lines } }: KitchenTicket,
+  before: KitchenTicket | undefined,
+  moves: readonly MoveRecord[],
+): boolean {
+  if (moves.length === 0 || diff.length === 0) return false;
+  const until = moves.filter((move) => move.revision <= revision);
+  const known = adjustBaseForTransfers(before?.lines.lines ?? [], before?.revision ?? 0, station, until);
+  return stationDiff(known, lines).length === 0;
 }
 
 /** The dishes are to be packed, or no longer. A screen shows that by itself. */
