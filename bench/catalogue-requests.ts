@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { BRANDS } from '@kavru/domain/brands';
 import { catalogueRoutes } from '@kavru/till-server/catalogue/catalogue-routes';
+import { codeRoutes } from '@kavru/till-server/catalogue/code-routes';
 import { newSyncStatus } from '@kavru/till-server/sync/sync-status';
 import { createTillServer } from '@kavru/till-server/till-server';
 import { compare } from './comparison.ts';
@@ -44,7 +45,7 @@ export async function serveShop(
 
 /** A browser at the shop's till. */
 async function openCatalogue(shop: BenchShop) {
-  const { url, close } = await serveShop(shop, { routes: [catalogueRoutes] });
+  const { url, close } = await serveShop(shop, { routes: [catalogueRoutes, codeRoutes] });
   return { ask: askAt(url, shop), close };
 }
 
