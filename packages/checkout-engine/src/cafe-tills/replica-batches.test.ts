@@ -73,7 +73,7 @@ test('neither a long tab nor a long complaint of a printer cuts the link', () =>
   expect([ordersAt(hub)[orderId]?.order.currentRevision, hub.detail(orderId).tickets.length]).toEqual([
     101, 102,
   ]);
-}, 120_000);
+}, 30_000);
 
 test.each([0, 100_000])("a round does not read the café's history, %i changes behind", (behind) => {
   const { terrace } = openCafeTills();
