@@ -1,4 +1,5 @@
 import type { Connection, Db } from '@kavru/checkout-engine/store/db';
+import { ALL_KEPT_TOTALS } from '@kavru/checkout-engine/store/totals/all-kept-totals';
 import { outdateTotals } from '@kavru/checkout-engine/store/totals/kept-totals';
 import { OUTBOX_OUTCOMES } from '@kavru/checkout-engine/store/totals/outbox-outcomes';
 import { idsIn, journalPrefix, keyColumnsOf, type Row, tablesOf, UUID, valuesOf } from './tables.ts';
@@ -31,6 +32,9 @@ const COUNTERS = {
   cafe_change_counter: 'last_seq',
 };
 
+/** Their triggers write them. */
+const TOTALS = new Set(ALL_KEPT_TOTALS.flatMap(({ tables }) => tables));
+
 export interface TradedDay {
   startMs: number;
   /** For each table, the statement that writes its rows once more. */
@@ -43,7 +47,7 @@ export function recordDay(db: Db, startMs: number, trade: () => void): TradedDay
     db.get<{ last: number }>(`SELECT coalesce(max(rowid), 0) AS last FROM "${table}"`)!.last;
   const known = idsIn(db);
   const before = tablesOf(db)
-    .filter(({ hasRowid }) => hasRowid)
+    .filter(({ name, hasRowid }) => hasRowid && !TOTALS.has(name))
     .map(({ name }) => ({ name, first: lastRowOf(name) + 1 }));
   trade();
 
@@ -52,7 +56,7 @@ export function recordDay(db: Db, startMs: number, trade: () => void): TradedDay
   const inserts = before.flatMap(({ name, first }) => {
     const source = `FROM "${name}" WHERE rowid BETWEEN ${first} AND ${lastRowOf(name)}`;
     const rows = db.all<Row>(`SELECT * ${source}`);
-    // The others are totals and counters, which are there once for all days.
+    // The others are counters and settings, which are there once for all days.
     if (!valuesOf(rows, keyColumnsOf(db, name)).some((key) => born.has(key) || key === date)) return [];
     const columns = Object.keys(rows[0]!);
     const copies = columns.map((column) => {

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import type { Connection } from '@kavru/checkout-engine/store/db';
 import { CUSTOMER_BALANCES } from '@kavru/checkout-engine/store/totals/customer-balances';
-import { ensureTotals } from '@kavru/checkout-engine/store/totals/kept-totals';
+import { ensureTotals, outdateTotals } from '@kavru/checkout-engine/store/totals/kept-totals';
 import { LOT_TOTALS } from '@kavru/checkout-engine/store/totals/lot-totals';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { expect, it } from 'vitest';
@@ -123,7 +123,7 @@ function keptTotals(db: Connection): unknown[] {
 /** The totals as the till counts them from the journals in a file that has none. */
 function recountedTotals(db: Connection): unknown[] {
   for (const totals of [LOT_TOTALS, CUSTOMER_BALANCES]) {
-    db.exec(`DROP TRIGGER ${totals.trigger}`);
+    outdateTotals(db, totals);
     ensureTotals(db, totals);
   }
   return keptTotals(db);

@@ -38,20 +38,22 @@ const BYTES_BETWEEN_PAUSES = 512 * 1024;
 
 /**
  * Ends an answer with its pieces. Handed over at once, they would be sent for as long as a quick browser takes them,
- * and nobody else served meanwhile.
+ * and nobody else served meanwhile. Handed over one by one, each small piece would cost as much as a large one.
  */
 export async function sendPieces(answer: Writable, pieces: readonly Uint8Array[]): Promise<void> {
-  let sinceLastPause = 0;
+  let together: Uint8Array[] = [];
+  let size = 0;
   for (const piece of pieces) {
-    if (sinceLastPause >= BYTES_BETWEEN_PAUSES) {
+    if (size >= BYTES_BETWEEN_PAUSES) {
+      answer.write(Buffer.concat(together, size));
+      [together, size] = [[], 0];
       await takenBy(answer);
-      sinceLastPause = 0;
     }
     if (answer.destroyed) return;
-    answer.write(piece);
-    sinceLastPause += piece.length;
+    together.push(piece);
+    size += piece.length;
   }
-  answer.end();
+  answer.end(Buffer.concat(together, size));
 }
 
 /** Resolves in a later turn of the event loop, when the reader has caught up or has gone. */

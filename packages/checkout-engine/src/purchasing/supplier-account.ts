@@ -99,7 +99,9 @@ function byTimeThenNumber(a: Booking, b: Booking): number {
   return a.number < b.number ? -1 : 1;
 }
 
-const BOOKED = SUPPLIER_TOTALS.map(({ table }) => `SELECT * FROM ${table}`).join(' UNION ALL ');
+const BOOKED = SUPPLIER_TOTALS.flatMap(({ tables }) => tables.map((table) => `SELECT * FROM ${table}`)).join(
+  ' UNION ALL ',
+);
 
 const BALANCES = `SELECT s.supplier_id, s.opening_balance, s.opening_balance_date, booked.hundredths
   FROM supplier s LEFT JOIN (

@@ -42,9 +42,9 @@ export function costIn(costs: UnitCosts, productId: string): UnitCost {
 }
 
 const COSTS = `SELECT p.product_id AS productId, v.average_cost AS average, p.cost_basis AS declared,
-    (SELECT unit_cost FROM stock_movement
+    CASE WHEN v.average_cost IS NULL THEN (SELECT unit_cost FROM stock_movement
       WHERE tenant_id = p.tenant_id AND product_id = p.product_id AND reason = 'opening'
-      ORDER BY occurred_at DESC, rowid DESC LIMIT 1) AS opening
+      ORDER BY occurred_at DESC, rowid DESC LIMIT 1) END AS opening
   FROM json_each(?) id CROSS JOIN product p ON p.product_id = id.value
     LEFT JOIN product_valuation v ON v.tenant_id = p.tenant_id AND v.product_id = p.product_id
   WHERE p.tenant_id = ?`;

@@ -27,8 +27,9 @@ interface Moved {
 
 const MOVED_ON_DAY = `SELECT product_id AS productId, sum(quantity) AS quantityMilli, sum(total) AS totalMilli
   FROM (
-    SELECT product_id, lines * ${milliExpr('quantity')} AS quantity, lines * ${milliExpr('total')} AS total
-      FROM sold_by_day WHERE tenant_id = @tenantId AND business_date = @date
+    SELECT k.product_id, s.lines * ${milliExpr('k.quantity')} AS quantity, s.lines * ${milliExpr('k.total')} AS total
+      FROM sold_day d CROSS JOIN sold_by_day s ON s.day = d.day CROSS JOIN sold_kind k ON k.kind = s.kind
+      WHERE d.tenant_id = @tenantId AND d.business_date = @date
     UNION ALL
     SELECT l.product_id, -${milliExpr('l.quantity')}, -${milliExpr('l.line_total')}
       FROM "return" r JOIN return_line l ON l.return_id = r.return_id

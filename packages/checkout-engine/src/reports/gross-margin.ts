@@ -1,4 +1,4 @@
-import { Fixed } from '@kavru/decimal/fixed';
+import { RunningSum } from '@kavru/decimal/running-sum';
 import { partInPercent } from '@kavru/domain/percent';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { compareFrench } from '@kavru/domain/text-order';
@@ -16,7 +16,7 @@ import {
   type ProductLabel,
   wholeCatalogue,
 } from './reported-products.ts';
-import { type CostedLine, costedDays } from './sold-lines.ts';
+import { type AlikeLines, AlikeOverDays, type CostedLine, costedDays } from './sold-lines.ts';
 import { tallyIn } from './stored-figures.ts';
 
 /** Without tax and less returns. Goods of unknown cost are in the revenue, and not in the margin. */
@@ -51,38 +51,45 @@ export interface MarginReport {
 }
 
 class MarginTally {
-  revenue: Fixed;
   saleLines = 0;
-  private cost: Fixed;
-  private uncosted: Fixed;
+  readonly revenue: RunningSum;
+  private readonly cost: RunningSum;
+  private readonly uncosted: RunningSum;
 
   constructor(scale: number) {
-    this.revenue = this.cost = this.uncosted = Fixed.zero(scale);
+    this.revenue = new RunningSum(scale);
+    this.cost = new RunningSum(scale);
+    this.uncosted = new RunningSum(scale);
   }
 
-  book({ revenue, cost, times }: CostedLine): void {
-    this.revenue = this.revenue.add(revenue);
-    if (cost === null) this.uncosted = this.uncosted.add(revenue);
-    else this.cost = this.cost.add(cost);
+  bookAll(lines: readonly AlikeLines<CostedLine>[]): void {
+    for (const { line, times } of lines) this.book(line, times);
+  }
+
+  book({ revenue, cost }: CostedLine, times: number): void {
+    this.revenue.add(revenue, times);
+    if (cost === null) this.uncosted.add(revenue, times);
+    else this.cost.add(cost, times);
     if (times > 0) this.saleLines += times;
   }
 
   add(other: MarginTally): void {
-    this.revenue = this.revenue.add(other.revenue);
-    this.cost = this.cost.add(other.cost);
-    this.uncosted = this.uncosted.add(other.uncosted);
+    this.revenue.add(other.revenue.total());
+    this.cost.add(other.cost.total());
+    this.uncosted.add(other.uncosted.total());
     this.saleLines += other.saleLines;
   }
 
   figures(): MarginFigures {
-    const costedRevenue = this.revenue.sub(this.uncosted);
-    const margin = costedRevenue.sub(this.cost);
+    const [revenue, cost, uncosted] = [this.revenue.total(), this.cost.total(), this.uncosted.total()];
+    const costedRevenue = revenue.sub(uncosted);
+    const margin = costedRevenue.sub(cost);
     return {
-      revenue: this.revenue.toString(),
-      cost: this.cost.toString(),
+      revenue: revenue.toString(),
+      cost: cost.toString(),
       margin: margin.toString(),
       marginPercent: partInPercent(margin, costedRevenue),
-      revenueWithoutCost: this.uncosted.toString(),
+      revenueWithoutCost: uncosted.toString(),
     };
   }
 }
@@ -90,11 +97,12 @@ class MarginTally {
 interface ProductTally {
   label: ProductLabel;
   unitCost: CurrentCost | null;
-  quantity: Fixed;
+  quantity: RunningSum;
   earned: MarginTally;
 }
 
-const SALE_COUNT = 'SELECT count(*) AS count FROM sale WHERE tenant_id = @tenantId AND business_date = @date';
+const SALE_COUNT = `SELECT coalesce(sum(sales), 0) AS count FROM sold_day
+  WHERE tenant_id = ? AND business_date BETWEEN ? AND ?`;
 
 /** What a period earned by product, category and day, at what the goods cost today. */
 export function* marginReport(db: Db, period: Period): Sliced<MarginReport> {
@@ -102,27 +110,29 @@ export function* marginReport(db: Db, period: Period): Sliced<MarginReport> {
   const scale = moneyScaleIn(db, tenantId);
   const catalogue = yield* wholeCatalogue(db, tenantId);
   const newTally = () => new MarginTally(scale);
-  const newProduct = ({ productId, unitCost }: CostedLine): ProductTally => {
-    const quantity = Fixed.zero(QUANTITY_SCALE);
-    return { label: labelOf(catalogue, productId), unitCost, quantity, earned: newTally() };
-  };
   const products = new Map<string, ProductTally>();
+  const ofPeriod = new AlikeOverDays<CostedLine>((line, times) => {
+    const product = tallyIn(products, line.productId, () => ({
+      label: labelOf(catalogue, line.productId),
+      unitCost: line.unitCost,
+      quantity: new RunningSum(QUANTITY_SCALE),
+      earned: newTally(),
+    }));
+    product.quantity.add(line.quantity, times);
+    product.earned.book(line, times);
+  });
   const byDay: MarginReport['byDay'] = [];
-  let saleCount = 0;
 
   for (const { day, lines } of costedDays(db, period, dishCosts(db, tenantId))) {
     const ofDay = newTally();
-    for (const line of lines) {
-      const product = tallyIn(products, line.productId, () => newProduct(line));
-      product.quantity = product.quantity.add(line.quantity);
-      product.earned.book(line);
-      ofDay.book(line);
-    }
+    ofDay.bookAll(lines);
+    ofPeriod.count(lines);
     if (lines.length > 0) byDay.push({ businessDate: day.date, ...ofDay.figures() });
-    saleCount += db.get<{ count: number }>(SALE_COUNT, day)!.count;
     yield;
   }
+  ofPeriod.settle();
 
+  const { count: saleCount } = db.get<{ count: number }>(SALE_COUNT, tenantId, from, to)!;
   const total = newTally();
   const categories = new Map<string | null, MarginTally>();
   for (const { label, earned } of products.values()) {
@@ -143,21 +153,25 @@ export function* marginReport(db: Db, period: Period): Sliced<MarginReport> {
 function* productRows(products: readonly ProductTally[], catalogue: Catalogue): Sliced<ProductMargin[]> {
   const ranked = yield* sortSliced(
     products,
-    (a, b) => b.earned.revenue.cmp(a.earned.revenue) || compareFrench(a.label.nameFr, b.label.nameFr),
+    (a, b) =>
+      b.earned.revenue.total().cmp(a.earned.revenue.total()) || compareFrench(a.label.nameFr, b.label.nameFr),
   );
   return yield* mapSliced(ranked, ({ label, quantity, unitCost, earned }) => ({
-    ...label,
-    quantity: quantity.toString(),
+    quantity: quantity.total().toString(),
     unit: catalogue.get(label.productId)?.unit ?? 'piece',
     unitCost: unitCost?.cost.toString() ?? null,
     costSource: unitCost?.source ?? null,
+    ...label,
     ...earned.figures(),
   }));
 }
 
 function categoryRows(categories: ReadonlyMap<string | null, MarginTally>): MarginReport['byCategory'] {
   return [...categories]
-    .sort(([nameA, a], [nameB, b]) => b.revenue.cmp(a.revenue) || compareFrench(nameA ?? '~', nameB ?? '~'))
+    .sort(
+      ([nameA, a], [nameB, b]) =>
+        b.revenue.total().cmp(a.revenue.total()) || compareFrench(nameA ?? '~', nameB ?? '~'),
+    )
     .map(([categoryName, tally]) => ({ categoryName, quantityLines: tally.saleLines, ...tally.figures() }));
 }
 

@@ -1,4 +1,4 @@
-import { Fixed } from '@kavru/decimal/fixed';
+import { RunningSum } from '@kavru/decimal/running-sum';
 import { atOnce, type Sliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -21,21 +21,22 @@ export function* periodMarginSlices(
   period: MarginPeriod,
   recipeCosts: RecipeCosts,
 ): Sliced<PeriodMargin> {
-  let sales = Fixed.zero(moneyScaleIn(db, period.tenantId));
-  let cogs = sales;
+  const scale = moneyScaleIn(db, period.tenantId);
+  const sales = new RunningSum(scale);
+  const cogs = new RunningSum(scale);
   let costUnknownLines = 0;
   for (const { lines } of costedDays(db, period, recipeCosts)) {
-    for (const { revenue, cost, times } of lines) {
-      sales = sales.add(revenue);
-      if (cost === null) costUnknownLines += Math.abs(times);
-      else cogs = cogs.add(cost);
+    for (const { line, times } of lines) {
+      sales.add(line.revenue, times);
+      if (line.cost === null) costUnknownLines += Math.abs(times);
+      else cogs.add(line.cost, times);
     }
     yield;
   }
   return {
-    salesHt: sales.toString(),
-    cogs: cogs.toString(),
-    grossMargin: sales.sub(cogs).toString(),
+    salesHt: sales.total().toString(),
+    cogs: cogs.total().toString(),
+    grossMargin: sales.total().sub(cogs.total()).toString(),
     costUnknownLines,
   };
 }

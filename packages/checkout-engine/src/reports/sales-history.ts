@@ -1,4 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { RunningSum } from '@kavru/decimal/running-sum';
 import { partInPercent } from '@kavru/domain/percent';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { foldText } from '@kavru/domain/text-folds';
@@ -10,7 +11,7 @@ import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { daysFoundBy, type Period, type ShopDay, tradingDays } from './active-days.ts';
 import { type Catalogue, wholeCatalogue } from './reported-products.ts';
-import { soldLinesOf } from './sold-lines.ts';
+import { type AlikeLines, soldLineReader } from './sold-lines.ts';
 import { figureOf, type Sign, tallyIn } from './stored-figures.ts';
 
 /** Sold on this till, or on the one before it. */
@@ -50,13 +51,18 @@ interface Takings {
 }
 
 type MonthTally = Record<Source, Takings>;
-type ProductTally = Record<Source, { quantity: Fixed; ttc: Fixed }> & { product: HistoryProduct };
+type ProductTally = Record<Source, Record<'quantity' | 'ttc', RunningSum>> & { product: HistoryProduct };
+type ProductLine = Omit<HistoryProduct, 'nameAr'> & Record<'quantity' | 'ttc', Fixed>;
 
 interface History {
   db: Db;
   scale: number;
   /** Left out for the year before, of which only the months are shown. */
-  products?: { catalogue: Catalogue; tallies: Map<string, ProductTally> };
+  products?: {
+    catalogue: Catalogue;
+    tallies: Map<string, ProductTally>;
+    soldOn: (day: ShopDay) => AlikeLines<ProductLine>[];
+  };
 }
 
 /** Month by month beside the year before, and product by product: this till's sales with the imported ones. */
@@ -66,6 +72,12 @@ export function* salesHistoryReport(db: Db, period: Period): Sliced<SalesHistory
   const products = {
     catalogue: yield* wholeCatalogue(db, tenantId),
     tallies: new Map<string, ProductTally>(),
+    soldOn: soldLineReader(db, (lines) =>
+      lines.map(({ productId, quantity, total }) => ({
+        ...{ productId, sku: null, name: productId },
+        ...lineFigures(quantity, total, scale),
+      })),
+    ),
   };
   const months = yield* monthTotals({ db, scale, products }, period);
   const yearBefore = yield* monthTotals(
@@ -160,15 +172,18 @@ function addLiveDay(history: History, day: ShopDay, month: Takings): void {
       ht: figureOf(ht, scale, sign),
     });
   }
-  if (!history.products) return;
-  for (const [productId, quantity, , total, times] of soldLinesOf(db, day)) {
-    const line = { productId, sku: null, name: productId, quantity, ttc: total };
+  for (const { line, times } of history.products?.soldOn(day) ?? []) {
     addProductLine(history, 'live', line, times);
   }
 }
 
-type ProductLine = Omit<HistoryProduct, 'nameAr'> & { quantity: string; ttc: string };
-type ImportedLine = ProductLine & { lineId: string; reference: string | null; ht: string };
+type ImportedLine = Omit<HistoryProduct, 'nameAr'> & {
+  lineId: string;
+  reference: string | null;
+  quantity: string;
+  ttc: string;
+  ht: string;
+};
 
 const IMPORTED_LINES = `SELECT line_id AS lineId, reference, product_id AS productId, sku, product_label AS name,
     quantity, line_total AS ttc, line_subtotal AS ht
@@ -177,15 +192,23 @@ const IMPORTED_LINES = `SELECT line_id AS lineId, reference, product_id AS produ
 function addImportedDay(history: History, day: ShopDay, month: Takings): void {
   const { db, scale } = history;
   const tickets = new Set<string>();
-  for (const line of db.all<ImportedLine>(IMPORTED_LINES, day)) {
-    tickets.add(line.reference ? ticketKey(day.date, line.reference) : line.lineId);
-    addTakings(month, { tickets: 0, ttc: figureOf(line.ttc, scale), ht: figureOf(line.ht, scale) });
+  for (const { lineId, reference, quantity, ttc, ht, ...product } of db.all<ImportedLine>(
+    IMPORTED_LINES,
+    day,
+  )) {
+    tickets.add(reference ? ticketKey(day.date, reference) : lineId);
+    const line = { ...product, ...lineFigures(quantity, ttc, scale) };
+    addTakings(month, { tickets: 0, ttc: line.ttc, ht: figureOf(ht, scale) });
     addProductLine(history, 'imported', line, 1);
   }
   month.tickets += tickets.size;
 }
 
 // Products
+
+function lineFigures(quantity: string, ttc: string, scale: number) {
+  return { quantity: figureOf(quantity, QUANTITY_SCALE), ttc: figureOf(ttc, scale) };
+}
 
 /** `times` is negative for what came back. */
 function addProductLine(
@@ -202,29 +225,28 @@ function addProductLine(
       nameFr = line.name,
       nameAr = null,
     } = products.catalogue.get(productId ?? '') ?? {};
-    const nothing = { quantity: Fixed.zero(QUANTITY_SCALE), ttc: Fixed.zero(scale) };
-    return {
-      product: { productId, sku, name: nameFr, nameAr },
-      live: { ...nothing },
-      imported: { ...nothing },
-    };
+    const nothing = () => ({ quantity: new RunningSum(QUANTITY_SCALE), ttc: new RunningSum(scale) });
+    return { product: { productId, sku, name: nameFr, nameAr }, live: nothing(), imported: nothing() };
   });
-  const sold = tally[source];
-  sold.quantity = sold.quantity.add(figureOf(line.quantity, QUANTITY_SCALE).times(times));
-  sold.ttc = sold.ttc.add(figureOf(line.ttc, scale).times(times));
+  tally[source].quantity.add(line.quantity, times);
+  tally[source].ttc.add(line.ttc, times);
 }
 
 function* productRows(tallies: readonly ProductTally[]): Sliced<SalesHistoryReport['byProduct']> {
+  const rows = tallies.map(({ product, live, imported }) => {
+    const [liveTtc, importedTtc] = [live.ttc.total(), imported.ttc.total()];
+    return { product, live, liveTtc, imported, importedTtc, ttc: liveTtc.add(importedTtc) };
+  });
   const ranked = yield* sortSliced(
-    tallies,
-    (a, b) => ttcOf(b).cmp(ttcOf(a)) || compareFrench(a.product.name, b.product.name),
+    rows,
+    (a, b) => b.ttc.cmp(a.ttc) || compareFrench(a.product.name, b.product.name),
   );
-  return yield* mapSliced(ranked, (tally) => ({
-    ...tally.product,
-    liveQuantity: tally.live.quantity.toString(),
-    liveTtc: tally.live.ttc.toString(),
-    importedQuantity: tally.imported.quantity.toString(),
-    importedTtc: tally.imported.ttc.toString(),
-    ttc: ttcOf(tally).toString(),
+  return yield* mapSliced(ranked, ({ product, live, liveTtc, imported, importedTtc, ttc }) => ({
+    liveQuantity: live.quantity.total().toString(),
+    liveTtc: liveTtc.toString(),
+    importedQuantity: imported.quantity.total().toString(),
+    importedTtc: importedTtc.toString(),
+    ttc: ttc.toString(),
+    ...product,
   }));
 }

@@ -4,43 +4,102 @@ import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { type Period, type ShopDay, tradingDays } from './active-days.ts';
 import { type CurrentCost, currentUnitCosts, type RecipeCosts } from './current-costs.ts';
+import { DayMemory } from './day-memory.ts';
 import { figureOf } from './stored-figures.ts';
 
-/** Lines that are alike, with the stored figures of one of them. Of those that came back, `times` is negative. */
-type SoldLine = [productId: string, quantity: string, subtotal: string, total: string, times: number];
+/** As it was stored. */
+export interface SoldLine {
+  productId: string;
+  quantity: string;
+  subtotal: string;
+  total: string;
+}
+
+/** Lines that are alike. Of those that came back, `times` is negative. */
+export interface AlikeLines<Line> {
+  line: Line;
+  times: number;
+}
 
 // Handing a row over costs more than reading it, so a day comes in one piece.
-const LINES = `SELECT json_group_array(json_array(product_id, quantity, subtotal, total, times) || '') AS lines FROM (
-  SELECT product_id, quantity, subtotal, total, lines AS times FROM sold_by_day
-    WHERE tenant_id = @tenantId AND business_date = @date AND (@outletId IS NULL OR outlet_id = @outletId)
-  UNION ALL
-  SELECT l.product_id, l.quantity, l.line_subtotal, l.line_total, -1
-    FROM "return" r JOIN return_line l ON l.return_id = r.return_id
-    WHERE r.tenant_id = @tenantId AND r.business_date = @date AND (@outletId IS NULL OR r.outlet_id = @outletId))`;
+const SOLD = `SELECT json_group_array(s.kind) AS kinds, json_group_array(s.lines) AS times
+  FROM sold_day d CROSS JOIN sold_by_day s ON s.day = d.day
+  WHERE d.tenant_id = @tenantId AND d.business_date = @date AND (@outletId IS NULL OR d.outlet_id = @outletId)`;
 
-/** Each as a text, which is the same on every day with as many lines like it, and need be read only once. */
-function soldTextsOf(db: Db, day: ShopDay, outletId: string | null): string[] {
-  return JSON.parse(db.get<{ lines: string }>(LINES, { ...day, outletId })!.lines);
+const KINDS = `SELECT k.kind, k.product_id AS productId, k.quantity, k.subtotal, k.total
+  FROM json_each(?) id CROSS JOIN sold_kind k ON k.kind = id.value`;
+
+const CAME_BACK = `SELECT l.product_id AS productId, l.quantity, l.line_subtotal AS subtotal, l.line_total AS total
+  FROM "return" r JOIN return_line l ON l.return_id = r.return_id
+  WHERE r.tenant_id = @tenantId AND r.business_date = @date AND (@outletId IS NULL OR r.outlet_id = @outletId)`;
+
+const soldDays = new DayMemory<Record<'kinds' | 'times', number[]>>();
+
+function soldOnDay(db: Db, day: ShopDay, outletId: string | null) {
+  const { found, keep } = soldDays.of(db, day, outletId);
+  if (found) return found;
+  const { kinds, times } = db.get<Record<'kinds' | 'times', string>>(SOLD, { ...day, outletId })!;
+  return keep({ kinds: JSON.parse(kinds), times: JSON.parse(times) });
 }
 
-function readSoldLine(text: string): SoldLine {
-  return JSON.parse(text);
+/** Weighed goods are seldom alike, and a year of them must not fill the memory. */
+const MOST_REMEMBERED = 20_000;
+
+/** Gives the lines of one day after the other. What lines say that are alike is read, and converted, only once. */
+export function soldLineReader<Line>(
+  db: Db,
+  convert: (lines: SoldLine[]) => Line[],
+): (day: ShopDay, outletId?: string | null) => AlikeLines<Line>[] {
+  const known = new Map<number, Line>();
+
+  const learn = (kinds: readonly number[]) => {
+    const unread = kinds.filter((kind) => !known.has(kind));
+    if (unread.length === 0) return;
+    const rows = db.all<SoldLine & { kind: number }>(KINDS, JSON.stringify(unread));
+    for (const [place, line] of convert(rows).entries()) known.set(rows[place]!.kind, line);
+  };
+
+  return (day, outletId = null) => {
+    if (known.size > MOST_REMEMBERED) known.clear();
+    const { kinds, times } = soldOnDay(db, day, outletId);
+    learn(kinds);
+    const lines = kinds.map((kind, place) => ({ line: known.get(kind) as Line, times: times[place]! }));
+    const cameBack = convert(db.all<SoldLine>(CAME_BACK, { ...day, outletId }));
+    return lines.concat(cameBack.map((line) => ({ line, times: -1 })));
+  };
 }
 
-export function soldLinesOf(db: Db, day: ShopDay): SoldLine[] {
-  return soldTextsOf(db, day, null).map(readSoldLine);
+/** Booking them all takes a few milliseconds. */
+const MOST_COUNTED = 5000;
+
+/** Counts alike lines over several days, so that each kind of them is booked once and not every day. */
+export class AlikeOverDays<Line> {
+  private readonly counts = new Map<Line, number>();
+  private readonly book: (line: Line, times: number) => void;
+
+  constructor(book: (line: Line, times: number) => void) {
+    this.book = book;
+  }
+
+  count(lines: readonly AlikeLines<Line>[]): void {
+    for (const { line, times } of lines) this.counts.set(line, (this.counts.get(line) ?? 0) + times);
+    if (this.counts.size > MOST_COUNTED) this.settle();
+  }
+
+  /** Belongs behind the last day. */
+  settle(): void {
+    for (const [line, times] of this.counts) this.book(line, times);
+    this.counts.clear();
+  }
 }
 
-/** The figures of lines that are alike, together. Those of a return are negative. */
+/** The figures of one line. */
 export interface CostedLine {
   productId: string;
-  /** How many there are; less than none came back. */
-  times: number;
   quantity: Fixed;
   /** Without tax. */
   revenue: Fixed;
   unitCost: CurrentCost | null;
-  /** Rounded line by line. */
   cost: Fixed | null;
 }
 
@@ -48,40 +107,27 @@ export interface MarginPeriod extends Period {
   outletId?: string | null | undefined;
 }
 
-/** Weighed goods are seldom alike, and a year of them must not fill the memory. */
-const MOST_REMEMBERED = 20_000;
-
 /** What was sold and taken back, day by day, at what the goods cost today. Each day is read when it is asked for. */
 export function* costedDays(
   db: Db,
   period: MarginPeriod,
   recipeCosts: RecipeCosts,
-): Generator<{ day: ShopDay; lines: CostedLine[] }> {
-  const scale = moneyScaleIn(db, period.tenantId);
+): Generator<{ day: ShopDay; lines: AlikeLines<CostedLine>[] }> {
+  const { tenantId, outletId } = period;
+  const scale = moneyScaleIn(db, tenantId);
   // Asked once for each product: a delivery that comes in meanwhile must not give it two costs in one report.
   const unitCosts = new Map<string, CurrentCost | null>();
-  const costed = ([productId, quantity, subtotal, , times]: SoldLine): CostedLine => {
-    const each = figureOf(quantity, QUANTITY_SCALE);
-    const unitCost = unitCosts.get(productId) ?? null;
-    return {
-      productId,
-      times,
-      quantity: each.times(times),
-      revenue: figureOf(subtotal, scale).times(times),
-      unitCost,
-      cost: unitCost?.cost.mul(each, scale).times(times) ?? null,
-    };
-  };
-  const known = new Map<string, CostedLine>();
-  for (const day of tradingDays(db, period)) {
-    if (known.size > MOST_REMEMBERED) known.clear();
-    const texts = soldTextsOf(db, day, period.outletId ?? null);
-    const unread = texts
-      .filter((text) => !known.has(text))
-      .map((text) => ({ text, line: readSoldLine(text) }));
-    const newIds = new Set(unread.map(({ line }) => line[0]).filter((id) => !unitCosts.has(id)));
-    for (const [id, cost] of currentUnitCosts(db, day.tenantId, newIds, recipeCosts)) unitCosts.set(id, cost);
-    for (const { text, line } of unread) known.set(text, costed(line));
-    yield { day, lines: texts.map((text) => known.get(text)!) };
-  }
+  const linesOf = soldLineReader(db, (lines) => {
+    const newIds = new Set(lines.map((line) => line.productId).filter((id) => !unitCosts.has(id)));
+    if (newIds.size > 0) {
+      for (const [id, cost] of currentUnitCosts(db, tenantId, newIds, recipeCosts)) unitCosts.set(id, cost);
+    }
+    return lines.map(({ productId, ...line }): CostedLine => {
+      const quantity = figureOf(line.quantity, QUANTITY_SCALE);
+      const unitCost = unitCosts.get(productId) ?? null;
+      const cost = unitCost?.cost.mul(quantity, scale) ?? null;
+      return { productId, quantity, revenue: figureOf(line.subtotal, scale), unitCost, cost };
+    });
+  });
+  for (const day of tradingDays(db, period)) yield { day, lines: linesOf(day, outletId) };
 }

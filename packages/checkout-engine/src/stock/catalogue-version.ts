@@ -14,6 +14,12 @@ const POSITIONS = `SELECT
   (SELECT coalesce(max(rowid), 0) FROM stock_movement) AS movement,
   (SELECT edits FROM catalogue_revision) AS edits`;
 
+/** Names the state of the products and their prices alone. */
+export function articlesVersion(db: Db): string {
+  const { revision, edits } = db.get<Record<'revision' | 'edits', number>>(POSITIONS)!;
+  return `${revision}.${edits}`;
+}
+
 /**
  * Names the state of products, prices and stock: a screen that has read one of them can ask what changed since. Prices
  * that were planned take effect without a change of any row, so those in force count too.

@@ -10,8 +10,10 @@ import {
 import { businessDaysOf, CAFE_REPORT_MAX_DAYS, previousPeriod } from '@kavru/domain/cafe-report/periods';
 import { getLocaleSettings } from '../../locale/settings.ts';
 import { mapSliced, type Sliced } from '../../slices.ts';
+import { articlesVersion } from '../../stock/catalogue-version.ts';
 import type { Db } from '../../store/db.ts';
-import { type Period, tradingDays } from '../active-days.ts';
+import { type Period, type ShopDay, tradingDays } from '../active-days.ts';
+import { DayMemory } from '../day-memory.ts';
 import { cardsByOrder } from './kitchen-cards.ts';
 import { type LossEvent, lossEventsOfDay } from './loss-events.ts';
 import { type Losses, LossesSection } from './losses-section.ts';
@@ -117,16 +119,28 @@ function beginReading(db: Db, tenantId: string): Reading {
   return { db, tenantId, timeZone: getLocaleSettings(db, tenantId).timeZone, skipped: nothingSkipped() };
 }
 
+const comparedDays = new DayMemory<SummaryTally>();
+
+/** Of the sales alone: goods come back long after the day on which they were sold. */
+function* salesTally(db: Db, day: ShopDay, products: ProductNames): Sliced<SummaryTally> {
+  // Whether a product counts by the piece stands in the catalogue.
+  const { found, keep } = comparedDays.of(db, day, null, articlesVersion(db));
+  if (found) return found;
+  const { sales, items } = comparedSalesOfDay(db, day);
+  const tally = new SummaryTally(products);
+  yield* mapSliced(sales, (sale) => tally.addSale(sale));
+  yield* mapSliced(items, (item) => tally.addLine(item));
+  return keep(tally);
+}
+
 function* comparison(reading: Reading, dates: readonly string[], current: SalesSummary): Sliced<Comparison> {
   const { db, tenantId, timeZone } = reading;
   const period = previousPeriod(dates[0]!, dates.at(-1)!);
-  const tally = new SummaryTally(new ProductNames(reading));
+  const products = new ProductNames(reading);
+  const tally = new SummaryTally(products);
   for (const day of tradingDays(db, { tenantId, ...period })) {
-    const { sales, items } = comparedSalesOfDay(db, day);
-    tally.beginDay();
     tally.addReturns(returnsOfDay(db, day));
-    yield* mapSliced(sales, (sale) => tally.addSale(sale));
-    yield* mapSliced(items, (item) => tally.addLine(item));
+    tally.addAll(yield* salesTally(db, day, products));
     yield;
   }
   const summary = tally.summary();

@@ -58,6 +58,11 @@ export class TakingsTally {
     this.refunds = this.refunds.add(amount);
   }
 
+  addAll(other: TakingsTally): void {
+    this.sell(other.sales);
+    this.refund(other.refunds);
+  }
+
   takings(): Takings {
     return {
       salesTotal: this.sales.toString(),

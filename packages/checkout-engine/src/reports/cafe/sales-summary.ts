@@ -37,6 +37,12 @@ export class OrderTally extends TakingsTally {
     this.ordersTotal = this.ordersTotal.add(total);
   }
 
+  override addAll(other: OrderTally): void {
+    super.addAll(other);
+    this.orders += other.orders;
+    this.ordersTotal = this.ordersTotal.add(other.ordersTotal);
+  }
+
   averageTicket(): string | null {
     return averageOf(this.ordersTotal, this.orders);
   }
@@ -101,6 +107,16 @@ export class SummaryTally {
       this.beforeTax.refund(moneyOf(subtotal));
       this.tax.refund(moneyOf(tax));
     }
+  }
+
+  /** Of another day. */
+  addAll(other: SummaryTally): void {
+    this.withTax.addAll(other.withTax);
+    this.beforeTax.addAll(other.beforeTax);
+    this.tax.addAll(other.tax);
+    this.saleCount += other.saleCount;
+    this.refundCount += other.refundCount;
+    this.items = this.items.add(other.items);
   }
 
   summary(): SalesSummary {

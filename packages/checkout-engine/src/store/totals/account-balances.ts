@@ -13,8 +13,8 @@ const unitsOf = (amount: string) =>
  * listed when the shop changes its currency.
  */
 export const ACCOUNT_BALANCES: KeptTotals = {
-  table: 'account_balance',
-  trigger: 'trg_account_movement_balance',
+  tables: ['account_balance'],
+  triggers: ['trg_account_movement_balance'],
   make: (kind) => `
     CREATE ${kind} TABLE account_balance (
       account_id TEXT NOT NULL, scale INTEGER NOT NULL, units INTEGER NOT NULL,

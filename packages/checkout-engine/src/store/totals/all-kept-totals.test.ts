@@ -5,6 +5,9 @@ import { balanceOf } from '../../money-accounts/account-ledger.ts';
 import { ALL_KEPT_TOTALS } from './all-kept-totals.ts';
 import { ensureTotals, outdateTotals } from './kept-totals.ts';
 
+const SOLD = `SELECT product_id, quantity, subtotal, total, lines
+  FROM sold_by_day JOIN sold_kind USING (kind) ORDER BY product_id`;
+
 it('keeps the same totals that a recount finds', () => {
   const { engine, db, tenantId, owner, sell } = openSellingShop({ tea: '10', cake: '12.50' });
   const tea = { productId: 'tea', quantity: '2' };
@@ -30,7 +33,7 @@ it('keeps the same totals that a recount finds', () => {
     account: [2, 0].map((scale) => balanceOf(db, accountId, scale).toString()),
     supplier: engine.supplierBalances(tenantId)[0]!.balance,
     outbox: db.all('SELECT status, events FROM outbox_outcome ORDER BY status'),
-    sold: db.all('SELECT product_id, quantity, subtotal, total, lines FROM sold_by_day ORDER BY product_id'),
+    sold: db.all(SOLD),
     lastSales: db.all('SELECT product_id, business_date FROM product_last_sale ORDER BY product_id'),
   });
   const expected = {

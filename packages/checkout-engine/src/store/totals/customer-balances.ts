@@ -26,8 +26,8 @@ export function customersWithWrongBalance(db: Db, tenantId: string): string[] {
 
 /** What each customer owes: the sum of their ledger, whose entries are never changed. */
 export const CUSTOMER_BALANCES: KeptTotals = {
-  table: 'customer_balance',
-  trigger: 'trg_customer_ledger_balance',
+  tables: ['customer_balance'],
+  triggers: ['trg_customer_ledger_balance'],
   make: (kind) => `
     CREATE ${kind} TABLE customer_balance (
       tenant_id TEXT NOT NULL, customer_id TEXT NOT NULL, owed_milli INTEGER NOT NULL,

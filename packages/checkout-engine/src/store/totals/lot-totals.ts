@@ -14,8 +14,8 @@ export const RECOUNT_LOTS = `
  * empty for years.
  */
 export const LOT_TOTALS: KeptTotals = {
-  table: 'stock_lot_on_hand',
-  trigger: 'trg_stock_movement_lot',
+  tables: ['stock_lot_on_hand'],
+  triggers: ['trg_stock_movement_lot'],
   make: (kind) => `
     CREATE ${kind} TABLE stock_lot_on_hand (
       lot_id TEXT PRIMARY KEY, product_id TEXT NOT NULL, on_hand_milli INTEGER NOT NULL);

@@ -5,8 +5,8 @@ import type { KeptTotals } from './kept-totals.ts';
  * sale writes nothing here.
  */
 export const OUTBOX_OUTCOMES: KeptTotals = {
-  table: 'outbox_outcome',
-  trigger: 'trg_outbox_outcome',
+  tables: ['outbox_outcome'],
+  triggers: ['trg_outbox_outcome'],
   make: (kind) => `
     CREATE ${kind} TABLE outbox_outcome (status TEXT PRIMARY KEY, events INTEGER NOT NULL) WITHOUT ROWID;
     INSERT INTO outbox_outcome (status, events)

@@ -14,8 +14,8 @@ const OWED: Record<string, (row: 'NEW.' | '') => string> = {
 
 /** What the shop owes each supplier, by the kind of document. */
 export const SUPPLIER_TOTALS: KeptTotals[] = Object.entries(OWED).map(([journal, owed]) => ({
-  table: `${journal}_total`,
-  trigger: `trg_${journal}_total`,
+  tables: [`${journal}_total`],
+  triggers: [`trg_${journal}_total`],
   make: (kind) => `
     CREATE ${kind} TABLE ${journal}_total (
       tenant_id TEXT NOT NULL, supplier_id TEXT NOT NULL, hundredths INTEGER NOT NULL,

@@ -1,0 +1,32 @@
+import { insertRow } from '@kavru/tests/support/rows';
+import { openTestShop } from '@kavru/tests/support/shop';
+import { expect, test } from 'vitest';
+
+test('a past day that a report has read is read again after another sale, and when a product is counted otherwise', async () => {
+  const { db, engine, tenantId } = openTestShop();
+  insertRow(db, 'product', { tenant_id: tenantId, product_id: 'tea', unit: 'piece', cost_basis: '2' });
+  const sell = (saleId: string, outletId: string) => {
+    const sale = { sale_id: saleId, checkout_id: saleId, cafe_order_id: saleId, outlet_id: outletId };
+    const day = { tenant_id: tenantId, business_date: '2026-01-15' };
+    insertRow(db, 'sale', { ...sale, ...day, subtotal: '10.00', total: '12.00' });
+    const line = { line_id: saleId, sale_id: saleId, product_id: 'tea', quantity: '3.000' };
+    insertRow(db, 'sale_line', { ...line, line_subtotal: '10.00', line_total: '12.00' });
+  };
+  const figures = async () => {
+    const aWeekLater = { tenantId, from: '2026-01-22', to: '2026-01-22' };
+    const { previous } = await engine.cafeReport({ ...aWeekLater, compare: 'previous' });
+    const { salesTotal, itemsPerOrder } = previous!.summary;
+    const day = { tenantId, from: '2026-01-15', to: '2026-01-15' };
+    const cogs = [null, 'here'].map((outletId) => engine.periodGrossMargin({ ...day, outletId }).cogs);
+    return [salesTotal, itemsPerOrder, ...cogs];
+  };
+
+  sell('first', 'here');
+  for (const _ of ['read', 'remembered']) {
+    expect(await figures()).toEqual(['12.00', '3.00', '6.00', '6.00']);
+  }
+  sell('second', 'elsewhere');
+  expect(await figures()).toEqual(['24.00', '3.00', '12.00', '6.00']);
+  db.run("UPDATE product SET unit = 'kg', cost_basis = '1'");
+  expect(await figures()).toEqual(['24.00', '1.00', '6.00', '3.00']);
+});
