@@ -14,17 +14,27 @@ export function allTime(tenantId: string): Period {
 /** For a query that takes one day as `@tenantId` and `@date`. */
 export type ShopDay = Readonly<{ tenantId: string; date: string }>;
 
-const NEXT_DAY = `SELECT min(day) AS day FROM (
-  SELECT min(business_date) AS day FROM sale WHERE tenant_id = @tenantId AND business_date >= @from
-  UNION ALL
-  SELECT min(business_date) FROM "return" WHERE tenant_id = @tenantId AND business_date >= @from)`;
+/** With how many sales and returns it had when it was asked for. */
+export type TradingDay = ShopDay & Readonly<{ sales: number; returns: number }>;
+
+const TRADING_DAYS = `SELECT date, sum(sales) AS sales, sum(returns) AS returns FROM (
+    SELECT business_date AS date, sales, 0 AS returns FROM sold_day
+      WHERE tenant_id = @tenantId AND business_date BETWEEN @from AND @to
+    UNION ALL
+    SELECT business_date, 0, count(*) FROM "return"
+      WHERE tenant_id = @tenantId AND business_date BETWEEN @from AND @to GROUP BY business_date
+  ) GROUP BY date ORDER BY date`;
 
 /** The days of a period with a sale or a return, oldest first. Empty days cost nothing, so a period may be any length. */
-export function tradingDays(db: Db, period: Period): Generator<ShopDay> {
-  return daysFoundBy(db, NEXT_DAY, period);
+export function tradingDays(db: Db, { tenantId, from, to }: Period): TradingDay[] {
+  const days = db.all<Omit<TradingDay, 'tenantId'>>(TRADING_DAYS, { tenantId, from, to });
+  return days.map((day) => ({ tenantId, ...day }));
 }
 
-/** The same for other rows: `firstDaySql` gives as `day` the first date of `@tenantId` that is not before `@from`. */
+/**
+ * The days with other rows, each looked for when it is asked for: `firstDaySql` gives as `day` the first date of
+ * `@tenantId` that is not before `@from`.
+ */
 export function* daysFoundBy(
   db: Db,
   firstDaySql: string,

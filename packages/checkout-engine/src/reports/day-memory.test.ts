@@ -2,7 +2,7 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, test } from 'vitest';
 
-test('a past day that a report has read is read again after another sale, and when a product is counted otherwise', async () => {
+test('a past day that a report has read is read again after another sale or return, and when a product is counted otherwise', async () => {
   const { db, engine, tenantId } = openTestShop();
   insertRow(db, 'product', { tenant_id: tenantId, product_id: 'tea', unit: 'piece', cost_basis: '2' });
   const sell = (saleId: string, outletId: string) => {
@@ -15,10 +15,10 @@ test('a past day that a report has read is read again after another sale, and wh
   const figures = async () => {
     const aWeekLater = { tenantId, from: '2026-01-22', to: '2026-01-22' };
     const { previous } = await engine.cafeReport({ ...aWeekLater, compare: 'previous' });
-    const { salesTotal, itemsPerOrder } = previous!.summary;
+    const { net, itemsPerOrder } = previous!.summary;
     const day = { tenantId, from: '2026-01-15', to: '2026-01-15' };
     const cogs = [null, 'here'].map((outletId) => engine.periodGrossMargin({ ...day, outletId }).cogs);
-    return [salesTotal, itemsPerOrder, ...cogs];
+    return [net, itemsPerOrder, ...cogs];
   };
 
   sell('first', 'here');
@@ -27,6 +27,13 @@ test('a past day that a report has read is read again after another sale, and wh
   }
   sell('second', 'elsewhere');
   expect(await figures()).toEqual(['24.00', '3.00', '12.00', '6.00']);
+  const back = { return_id: 'back', quantity: '1.000', line_subtotal: '3.33', line_total: '4.00' };
+  insertRow(db, 'return', {
+    ...{ return_id: 'back', tenant_id: tenantId, business_date: '2026-01-15', outlet_id: 'here' },
+    ...{ original_sale_id: 'first', refund_total: '4.00' },
+  });
+  insertRow(db, 'return_line', { ...back, original_line_id: 'first', product_id: 'tea' });
+  expect(await figures()).toEqual(['20.00', '3.00', '10.00', '4.00']);
   db.run("UPDATE product SET unit = 'kg', cost_basis = '1'");
-  expect(await figures()).toEqual(['24.00', '1.00', '6.00', '3.00']);
+  expect(await figures()).toEqual(['20.00', '1.00', '5.00', '2.00']);
 });

@@ -1,11 +1,8 @@
 import type { Db } from '../store/db.ts';
-import type { ShopDay } from './active-days.ts';
+import type { TradingDay } from './active-days.ts';
 
 /** More than a year of them. */
 const MOST_DAYS = 400;
-
-const SALES_OF_DAY = `SELECT coalesce(sum(sales), 0) AS sales FROM sold_day
-  WHERE tenant_id = @tenantId AND business_date = @date`;
 
 interface DayEntry<Found> {
   found: Found | undefined;
@@ -13,19 +10,18 @@ interface DayEntry<Found> {
 }
 
 /**
- * What the sales of a day came to, for reports that go over the same past days again and again. A stored sale never
- * changes, so it holds until the day gets another one. The memory ends with the process.
+ * What a day came to, for reports that go over the same past days again and again. Stored sales and returns never
+ * change, so it holds until the day gets another one. The memory ends with the process.
  */
 export class DayMemory<Found> {
   private readonly databases = new WeakMap<Db, Map<string, { state: string; found: Found }>>();
 
   /** `outletId` is null for the whole shop. Whatever else the finding depends on belongs into `basis`. */
-  of(db: Db, day: ShopDay, outletId: string | null, basis = ''): DayEntry<Found> {
+  of(db: Db, day: TradingDay, outletId: string | null, basis = ''): DayEntry<Found> {
     const days = this.databases.get(db) ?? new Map<string, { state: string; found: Found }>();
     this.databases.set(db, days);
     const name = [day.date, day.tenantId, outletId].join();
-    // Asked before the day is read: a sale that another process adds meanwhile shows at the next request.
-    const state = `${db.get<{ sales: number }>(SALES_OF_DAY, day)!.sales} ${basis}`;
+    const state = [day.sales, day.returns, basis].join();
     const known = days.get(name);
     return {
       found: known?.state === state ? known.found : undefined,

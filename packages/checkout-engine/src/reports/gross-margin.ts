@@ -16,7 +16,7 @@ import {
   type ProductLabel,
   wholeCatalogue,
 } from './reported-products.ts';
-import { type AlikeLines, AlikeOverDays, type CostedLine, costedDays } from './sold-lines.ts';
+import { AlikeOverDays, type CostedLine, costedDays } from './sold-lines.ts';
 import { tallyIn } from './stored-figures.ts';
 
 /** Without tax and less returns. Goods of unknown cost are in the revenue, and not in the margin. */
@@ -62,10 +62,6 @@ class MarginTally {
     this.uncosted = new RunningSum(scale);
   }
 
-  bookAll(lines: readonly AlikeLines<CostedLine>[]): void {
-    for (const { line, times } of lines) this.book(line, times);
-  }
-
   book({ revenue, cost }: CostedLine, times: number): void {
     this.revenue.add(revenue, times);
     if (cost === null) this.uncosted.add(revenue, times);
@@ -74,9 +70,9 @@ class MarginTally {
   }
 
   add(other: MarginTally): void {
-    this.revenue.add(other.revenue.total());
-    this.cost.add(other.cost.total());
-    this.uncosted.add(other.uncosted.total());
+    this.revenue.add(other.revenue);
+    this.cost.add(other.cost);
+    this.uncosted.add(other.uncosted);
     this.saleLines += other.saleLines;
   }
 
@@ -123,11 +119,13 @@ export function* marginReport(db: Db, period: Period): Sliced<MarginReport> {
   });
   const byDay: MarginReport['byDay'] = [];
 
-  for (const { day, lines } of costedDays(db, period, dishCosts(db, tenantId))) {
+  for (const { day, bookLines } of costedDays(db, period, dishCosts(db, tenantId))) {
     const ofDay = newTally();
-    ofDay.bookAll(lines);
-    ofPeriod.count(lines);
-    if (lines.length > 0) byDay.push({ businessDate: day.date, ...ofDay.figures() });
+    bookLines((line, times) => {
+      ofDay.book(line, times);
+      ofPeriod.count(line, times);
+    });
+    byDay.push({ businessDate: day.date, ...ofDay.figures() });
     yield;
   }
   ofPeriod.settle();
@@ -152,9 +150,8 @@ export function* marginReport(db: Db, period: Period): Sliced<MarginReport> {
 
 function* productRows(products: readonly ProductTally[], catalogue: Catalogue): Sliced<ProductMargin[]> {
   const ranked = yield* sortSliced(
-    products,
-    (a, b) =>
-      b.earned.revenue.total().cmp(a.earned.revenue.total()) || compareFrench(a.label.nameFr, b.label.nameFr),
+    products.map((product) => ({ ...product, revenue: product.earned.revenue.total() })),
+    (a, b) => b.revenue.cmp(a.revenue) || compareFrench(a.label.nameFr, b.label.nameFr),
   );
   return yield* mapSliced(ranked, ({ label, quantity, unitCost, earned }) => ({
     quantity: quantity.total().toString(),

@@ -25,12 +25,12 @@ export function* periodMarginSlices(
   const sales = new RunningSum(scale);
   const cogs = new RunningSum(scale);
   let costUnknownLines = 0;
-  for (const { lines } of costedDays(db, period, recipeCosts)) {
-    for (const { line, times } of lines) {
-      sales.add(line.revenue, times);
-      if (line.cost === null) costUnknownLines += Math.abs(times);
-      else cogs.add(line.cost, times);
-    }
+  for (const { bookLines } of costedDays(db, period, recipeCosts)) {
+    bookLines(({ revenue, cost }, times) => {
+      sales.add(revenue, times);
+      if (cost === null) costUnknownLines += Math.abs(times);
+      else cogs.add(cost, times);
+    });
     yield;
   }
   return {

@@ -9,9 +9,9 @@ import { ticketKey } from '../imports/past-sale-cells.ts';
 import { mapSliced, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
-import { daysFoundBy, type Period, type ShopDay, tradingDays } from './active-days.ts';
+import { daysFoundBy, type Period, type ShopDay, type TradingDay, tradingDays } from './active-days.ts';
 import { type Catalogue, wholeCatalogue } from './reported-products.ts';
-import { type AlikeLines, soldLineReader } from './sold-lines.ts';
+import { type Book, soldLineReader } from './sold-lines.ts';
 import { figureOf, type Sign, tallyIn } from './stored-figures.ts';
 
 /** Sold on this till, or on the one before it. */
@@ -61,7 +61,7 @@ interface History {
   products?: {
     catalogue: Catalogue;
     tallies: Map<string, ProductTally>;
-    soldOn: (day: ShopDay) => AlikeLines<ProductLine>[];
+    readSold: (day: TradingDay, outletId: null, book: Book<ProductLine>) => void;
   };
 }
 
@@ -72,7 +72,7 @@ export function* salesHistoryReport(db: Db, period: Period): Sliced<SalesHistory
   const products = {
     catalogue: yield* wholeCatalogue(db, tenantId),
     tallies: new Map<string, ProductTally>(),
-    soldOn: soldLineReader(db, (lines) =>
+    readSold: soldLineReader(db, (lines) =>
       lines.map(({ productId, quantity, total }) => ({
         ...{ productId, sku: null, name: productId },
         ...lineFigures(quantity, total, scale),
@@ -163,7 +163,7 @@ const DOCUMENTS = `SELECT total AS ttc, subtotal AS ht, 1 AS sign FROM sale
   UNION ALL
   SELECT refund_total, refund_subtotal, -1 FROM "return" WHERE tenant_id = @tenantId AND business_date = @date`;
 
-function addLiveDay(history: History, day: ShopDay, month: Takings): void {
+function addLiveDay(history: History, day: TradingDay, month: Takings): void {
   const { db, scale } = history;
   for (const { ttc, ht, sign } of db.all<{ ttc: string; ht: string; sign: Sign }>(DOCUMENTS, day)) {
     addTakings(month, {
@@ -172,9 +172,7 @@ function addLiveDay(history: History, day: ShopDay, month: Takings): void {
       ht: figureOf(ht, scale, sign),
     });
   }
-  for (const { line, times } of history.products?.soldOn(day) ?? []) {
-    addProductLine(history, 'live', line, times);
-  }
+  history.products?.readSold(day, null, (line, times) => addProductLine(history, 'live', line, times));
 }
 
 type ImportedLine = Omit<HistoryProduct, 'nameAr'> & {

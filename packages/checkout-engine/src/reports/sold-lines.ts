@@ -2,12 +2,12 @@ import type { Fixed } from '@kavru/decimal/fixed';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
-import { type Period, type ShopDay, tradingDays } from './active-days.ts';
+import { type Period, type TradingDay, tradingDays } from './active-days.ts';
 import { type CurrentCost, currentUnitCosts, type RecipeCosts } from './current-costs.ts';
 import { DayMemory } from './day-memory.ts';
 import { figureOf } from './stored-figures.ts';
 
-/** As it was stored. */
+/** As it was stored. Lines that are alike share one. */
 export interface SoldLine {
   productId: string;
   quantity: string;
@@ -15,10 +15,13 @@ export interface SoldLine {
   total: string;
 }
 
-/** Lines that are alike. Of those that came back, `times` is negative. */
-export interface AlikeLines<Line> {
-  line: Line;
-  times: number;
+/** Takes lines that are alike. Of those that came back, `times` is negative. */
+export type Book<Line> = (line: Line, times: number) => void;
+
+interface SoldDay {
+  lines: SoldLine[];
+  /** In the order of the lines. */
+  times: number[];
 }
 
 // Handing a row over costs more than reading it, so a day comes in one piece.
@@ -33,39 +36,48 @@ const CAME_BACK = `SELECT l.product_id AS productId, l.quantity, l.line_subtotal
   FROM "return" r JOIN return_line l ON l.return_id = r.return_id
   WHERE r.tenant_id = @tenantId AND r.business_date = @date AND (@outletId IS NULL OR r.outlet_id = @outletId)`;
 
-const soldDays = new DayMemory<Record<'kinds' | 'times', number[]>>();
-
-function soldOnDay(db: Db, day: ShopDay, outletId: string | null) {
-  const { found, keep } = soldDays.of(db, day, outletId);
-  if (found) return found;
-  const { kinds, times } = db.get<Record<'kinds' | 'times', string>>(SOLD, { ...day, outletId })!;
-  return keep({ kinds: JSON.parse(kinds), times: JSON.parse(times) });
-}
-
 /** Weighed goods are seldom alike, and a year of them must not fill the memory. */
 const MOST_REMEMBERED = 20_000;
 
-/** Gives the lines of one day after the other. What lines say that are alike is read, and converted, only once. */
+const soldDays = new DayMemory<SoldDay>();
+const soldKinds = new WeakMap<Db, Map<number, SoldLine>>();
+
+function linesOf(db: Db, day: TradingDay, outletId: string | null): SoldDay {
+  const { found, keep } = soldDays.of(db, day, outletId);
+  if (found) return found;
+  const sold = db.get<Record<'kinds' | 'times', string>>(SOLD, { ...day, outletId })!;
+  const cameBack = db.all<SoldLine>(CAME_BACK, { ...day, outletId });
+  return keep({
+    lines: linesOfKinds(db, JSON.parse(sold.kinds)).concat(cameBack),
+    times: JSON.parse(sold.times).concat(cameBack.map(() => -1)),
+  });
+}
+
+function linesOfKinds(db: Db, kinds: number[]): SoldLine[] {
+  const known = soldKinds.get(db) ?? new Map<number, SoldLine>();
+  soldKinds.set(db, known);
+  if (known.size > MOST_REMEMBERED) known.clear();
+  const unread = kinds.filter((kind) => !known.has(kind));
+  for (const { kind, ...line } of db.all<SoldLine & { kind: number }>(KINDS, JSON.stringify(unread))) {
+    known.set(kind, line);
+  }
+  return kinds.map((kind) => known.get(kind)!);
+}
+
+/** Reads the lines of one day after the other. What alike lines say is converted only once. */
 export function soldLineReader<Line>(
   db: Db,
   convert: (lines: SoldLine[]) => Line[],
-): (day: ShopDay, outletId?: string | null) => AlikeLines<Line>[] {
-  const known = new Map<number, Line>();
-
-  const learn = (kinds: readonly number[]) => {
-    const unread = kinds.filter((kind) => !known.has(kind));
-    if (unread.length === 0) return;
-    const rows = db.all<SoldLine & { kind: number }>(KINDS, JSON.stringify(unread));
-    for (const [place, line] of convert(rows).entries()) known.set(rows[place]!.kind, line);
-  };
-
-  return (day, outletId = null) => {
+): (day: TradingDay, outletId: string | null, book: Book<Line>) => void {
+  const known = new Map<SoldLine, Line>();
+  return (day, outletId, book) => {
     if (known.size > MOST_REMEMBERED) known.clear();
-    const { kinds, times } = soldOnDay(db, day, outletId);
-    learn(kinds);
-    const lines = kinds.map((kind, place) => ({ line: known.get(kind) as Line, times: times[place]! }));
-    const cameBack = convert(db.all<SoldLine>(CAME_BACK, { ...day, outletId }));
-    return lines.concat(cameBack.map((line) => ({ line, times: -1 })));
+    const { lines, times } = linesOf(db, day, outletId);
+    const unknown = lines.filter((line) => !known.has(line));
+    for (const [place, line] of convert(unknown).entries()) known.set(unknown[place]!, line);
+    for (let place = 0; place < lines.length; place += 1) {
+      book(known.get(lines[place]!) as Line, times[place]!);
+    }
   };
 }
 
@@ -75,14 +87,14 @@ const MOST_COUNTED = 5000;
 /** Counts alike lines over several days, so that each kind of them is booked once and not every day. */
 export class AlikeOverDays<Line> {
   private readonly counts = new Map<Line, number>();
-  private readonly book: (line: Line, times: number) => void;
+  private readonly book: Book<Line>;
 
-  constructor(book: (line: Line, times: number) => void) {
+  constructor(book: Book<Line>) {
     this.book = book;
   }
 
-  count(lines: readonly AlikeLines<Line>[]): void {
-    for (const { line, times } of lines) this.counts.set(line, (this.counts.get(line) ?? 0) + times);
+  count(line: Line, times: number): void {
+    this.counts.set(line, (this.counts.get(line) ?? 0) + times);
     if (this.counts.size > MOST_COUNTED) this.settle();
   }
 
@@ -107,17 +119,17 @@ export interface MarginPeriod extends Period {
   outletId?: string | null | undefined;
 }
 
-/** What was sold and taken back, day by day, at what the goods cost today. Each day is read when it is asked for. */
+/** What was sold and taken back, day by day, at what the goods cost today. A day is read when its lines are booked. */
 export function* costedDays(
   db: Db,
   period: MarginPeriod,
   recipeCosts: RecipeCosts,
-): Generator<{ day: ShopDay; lines: AlikeLines<CostedLine>[] }> {
-  const { tenantId, outletId } = period;
+): Generator<{ day: TradingDay; bookLines: (book: Book<CostedLine>) => void }> {
+  const { tenantId, outletId = null } = period;
   const scale = moneyScaleIn(db, tenantId);
   // Asked once for each product: a delivery that comes in meanwhile must not give it two costs in one report.
   const unitCosts = new Map<string, CurrentCost | null>();
-  const linesOf = soldLineReader(db, (lines) => {
+  const readDay = soldLineReader(db, (lines) => {
     const newIds = new Set(lines.map((line) => line.productId).filter((id) => !unitCosts.has(id)));
     if (newIds.size > 0) {
       for (const [id, cost] of currentUnitCosts(db, tenantId, newIds, recipeCosts)) unitCosts.set(id, cost);
@@ -129,5 +141,7 @@ export function* costedDays(
       return { productId, quantity, revenue: figureOf(line.subtotal, scale), unitCost, cost };
     });
   });
-  for (const day of tradingDays(db, period)) yield { day, lines: linesOf(day, outletId) };
+  for (const day of tradingDays(db, period)) {
+    yield { day, bookLines: (book) => readDay(day, outletId, book) };
+  }
 }

@@ -12,7 +12,7 @@ import { getLocaleSettings } from '../../locale/settings.ts';
 import { mapSliced, type Sliced } from '../../slices.ts';
 import { articlesVersion } from '../../stock/catalogue-version.ts';
 import type { Db } from '../../store/db.ts';
-import { type Period, type ShopDay, tradingDays } from '../active-days.ts';
+import { type Period, type TradingDay, tradingDays } from '../active-days.ts';
 import { DayMemory } from '../day-memory.ts';
 import { cardsByOrder } from './kitchen-cards.ts';
 import { type LossEvent, lossEventsOfDay } from './loss-events.ts';
@@ -121,15 +121,16 @@ function beginReading(db: Db, tenantId: string): Reading {
 
 const comparedDays = new DayMemory<SummaryTally>();
 
-/** Of the sales alone: goods come back long after the day on which they were sold. */
-function* salesTally(db: Db, day: ShopDay, products: ProductNames): Sliced<SummaryTally> {
+function* summaryOfDay(db: Db, day: TradingDay, products: ProductNames): Sliced<SummaryTally> {
   // Whether a product counts by the piece stands in the catalogue.
   const { found, keep } = comparedDays.of(db, day, null, articlesVersion(db));
   if (found) return found;
   const { sales, items } = comparedSalesOfDay(db, day);
-  const tally = new SummaryTally(products);
+  const tally = new SummaryTally();
+  tally.addReturns(returnsOfDay(db, day));
   yield* mapSliced(sales, (sale) => tally.addSale(sale));
-  yield* mapSliced(items, (item) => tally.addLine(item));
+  yield* mapSliced(items, (item) => tally.addLine(item, products));
+  tally.endDay();
   return keep(tally);
 }
 
@@ -137,10 +138,9 @@ function* comparison(reading: Reading, dates: readonly string[], current: SalesS
   const { db, tenantId, timeZone } = reading;
   const period = previousPeriod(dates[0]!, dates.at(-1)!);
   const products = new ProductNames(reading);
-  const tally = new SummaryTally(products);
+  const tally = new SummaryTally();
   for (const day of tradingDays(db, { tenantId, ...period })) {
-    tally.addReturns(returnsOfDay(db, day));
-    tally.addAll(yield* salesTally(db, day, products));
+    tally.addAll(yield* summaryOfDay(db, day, products));
     yield;
   }
   const summary = tally.summary();

@@ -59,7 +59,7 @@ class ProductTally extends UnitTally {
 export class SalesSection {
   private readonly reading: Reading;
   private readonly names: ProductNames;
-  private readonly total: SummaryTally;
+  private readonly total = new SummaryTally();
   private readonly options: ChosenOptions;
   private readonly hours: BusyHours;
   private readonly products = new Map<string, ProductTally>();
@@ -72,7 +72,6 @@ export class SalesSection {
   constructor(reading: Reading) {
     this.reading = reading;
     this.names = new ProductNames(reading);
-    this.total = new SummaryTally(this.names);
     this.options = new ChosenOptions(reading.skipped);
     this.hours = new BusyHours(reading.timeZone);
   }
@@ -84,7 +83,6 @@ export class SalesSection {
     const stationOf = stationFinder(this.reading);
     if (tips) this.tips.push(tips);
     this.hours.addDay(weekday);
-    this.total.beginDay();
     for (const picked of salesInParts(db, day)) {
       const { sales, lines } = salesWithLines(db, picked);
       for (const sale of sales) this.addSale(sale, weekday);
@@ -95,6 +93,7 @@ export class SalesSection {
       }
     }
 
+    this.total.endDay();
     this.total.addReturns(returned);
     for (const back of returned.returns) this.modeOf(back).refund(moneyOf(back.refundTotal));
     yield* mapSliced(returned.lines, (line) => this.addReturnedLine(line, stationOf(line)));
@@ -108,7 +107,7 @@ export class SalesSection {
 
   private addSoldLine(line: SoldLineRow, { date }: ShopDay, station: string): void {
     const [quantity, total, at] = [unitsOf(line.quantity), moneyOf(line.total), soldAt(date, line.postedAt)];
-    const { serving, servings } = this.total.addLine(line);
+    const { serving, servings } = this.total.addLine(line, this.names);
     const product = this.productOf(line, at);
     for (const tally of [product, this.stationOf(station)]) {
       tally.quantity = tally.quantity.add(quantity);

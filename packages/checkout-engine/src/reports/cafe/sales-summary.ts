@@ -57,7 +57,6 @@ export interface CountedLine {
 
 /** All that a period is compared by. */
 export class SummaryTally {
-  private readonly products: ProductNames;
   private readonly withTax = new OrderTally();
   private readonly beforeTax = new TakingsTally();
   private readonly tax = new TakingsTally();
@@ -67,11 +66,8 @@ export class SummaryTally {
   private readonly ordersOfDay = new Set<string | null>();
   private readonly servingsOfDay = new Set<string>();
 
-  constructor(products: ProductNames) {
-    this.products = products;
-  }
-
-  beginDay(): void {
+  /** Orders and formules count once a day. */
+  endDay(): void {
     this.ordersOfDay.clear();
     this.servingsOfDay.clear();
   }
@@ -86,18 +82,13 @@ export class SummaryTally {
     return { total, isFirstOfOrder };
   }
 
-  addLine(line: ItemRow): CountedLine {
+  addLine(line: ItemRow, products: ProductNames): CountedLine {
     const serving = line.comboJson === null ? null : readServing(line.comboJson);
     const opensServing =
       serving !== null && isNewIn(this.servingsOfDay, `${line.saleId}|${serving.instanceId}`);
     const servings = opensServing ? (serving.quantity ?? unitsOf(line.quantity)) : NO_QUANTITY;
-    if (line.orderId !== null) this.items = this.items.add(serving ? servings : this.itemsOf(line));
+    if (line.orderId !== null) this.items = this.items.add(serving ? servings : itemsOf(line, products));
     return { serving, servings };
-  }
-
-  /** What is weighed or measured is one item, however much it is. */
-  private itemsOf({ productId, quantity, times = 1 }: ItemRow): Fixed {
-    return this.products.isSoldByThePiece(productId) ? unitsOf(quantity).times(times) : wholeQuantity(times);
   }
 
   addReturns({ returns, lines }: DayReturns): void {
@@ -140,6 +131,11 @@ export class SummaryTally {
       itemsPerOrder: averageOf(this.items, orders),
     };
   }
+}
+
+/** What is weighed or measured is one item, however much it is. */
+function itemsOf({ productId, quantity, times = 1 }: ItemRow, products: ProductNames): Fixed {
+  return products.isSoldByThePiece(productId) ? unitsOf(quantity).times(times) : wholeQuantity(times);
 }
 
 function isNewIn<Key>(seen: Set<Key>, key: Key): boolean {
