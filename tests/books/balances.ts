@@ -127,12 +127,13 @@ export async function holdExports({
   const sums = (lines: Period['lines']) =>
     [total(lines, 'lineSubtotal'), total(lines, 'taxAmount'), total(lines, 'lineTotal')] as const;
   const [[base, tva, total_ttc], [baseBack, taxBack, totalBack]] = [sums(sold), sums(returned)];
-  for (const row of await file('sales', {
+  const tickets = await file('sales', {
     sous_total_ht: base,
     tva,
     total_ttc,
     credit_client: total(sales, 'receivableAmount'),
-  })) {
+  });
+  for (const row of tickets) {
     const paid = sum(row.paiements!.match(/(?<=^\w+:|\| \w+:)[\d.]+/g) ?? [], cents);
     ledger.agree(
       `sales.csv, ${row.ticket}`,
@@ -140,12 +141,19 @@ export async function holdExports({
       cents(row.total_ttc),
     );
   }
-  for (const row of await file('sale-lines', { base_ht: base, tva, total_ttc })) {
-    // Where the tax comes on top, it is rounded once for the price and once for the line.
-    if (taxIncluded === (ARTICLES[row.produit!]!.tax === 'books')) continue;
+  const part_remise_ticket = total(tickets, 'remise_ticket');
+  for (const row of await file('sale-lines', { base_ht: base, tva, total_ttc, part_remise_ticket })) {
     const gross = divided(milli(row.quantite) * cents(row.prix_unitaire_ttc), 1000n, coin);
     const reductions = sum(REDUCTIONS, (column) => cents(row[column]));
-    ledger.agree(`sale-lines.csv, ${row.ticket}, ${row.produit}`, gross - reductions, cents(row.total_ttc));
+    const apart = gross - reductions - cents(row.total_ttc);
+    // Where the tax comes on top, it is rounded once for each unit and once for the line.
+    const onTop = taxIncluded === (ARTICLES[row.produit!]!.tax === 'books');
+    const rounding = onTop ? divided(milli(row.quantite) * coin, 2000n, 1n) + coin : 0n;
+    ledger.agree(
+      `sale-lines.csv, ${row.ticket}, ${row.produit}`,
+      apart >= -rounding && apart <= rounding ? 0n : apart,
+      0n,
+    );
   }
   await file('returns', {
     remboursement_ht: baseBack,

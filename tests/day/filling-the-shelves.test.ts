@@ -79,6 +79,14 @@ it('saving the stock settings keeps the price that was typed above them', async 
   expect(await product('YAOURT')).toMatchObject({ unitPrice: '4.50', trackLots: true, stockMin: '100.000' });
 });
 
+it('the button of the drawer saves the stock settings too', async () => {
+  await openRow('Yaourt vanille');
+  await write('Stock maximum', '400');
+  await press('Enregistrer');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await product('YAOURT')).toMatchObject({ stockMin: '100.000', stockMax: '400.000' });
+});
+
 it('a workbook is imported but for its faulty row', async () => {
   const csv =
     'sku;nameFr;unit;unitPrice;taxCategory\nTEL;Téléphone A1;piece;900;Laitages\nSEL;Sel;boîte;2;Laitages';
@@ -93,6 +101,20 @@ it('a workbook is imported but for its faulty row', async () => {
   await choose('Suivi par numéro de série', 'IMEI (téléphone)');
   await press('Enregistrer');
   await shows('Numéros de série');
+});
+
+it('the exported articles come back with one new price, and nothing else changes', async () => {
+  const articles = async () => (await ask<{ products: { sku: string }[] }>('/api/catalogue')).products;
+  const before = await articles();
+  const list = await (await page.request.get(new URL('/api/exports/products.csv', page.url()).href)).text();
+  await press('Importer CSV');
+  await pickFile('Fichier', 'produits.csv', 'text/csv', Buffer.from(list.replace(';1.50;', ';1,60;')));
+  await press('Prévisualiser');
+  await press("Valider l'import (5)");
+  await shows('5 produit(s) importé(s).');
+  expect(await articles()).toEqual(
+    before.map((one) => (one.sku === 'PAIN' ? { ...one, unitPrice: '1.60', basePrice: '1.60' } : one)),
+  );
 });
 
 it('labels fill whole sheets, or come out of the ticket printer', async () => {

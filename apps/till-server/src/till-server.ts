@@ -120,9 +120,10 @@ function buildTill(options: TillServerOptions): Till {
 /** What the last check found. Whoever asks does not wait for a new one: it reads the whole database. */
 function storageHealthOf(dbPath: string, recordError: TillServerOptions['recordError']): () => boolean {
   let ok = true;
+  // On a clock that nobody sets back: a year's correction would else put the next check off by a year.
   let dueAt = 0;
   return () => {
-    if (Date.now() > dueAt) {
+    if (performance.now() > dueAt) {
       // The pause begins when a check has ended: in an old shop on a slow device, checks would else pile up.
       dueAt = Infinity;
       integrityCheck(dbPath)
@@ -133,7 +134,7 @@ function storageHealthOf(dbPath: string, recordError: TillServerOptions['recordE
           (error) => recordError('storage check', error),
         )
         .finally(() => {
-          dueAt = Date.now() + STORAGE_CHECK_MS;
+          dueAt = performance.now() + STORAGE_CHECK_MS;
         });
     }
     return ok;

@@ -1,6 +1,13 @@
 import { Fixed } from '@kavru/decimal/fixed';
+import { RATE_SCALE } from './scales.ts';
 
 export const HUNDRED = Fixed.fromUnits(100n, 0);
+
+/** What is left of an amount once the tax in it is taken out. */
+export function withoutTax(amount: Fixed, ratePercent: string): Fixed {
+  const withTax = HUNDRED.rescale(RATE_SCALE).add(Fixed.fromString(ratePercent, RATE_SCALE));
+  return amount.mulExact(HUNDRED).div(withTax, amount.scale);
+}
 
 /** Decimals of a percentage that a report shows. */
 export const PERCENT_SCALE = 1;

@@ -105,6 +105,8 @@ export const ERROR_REASONS: ReadonlyMap<
       revision_changed: "La commande vient d'être modifiée sur l'autre caisse : rechargez et réessayez.",
       ticket_sending:
         "Un ticket de cette commande est encore en cours d'envoi en cuisine : réessayez dans un instant.",
+      guests_paying:
+        "Des convives ont déjà payé leur part sur l'autre caisse : terminez l'encaissement sur cette caisse-là.",
       not_open: 'Seule une commande ouverte (non payée) peut être reprise.',
       stale: "L'autre caisse ne répond pas : encaissez sur cette caisse-là.",
       no_link: "L'autre caisse ne répond pas : encaissez sur cette caisse-là.",

@@ -39,6 +39,7 @@ describe('the cashier reads why', () => {
       { lockedUntil: 'soon' },
       "Compte verrouillé après trop d'essais. Réessayez plus tard.",
     ],
+    ['serial_duplicate', { serial: 'CH25-0001' }, 'CH25-0001 — Le même numéro de série est saisi deux fois.'],
     ['constructor', {}, 'Erreur inattendue (constructor).'],
   ])('%s %o', (code, data, text) => {
     expect(refusal(code, data)).toBe(text);

@@ -15,7 +15,10 @@ export function errorMessage(error: unknown): string {
   const precise = reasonText(code, data) ?? detailText(code, data);
   if (precise !== undefined) return precise;
   const text = ERROR_MESSAGES.get(code) ?? (status === 429 ? ERROR_MESSAGES.get('rate_limited') : undefined);
-  return text === undefined ? translate('Erreur inattendue ({code}).', { code }) : translateWithBrand(text);
+  if (text === undefined) return translate('Erreur inattendue ({code}).', { code });
+  // The one of perhaps many units or articles that was refused.
+  const subject = data.serial ?? data.productName;
+  return (typeof subject === 'string' ? `${subject} — ` : '') + translateWithBrand(text);
 }
 
 function reasonText(code: string, data: ErrorData): string | undefined {

@@ -11,7 +11,7 @@ it('a group that was chosen and not yet linked is saved with the others', async 
   const asked = scriptedTill({ 'POST /api/cafe/products/tea': {} });
   const groups = ['sugar', 'size'].map((groupId) => ({ groupId, nameFr: groupId, active: true }));
   const menu = { groups, products: [{ productId: 'tea', groupIds: ['sugar'] }] };
-  const unsaved = new Set<string>();
+  const unsaved = new Map<string, () => void>();
   await screen.draw(
     <ProductCafeSection
       product={{ productId: 'tea', unit: 'piece' } as Product}

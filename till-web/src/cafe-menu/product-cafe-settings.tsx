@@ -40,7 +40,6 @@ export function ProductCafeSection({
   const { chosenId, allergensFr, allergensAr, station } = draft.values;
   // Whoever chooses a group and saves at once means it too.
   const groupIds = chosenId === '' ? draft.values.groupIds : [...draft.values.groupIds, chosenId];
-  const { saved } = useEditorPart(parts, { groupIds, allergensFr, allergensAr, station });
   const form = useSubmit(
     async () => {
       await cafeApi.saveProductSettings(product.productId, {
@@ -52,8 +51,9 @@ export function ProductCafeSection({
       draft.change({ groupIds, chosenId: '' });
       announce('kavru:cafe-menu');
     },
-    { success: translate('Réglages café enregistrés.'), onDone: saved },
+    { success: translate('Réglages café enregistrés.'), onDone: () => saved() },
   );
+  const { saved } = useEditorPart(parts, { groupIds, allergensFr, allergensAr, station }, form.submit);
 
   return (
     <div>

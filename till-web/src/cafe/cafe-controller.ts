@@ -10,6 +10,7 @@ import type {
 } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { translate } from '../language/translate.ts';
+import type { PaymentDialogProps } from '../selling/neighbours.ts';
 import type { BasketLine } from '../selling/ticket/basket.ts';
 import type { TicketEntry } from '../selling/ticket/combos.ts';
 import { hasCafeFields, type OptionGroup, type OptionMenu } from '../selling/ticket/options.ts';
@@ -89,6 +90,8 @@ export interface CafeSlots {
   course?: (line: BasketLine) => ReactNode;
   /** Above the payment: sends the ticket to the kitchen. */
   send?: (disabled: boolean) => ReactNode;
+  /** Takes the money for an order from the list, where customers collect points. */
+  listedOrderPayment?: (order: PaymentDialogProps) => ReactNode;
   /** On the screen after the sale. */
   orderDone?: (order: NonNullable<CheckoutAnswer['order']>) => ReactNode;
 }
@@ -126,7 +129,9 @@ export interface CafeController {
   mode?: OrderMode;
   setMode: (mode: OrderMode) => void;
   /** The order that the ticket changes, or adds to. */
-  editing: { orderId: string; status: 'open' | 'paid' } | null;
+  editing: { orderId: string; baseRevision: number; status: 'open' | 'paid' } | null;
+  /** Whether the ticket has something that the kitchen has not been told. */
+  changed: boolean;
   adding: object | null;
   busy: 'send' | 'pay' | null;
   reloadOrders: () => void;
@@ -156,6 +161,7 @@ const CAFE_OFF: CafeController = {
   setLabel() {},
   setMode() {},
   editing: null,
+  changed: false,
   adding: null,
   busy: null,
   reloadOrders() {},

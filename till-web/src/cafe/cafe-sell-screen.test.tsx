@@ -88,6 +88,19 @@ it('parks an order that is to go, and takes it up again as one with its name', a
   expect(sent('POST /api/drafts')).toMatchObject([{ label: 'Rachid', orderMode: 'emporter' }]);
 });
 
+it('says that an order leaves the discount on the ticket behind', async () => {
+  const basketDiscount = { kind: 'percent', value: '10', reason: 'fidèle' } as const;
+  answers['POST /api/drafts/d1/resume'] = { ...draft, basketDiscount };
+  answers['POST /api/cafe/orders'] = {
+    order: { orderNumber: 7, mode: 'sur_place' },
+    revision: { total: '14.00' },
+    tickets: [],
+  };
+  await resumeWithMenu();
+  await screen.press('Envoyer en cuisine');
+  expect(document.body.textContent).toContain("La remise sur le ticket n'est pas gardée avec la commande");
+});
+
 it('takes a parked order up beside a sent one that was emptied, not in its place', async () => {
   const sentOrder = { orderId: 'o', orderNumber: '7', baseRevision: 1, businessDate: '2026-01-15' };
   const editing = { ...sentOrder, status: 'open', loadedKey: 'sent' };
@@ -195,6 +208,24 @@ it('shows the customer what to pay for an order that is on no ticket', async () 
   expect(sent('POST /api/customer-display/state').at(-1)).toMatchObject({
     state: { phase: 'paying', total: '35.00' },
   });
+});
+
+it('gives the points of an order from the list to the customer who is chosen at its payment', async () => {
+  Object.assign(answers, {
+    'GET /api/loyalty': { enabled: true },
+    'GET /api/customers': [{ customerId: 'alaoui', displayName: 'Mme Alaoui', active: true }],
+    'POST /api/checkout': new Refusal(503, 'server_busy'),
+  });
+  await payFromList();
+  await screen.press('Client fidélité');
+  await act(async () => {
+    const select = document.querySelector('select')!;
+    select.value = 'alaoui';
+    select.dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  await screen.press('Valider');
+  await screen.press('Valider le paiement');
+  expect(sent('POST /api/checkout')).toMatchObject([{ cafeOrderId: 'o', loyaltyCustomerId: 'alaoui' }]);
 });
 
 const cashier = { staffId: 's', role: 'cashier' } as SessionSummary['staff'];

@@ -10,6 +10,7 @@ import { ProductTileMenu } from './menu/product-tile-menu.tsx';
 import { SoldOutTools } from './menu/sold-out-tools.tsx';
 import { StockButtons } from './menu/stock-buttons.tsx';
 import { type OrderController, useCafeOrder } from './order/use-cafe-order.ts';
+import { ListedOrderPayment } from './order-list/listed-order-payment.tsx';
 import { CafeOrderPanel } from './ticket/cafe-order-panel.tsx';
 import { CafeOrderDone } from './ticket/order-sent.tsx';
 import { SendToKitchenBar } from './ticket/send-to-kitchen-bar.tsx';
@@ -52,6 +53,7 @@ function cafeSlots(cafe: OrderController): CafeSlots {
     combo: (entry, priced) => <ComboRow entry={entry} priced={priced} setCart={cafe.setCart} />,
     lineOptions: (line) => <LineModifiersText line={line} />,
     send: (disabled) => <SendToKitchenBar cafe={cafe} disabled={disabled} />,
+    listedOrderPayment: (order) => <ListedOrderPayment {...order} />,
     orderDone: (order) => <CafeOrderDone order={order} />,
   };
 }

@@ -248,6 +248,6 @@ function OpenTool({
     case 'vat':
       return <TaxRatesDrawer taxCategories={taxCategories} onSaved={onSaved} onClose={onClose} />;
     case 'import':
-      return <CatalogueImportDrawer onPosted={onSaved} onClose={onClose} />;
+      return <CatalogueImportDrawer taxCategories={taxCategories} onPosted={onSaved} onClose={onClose} />;
   }
 }

@@ -2,7 +2,7 @@ import { IconFileUpload } from '@tabler/icons-react';
 import { useMemo, useRef, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import { errorMessage } from '../api/error-text.ts';
-import type { ImportPreview, ImportRow } from '../api/records/catalogue.ts';
+import type { ImportPreview, ImportRow, TaxCategory } from '../api/records/catalogue.ts';
 import { translate } from '../language/translate.ts';
 import {
   readSpreadsheetFileAsCsv,
@@ -19,16 +19,24 @@ import { Alert, Badge } from '../ui/notices.tsx';
 import { useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
-import { emptiedColumnsOf, importTextOf } from './import-text.ts';
+import { importFaultText } from './import-faults.ts';
+import { emptiedColumnsOf, IMPORT_COLUMNS, importTextOf } from './import-text.ts';
 
-const CATALOGUE_CSV_HEADER =
-  'sku,nameFr,nameAr,unit,unitPrice,taxCategory,cartonSize,reorderThreshold,barcode,active,category,barcodes,scaleCode,brand,unitLabel';
+const CATALOGUE_CSV_HEADER = IMPORT_COLUMNS.join(',');
 const EXAMPLE = `${CATALOGUE_CSV_HEADER}\nHUILE-1L,Huile d'olive 1L,,piece,45.00,Taux standard 20%,,,,true`;
 
 type CheckedFile = ImportPreview & { emptied: string[] };
 
 /** Many products at once. The till judges every row first; nothing changes until that preview is confirmed. */
-export function CatalogueImportDrawer({ onPosted, onClose }: { onPosted: () => void; onClose: () => void }) {
+export function CatalogueImportDrawer({
+  taxCategories,
+  onPosted,
+  onClose,
+}: {
+  taxCategories: readonly TaxCategory[];
+  onPosted: () => void;
+  onClose: () => void;
+}) {
   const toast = useToast();
   const [text, setText] = useState('');
   const [preview, setPreview] = useState<CheckedFile>();
@@ -54,7 +62,7 @@ export function CatalogueImportDrawer({ onPosted, onClose }: { onPosted: () => v
   }
   async function askPreview(): Promise<void> {
     const asked = edits.current;
-    const importText = importTextOf(text);
+    const importText = importTextOf(text, taxCategories);
     const answer = await tillApi.importPreview(importText);
     if (asked === edits.current) setPreview({ ...answer, emptied: emptiedColumnsOf(importText) });
   }
@@ -127,6 +135,11 @@ function Guidance() {
       <p>
         {translate(
           'category : nom de catégorie (créée si nouvelle) · barcodes : autres codes-barres séparés par | · scaleCode : code article de la balance.',
+        )}
+      </p>
+      <p>
+        {translate(
+          "Le fichier Excel « Produits et stock actuel » de « Données et exports » convient aussi : corrigez-le et importez-le avec ses titres. Coûts, stock et prix du magasin n'en sont pas repris.",
         )}
       </p>
     </div>
@@ -243,7 +256,7 @@ function Preview({ rows, validCount, errorCount, emptied }: CheckedFile) {
 }
 
 function Result({ error, willCreate }: ImportRow) {
-  if (error) return <bdi className="wrap-anywhere text-bad">{error}</bdi>;
+  if (error) return <bdi className="wrap-anywhere text-bad">{importFaultText(error)}</bdi>;
   return willCreate ? (
     <Badge tone="brand">{translate('Création')}</Badge>
   ) : (

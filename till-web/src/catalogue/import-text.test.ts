@@ -17,7 +17,7 @@ it.each([
     ['SEL', 'Sel', 'kg', '1.50', 'TVA', '1\u202f000,5', ''],
     ['THE', 'Thé', 'kg', 'à voir', 'TVA', '1,2,3', ''],
   ];
-  expect(importTextOf(lines.map((cells) => `${cells.join(mark)}\r\n`).join('')).split('\r\n')).toEqual([
+  expect(importTextOf(lines.map((cells) => `${cells.join(mark)}\r\n`).join(''), []).split('\r\n')).toEqual([
     TITLES.join(','),
     'LAIT,"Lait 0,5 L",piece,3.50,TVA,2.5,0611',
     'HUILE,"Huile ""5 L""",piece,1089.90,TVA,,',
@@ -31,8 +31,36 @@ it.each([
 });
 
 it('hands a file with commas on as it is', () => {
-  const text = `${TITLES.join(',')}\nA;B,b,kg,"1,50",TVA\n`;
-  expect(importTextOf(text)).toBe(text);
+  for (const title of ['barcode', 'unite']) {
+    const text = `${TITLES.join(',')},${title}\nA;B,b,kg,"1,50",TVA\n`;
+    expect(importTextOf(text, [])).toBe(text);
+  }
+});
+
+const tax = { taxCategoryId: '', tenantId: '', effectiveFrom: '' };
+const TAXES = [
+  { ...tax, name: 'TVA 20', ratePercent: '20', inclusive: true },
+  { ...tax, name: 'En sus', ratePercent: '20', inclusive: false },
+];
+
+it.each([
+  ['a CSV file', ';', '12,00'],
+  ['a workbook', ',', '12'],
+])("takes the till's own list of products back from %s", (_, mark, price) => {
+  const exported = [
+    'sku;code_barres;nom_fr;unite;prix_ttc;categorie_tva;taux_tva;carton;seuil_reappro;actif;stock',
+    "THE;0611;'=Thé;piece;12,00;TVA 20;20;6;5;oui;'-3.000",
+    'LAMPE;;Lampe;piece;12,00;en sus;20;;;non;2',
+    'VIS;;Vis;piece;à voir;En sus;20;;;peut-être;2',
+  ];
+  const text = exported.join('\n').replaceAll(';', mark).replaceAll('12,00', price);
+  expect(importTextOf(text, TAXES).split('\r\n')).toEqual([
+    'sku,barcode,nameFr,unit,unitPrice,taxCategory,cartonSize,reorderThreshold,active',
+    `THE,0611,=Thé,piece,${price.replace(',', '.')},TVA 20,6,5,true`,
+    'LAMPE,,Lampe,piece,10.00,en sus,,,false',
+    'VIS,,Vis,piece,à voir,En sus,,,peut-être',
+    '',
+  ]);
 });
 
 it.each([
@@ -40,13 +68,13 @@ it.each([
   [',', '6.1111E+12'],
 ])('refuses codes whose last digits are lost (%s)', (mark, code) => {
   const lines = [TITLES, ['A', 'a', 'kg', '1', 'TVA', '', '1'], ['B', 'b', 'kg', '1', 'TVA', '', code]];
-  expect(() => importTextOf(lines.map((cells) => cells.join(mark)).join('\n'))).toThrow(
+  expect(() => importTextOf(lines.map((cells) => cells.join(mark)).join('\n'), [])).toThrow(
     /^Ligne 3 : .* « 6[.,]1111/,
   );
 });
 
 it('says which titles are missing when the columns have names of their own', () => {
-  expect(() => importTextOf('sku;Désignation;Prix\nA;Thé;12')).toThrow(
+  expect(() => importTextOf('sku;Désignation;Prix\nA;Thé;12', [])).toThrow(
     /Il manque : nameFr, unit, unitPrice, taxCategory\.$/,
   );
 });

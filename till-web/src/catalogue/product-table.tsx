@@ -28,6 +28,7 @@ export function ProductTable({
     () => new Map(taxCategories.map((one) => [one.taxCategoryId, one])),
     [taxCategories],
   );
+  const allWithTax = taxCategories.every((tax) => tax.inclusive);
   const categoryName = (nameFr: string | null) =>
     nameFr ? localizedName(categoryByName.get(nameFr) ?? { nameFr }) : '—';
 
@@ -39,7 +40,7 @@ export function ProductTable({
           <TableHeaderCell>{translate('Nom')}</TableHeaderCell>
           <TableHeaderCell secondary>{translate('Catégorie')}</TableHeaderCell>
           <TableHeaderCell secondary>{translate('Unité')}</TableHeaderCell>
-          <TableHeaderCell right>{translate('Prix TTC')}</TableHeaderCell>
+          <TableHeaderCell right>{translate(allWithTax ? 'Prix TTC' : 'Prix')}</TableHeaderCell>
           <TableHeaderCell secondary>{translate('TVA')}</TableHeaderCell>
           <TableHeaderCell right>{translate('Stock')}</TableHeaderCell>
           <TableHeaderCell secondary>{translate('Statut')}</TableHeaderCell>
@@ -72,6 +73,9 @@ export function ProductTable({
               <TableCell secondary>{unitAbbreviation(product)}</TableCell>
               <TableCell right>
                 <Price {...product} />
+                {!allWithTax && tax && (
+                  <div className="text-ink-soft text-xs">{translate(tax.inclusive ? 'TTC' : 'HT')}</div>
+                )}
               </TableCell>
               <TableCell secondary className="text-ink-soft">
                 {tax ? (

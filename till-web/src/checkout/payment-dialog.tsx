@@ -54,6 +54,8 @@ export function PaymentDialog(props: PaymentDialogProps) {
           </>
         }
       >
+        {/* Nobody else collects the points of a payment that is under way. */}
+        <fieldset disabled={busy}>{props.customerRow}</fieldset>
         {/* A bill that is divided has fields of its own, where Enter pays one share and not the whole. */}
         <form id={formId} onSubmit={payment.submit} className="space-y-2.5">
           {!division && <Tenders payment={payment} divide={props.divide} />}

@@ -41,11 +41,13 @@ export type Payment = ReturnType<typeof usePayment>;
 
 /** One payment from the opened dialog to the booked sale; the components beside this file only draw it. */
 export function usePayment(props: PaymentDialogProps) {
-  const { priceCustomerId, loyaltyCustomerId, onMethodChange } = props;
+  const { priceCustomerId, loyaltyCustomerId, ticketCustomerId, onMethodChange } = props;
   const { me } = useSession();
   const { scale } = useLocale();
   // What was refused is no longer what is on the screen.
-  const { entry, ...changes } = useEntry(priceCustomerId, scale, () => checkout.refuse(null));
+  const { entry, ...changes } = useEntry(priceCustomerId ?? ticketCustomerId ?? null, scale, () =>
+    checkout.refuse(null),
+  );
   // Also away from its table: what guests have paid of a bill is not asked for again.
   const [division, setDivision] = useState<Division | null>(() =>
     keptSplit(props.ticketKey, 0n) ? { tenders: null } : null,
@@ -114,8 +116,8 @@ export function usePayment(props: PaymentDialogProps) {
 }
 
 /** What the cashier types and chooses. */
-function useEntry(priceCustomerId: string | null, scale: number, onChange: () => void) {
-  const [entry, store] = useState(() => newEntry(priceCustomerId));
+function useEntry(customerId: string | null, scale: number, onChange: () => void) {
+  const [entry, store] = useState(() => newEntry(customerId));
   const setEntry = (changed: (now: PaymentEntry) => PaymentEntry) => {
     store(changed);
     onChange();

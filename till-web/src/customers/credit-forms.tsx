@@ -17,6 +17,7 @@ import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
+import { assertNoFault, InputProblem } from '../ui/sending/input-problem.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useLedgerBooking } from './use-ledger-booking.ts';
 
@@ -30,12 +31,11 @@ export function CeilingForm({
 }) {
   const { scale, unit } = useLocale();
   const [ceiling, setCeiling] = useState(decimalForField(customer.creditCeiling));
-  const { busy, refusal, refuse, submit } = useSubmit(
-    async (): Promise<unknown> => {
-      if (isDecimalInput(ceiling, scale))
-        return tillApi.setCeiling(customer.customerId, decimalToSend(ceiling));
-      refuse(translate('Plafond invalide (0 pour interdire le crédit).'));
-      return false;
+  const { busy, refusal, submit } = useSubmit(
+    async () => {
+      if (!isDecimalInput(ceiling, scale))
+        throw new InputProblem(translate('Plafond invalide (0 pour interdire le crédit).'));
+      await tillApi.setCeiling(customer.customerId, decimalToSend(ceiling));
     },
     { success: translate('Plafond de crédit enregistré.'), onDone: onChanged },
   );
@@ -69,11 +69,9 @@ export function CorrectionForm({ customerId, onBooked }: { customerId: string; o
   const draft = useDraft<Correction>({ direction: 'decrease', amount: '', reason: '' });
   const { direction, amount, reason } = draft.values;
   const book = useLedgerBooking(customerId, 'correction');
-  const { busy, refusal, refuse, submit } = useSubmit(
-    async (): Promise<unknown> => {
-      const fault = correctionFault(draft.values, scale);
-      refuse(fault);
-      if (fault) return false;
+  const { busy, refusal, submit } = useSubmit(
+    async () => {
+      assertNoFault(correctionFault(draft.values, scale));
       return book({
         post: (id) => {
           const correction = { direction, amount: decimalToSend(amount), reason: reason.trim() };

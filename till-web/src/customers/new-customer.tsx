@@ -2,6 +2,7 @@ import { tillApi } from '../api/calls/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
+import { assertNoFault } from '../ui/sending/input-problem.ts';
 import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { type Contact, ContactFields, contactFault } from './contact-fields.tsx';
@@ -10,10 +11,8 @@ export function NewCustomerDrawer({ onClose, onChanged }: { onClose: () => void;
   const draft = useDraft<Contact>({ name: '', phone: '', consent: false });
   const request = useRepeatableRequest();
   const sending = useSubmit(
-    async (): Promise<unknown> => {
-      const fault = contactFault(draft.values);
-      sending.refuse(fault);
-      if (fault) return false;
+    async () => {
+      assertNoFault(contactFault(draft.values));
       const { name, phone, consent } = draft.values;
       return request
         .book(

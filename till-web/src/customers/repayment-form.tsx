@@ -21,6 +21,7 @@ import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
 import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
+import { assertNoFault } from '../ui/sending/input-problem.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useLedgerBooking } from './use-ledger-booking.ts';
 
@@ -58,11 +59,9 @@ export function RepaymentForm({
   const { scale, unit } = useLocale();
   const draft = useDraft<Repayment>({ method: 'cash', ...NOTHING_TYPED });
   const book = useLedgerBooking(customerId, 'repayment');
-  const { busy, refusal, refuse, submit } = useSubmit(
-    async (): Promise<unknown> => {
-      const fault = repaymentFault(draft.values, scale);
-      refuse(fault);
-      if (fault) return false;
+  const { busy, refusal, submit } = useSubmit(
+    async () => {
+      assertNoFault(repaymentFault(draft.values, scale));
       return book({
         post: (id) => tillApi.repay(customerId, repaymentOf(draft.values), id),
         success: translate('Remboursement encaissé.'),

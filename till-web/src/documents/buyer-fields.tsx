@@ -1,6 +1,6 @@
 import { ICE, isValidIdentity } from '@kavru/domain/country-packs';
 import { BUYER_TEXT_MAX } from '@kavru/domain/input-limits';
-import { useRef } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { documentsApi } from '../api/calls/documents-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SalesDocument } from '../api/records/documents.ts';
@@ -70,6 +70,15 @@ function CustomerChoice({ buyer, customerId, onCustomer }: Omit<BuyerFieldsProps
     const known = documents.find((one) => one.customerId === chosenId && one.buyer.name)?.buyer;
     buyer.change({ ...EMPTY_BUYER, name: customer.displayName, phone: customer.phone ?? '', ...known });
   }
+
+  // The sale or the ticket may have named the customer already.
+  const [untouched] = useState(buyer.values);
+  const fillAtFirst = useEffectEvent(() => {
+    if (customerId !== null && buyer.values === untouched) void choose(customerId);
+  });
+  useEffect(() => {
+    if (!loading) fillAtFirst();
+  }, [loading]);
 
   if (!loading && customers.length === 0) return null;
   return (

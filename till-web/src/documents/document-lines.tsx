@@ -2,7 +2,7 @@ import { imeiUnverified } from '@kavru/domain/check-digits';
 import type { DocumentLine, SalesDocument } from '../api/records/documents.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { currencyUnit } from '../format/locale.ts';
-import { formatDecimal, formatQuantity } from '../format/money.ts';
+import { formatDecimal, formatPerUnit, formatQuantity } from '../format/money.ts';
 import { UNIT_LABELS } from '../format/units.ts';
 import { leftToRight, localizedName, translate } from '../language/translate.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
@@ -48,7 +48,9 @@ export function DocumentLines({ document }: { document: SalesDocument }) {
             {priced && (
               <>
                 <td>
-                  <Money value={unitPriceExclTax(line)} currency={false} />
+                  <LeftToRight className="whitespace-nowrap">
+                    {formatPerUnit(unitPriceExclTax(line))}
+                  </LeftToRight>
                 </td>
                 <td>
                   <Rate percent={line.taxRatePercent} />

@@ -71,6 +71,21 @@ describe('issuing an invoice', () => {
     expect(screen.text()).toContain('déjà enregistrée (F-000001)');
   });
 
+  it("begins with what the sale's customer had on the last document", async () => {
+    const asked = scriptedTill({
+      'GET /api/customers': [{ customerId: 'c1', displayName: 'Atlas', phone: '0522', active: true }],
+      'GET /api/documents': { documents: [invoice.document] },
+    });
+    await draw(
+      <IssueInvoiceDialog saleIds={['s1']} customerId="c1" onClose={() => {}} onIssued={() => {}} />,
+    );
+    await screen.press(ISSUE);
+    expect(asked.at(-1)?.body).toMatchObject({
+      customerId: 'c1',
+      buyer: { name: 'Atlas', ice: '001234567000089', phone: '0522' },
+    });
+  });
+
   it("sends the numbers of the shop's country", async () => {
     const asked = scriptedTill({});
     await draw(dialog, 'cashier', { pack: { buyerIds: [{ key: 'ninea', label: { fr: 'NINEA' } }] } });

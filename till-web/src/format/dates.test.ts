@@ -1,11 +1,18 @@
 import { expect, it } from 'vitest';
-import { formatShopDateTime, orderAgeText, timeAgo } from './dates.ts';
+import { formatLotDate, formatShopDateTime, orderAgeText, timeAgo } from './dates.ts';
 
 it('shows a receipt’s time as it was printed, whatever the zone says today', () => {
   expect(formatShopDateTime('2025-03-30T01:59:30Z', 'Europe/Paris', 60)).toBe('30/03/2025 02:59');
   expect(formatShopDateTime('2025-03-30T01:59:30Z', 'Europe/Paris')).toBe('30/03/2025 03:59');
   expect(formatShopDateTime('2025-03-30T01:59:30Z', 'Africa/Bamako', null)).toBe('30/03/2025 01:59');
   expect(formatShopDateTime('2025-03-30T01:59:30Z', 'Mars/Olympus')).toMatch(/^\d\d\/03\/2025 \d\d:59$/);
+});
+
+it('tells June from July where goods expire', () => {
+  expect([formatLotDate('2027-06-01'), formatLotDate('2027-07-01')]).toEqual([
+    '01 juin 2027',
+    '01 juil. 2027',
+  ]);
 });
 
 it('says how long ago something was', () => {

@@ -26,7 +26,8 @@ export function formatReceiptDate(date: string): string {
 function formatWith(options: Intl.DateTimeFormatOptions): (instant: string | number | Date) => string {
   const formatters = new Map<string, Intl.DateTimeFormat>();
   return (instant) => {
-    const locale = intlLocale();
+    // Morocco's French shortens June to "jui.": on a lot that expires, that reads like July.
+    const locale = intlLocale().replace('fr-MA', 'fr');
     const formatter = formatters.get(locale) ?? new Intl.DateTimeFormat(locale, options);
     formatters.set(locale, formatter);
     return formatter.format(new Date(instant));

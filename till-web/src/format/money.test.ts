@@ -4,6 +4,7 @@ import {
   decimalToSend,
   formatAmount,
   formatDecimal,
+  formatPerUnit,
   formatQuantity,
   formatSignedMoney,
   fromMinorUnits,
@@ -36,6 +37,8 @@ describe('an amount on screen is the amount that was booked', () => {
     expect(formatDecimal('1500')).toBe(`1${NB}500`);
     expect(formatSignedMoney('250')).toBe('+250');
     expect(formatSignedMoney(' -250')).not.toContain('+');
+    expect(formatPerUnit('11000.0000')).toBe(`11${NB}000`);
+    expect(formatPerUnit('916.6667')).toBe('916,6667');
   });
 
   it.each([

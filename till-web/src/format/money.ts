@@ -34,6 +34,12 @@ export function formatDecimal(text: string | null | undefined, scale = displaySc
   return `${text.startsWith('-') ? MINUS_SIGN : ''}${groupThousands(whole, NARROW_NBSP)}${decimals}`;
 }
 
+/** What one unit costs may be finer than any amount: "1850.0000" is "1 850,00", and "916.6667" stays "916,6667". */
+export function formatPerUnit(amount: string): string {
+  const [, fraction = ''] = trimDecimal(amount).split('.');
+  return formatDecimal(amount, Math.max(displayScale, fraction.length));
+}
+
 /** A difference: what is gained has its sign too. */
 export function formatSignedMoney(text: string): string {
   return text.trim().startsWith('-') ? formatDecimal(text) : `+${formatDecimal(text)}`;

@@ -12,6 +12,7 @@ import { TableCard } from '../ui/lists/table-card.tsx';
 import { Alert, Badge } from '../ui/notices.tsx';
 import { Figure, Figures } from '../ui/values/figures.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { importFaultText } from './import-faults.ts';
 import { importFieldLabel } from './import-kinds.ts';
 import { reportFigures } from './report-figures.ts';
 
@@ -154,7 +155,7 @@ function ReportRows({ rows }: { rows: readonly Item<ImportReport['rows']>[] }) {
               ))}
               <TableCell className={`${result} ${error ? 'min-w-48 bg-bad-wash' : 'bg-paper'}`}>
                 {error ? (
-                  <bdi className="text-bad">{error}</bdi>
+                  <bdi className="text-bad">{importFaultText(error)}</bdi>
                 ) : (
                   <Badge tone="ok">{translate('Prête')}</Badge>
                 )}

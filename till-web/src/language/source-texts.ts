@@ -13,9 +13,11 @@ const PLACEHOLDER = /\{([^{}]+)\}/g;
 
 /**
  * Marks French texts of a table that is built before any language is known; `translate` turns them into the
- * current language when they are drawn. Takes one text or a whole record of them.
+ * current language when they are drawn. Takes one text, or a whole list or record of them.
  */
-export function markTranslatable<const T extends string | Readonly<Record<string, string>>>(texts: T): T {
+export function markTranslatable<
+  const T extends string | readonly string[] | Readonly<Record<string, string>>,
+>(texts: T): T {
   return texts;
 }
 

@@ -12,6 +12,7 @@ import { FormGrid } from '../ui/forms/fields.tsx';
 import { ButtonRow, SettingCard } from '../ui/forms/setting-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { ActiveBadge, Alert } from '../ui/notices.tsx';
+import { InputProblem } from '../ui/sending/input-problem.ts';
 import { type Actions, useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
 
@@ -74,7 +75,7 @@ export function PointsPaymentCard() {
 
   async function save(enabled: boolean): Promise<void> {
     if (!/^[0-9]*$/.test(shown.min))
-      return actions.refuse(translate('Le minimum est un nombre entier de points (0 = aucun).'));
+      throw new InputProblem(translate('Le minimum est un nombre entier de points (0 = aucun).'));
     settings.setData(
       await promotionsApi.setRedemption({
         enabled,

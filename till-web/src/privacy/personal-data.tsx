@@ -11,6 +11,7 @@ import { DownloadLink } from '../ui/buttons/download-link.tsx';
 import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';
+import { assertNoFault } from '../ui/sending/input-problem.ts';
 import { useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { AnonymizeDialog } from './anonymize-dialog.tsx';
@@ -89,7 +90,7 @@ function CorrectionOfContact({
   onChanged: () => Promise<unknown>;
 }) {
   const toast = useToast();
-  const { running, refusal, refuse, run } = useActions<'correct' | 'withdraw'>();
+  const { running, refusal, run } = useActions<'correct' | 'withdraw'>();
   const draft = useDraft<Contact>({
     name: customer.displayName,
     phone: customer.phone ?? '',
@@ -104,10 +105,8 @@ function CorrectionOfContact({
 
   function correct(event: FormEvent): void {
     event.preventDefault();
-    const fault = contactFault(draft.values, customer.phone);
-    refuse(fault);
-    if (fault) return;
     void run('correct', async () => {
+      assertNoFault(contactFault(draft.values, customer.phone));
       await tillApi.correctCustomer(customer.customerId, changes);
       toast(translate('Fiche client corrigée.'));
       await onChanged();

@@ -13,6 +13,7 @@ import { CheckField, Field, Input } from '../ui/forms/fields.tsx';
 import { ButtonRow } from '../ui/forms/setting-card.tsx';
 import { Card, SectionHeader, SubsectionTitle } from '../ui/headers.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { InputProblem } from '../ui/sending/input-problem.ts';
 import { useActions } from '../ui/sending/use-actions.ts';
 import { TitleWithIcon } from '../ui/title-with-icon.tsx';
 import { useToast } from '../ui/toasts.tsx';
@@ -33,16 +34,15 @@ export function RetentionCard() {
   const flags = useApiData(tillApi.retentionFlags);
   const [typedYears, setTypedYears] = useState<string>();
   const [ticked, setTicked] = useState<boolean>();
-  const { running, refusal, refuse, run } = useActions();
+  const { running, refusal, run } = useActions();
   const toast = useToast();
   const years = typedYears ?? String(policy.data?.inactiveCustomerYears ?? '');
   const autoAnonymizeInactive = ticked ?? policy.data?.autoAnonymizeInactive;
 
   async function save(): Promise<void> {
     const inactiveCustomerYears = Number(years);
-    if (!isWholeNumber(inactiveCustomerYears, 1, INACTIVE_YEARS_MAX)) {
-      return refuse(translate("Durée d'inactivité invalide (1 à 30 ans)."));
-    }
+    if (!isWholeNumber(inactiveCustomerYears, 1, INACTIVE_YEARS_MAX))
+      throw new InputProblem(translate("Durée d'inactivité invalide (1 à 30 ans)."));
     // A box that is empty only because the policy could not be read must not switch anything off.
     await tillApi.setPrivacyPolicy({
       inactiveCustomerYears,

@@ -1,12 +1,13 @@
 import { purchasingApi, type SupplierBalance } from '../api/calls/purchasing-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
-import { translate } from '../language/translate.ts';
+import { localizedName, translate } from '../language/translate.ts';
 import { useIngredientPacks } from '../stock/entries/pack-fields.tsx';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';
 import { Field, FormGrid } from '../ui/forms/fields.tsx';
 import { SelectField } from '../ui/forms/select-field.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
+import { Alert } from '../ui/notices.tsx';
 import { InputProblem } from '../ui/sending/input-problem.ts';
 import { useSubmitWithId } from '../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
@@ -90,6 +91,10 @@ export function DirectReceiptDrawer({ suppliers, products, onClose }: NewDocumen
   const draft = useDraft(() => emptyDocument(suppliers));
   const { supplierId, note, lines } = draft.values;
   const rules = { products, packs: useIngredientPacks(), costRequired: true, serialMode: 'in' } as const;
+  // There is no lot to type here, and the till takes these products in by their lot only.
+  const inLots = products.filter(
+    ({ productId, trackLots }) => trackLots && lines.some((line) => line.productId === productId),
+  );
   const { booking, imeiDialog } = useSupplierReceipt(
     (receiptId) => ({
       receiptId,
@@ -118,6 +123,14 @@ export function DirectReceiptDrawer({ suppliers, products, onClose }: NewDocumen
           rules={rules}
           costLabel={translate('Coût unitaire (HT)')}
         />
+        {inLots.map((product) => (
+          <Alert key={product.productId} tone="warn">
+            {translate(
+              '{name} : produit suivi par lot. Réceptionnez-le par un bon de commande ou depuis la page Stock.',
+              { name: localizedName(product) },
+            )}
+          </Alert>
+        ))}
         <NoteField placeholder={translate('N° de bon de livraison…')} {...draft.text('note')} />
       </FormDialog>
       {imeiDialog}

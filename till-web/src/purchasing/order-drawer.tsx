@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { type PurchaseOrder, purchasingApi } from '../api/calls/purchasing-api.ts';
-import { NO_AMOUNT, withComma } from '../format/money.ts';
+import { formatPerUnit, NO_AMOUNT } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
@@ -163,7 +163,7 @@ function OrderLines({ order }: { order: PurchaseOrder }) {
                 <Quantity value={line.quantityRemaining} className="font-semibold" />
               </TableCell>
               <TableCell right mono secondary>
-                {line.unitCostExpected ? withComma(line.unitCostExpected) : NO_AMOUNT}
+                {line.unitCostExpected ? formatPerUnit(line.unitCostExpected) : NO_AMOUNT}
               </TableCell>
             </TableRow>
           ))}

@@ -2,6 +2,7 @@ import { IconArmchair, IconCheck, IconPencil } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { restaurantApi } from '../api/calls/restaurant-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
+import { setLeftTableAside } from '../cafe/order/left-table.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { sessionHas, useSession } from '../shell/session.ts';
@@ -69,26 +70,29 @@ export default function FloorPage() {
 
 /** The plan, and who sits where. Only the latter is asked again, while somebody may be looking. */
 function useFloor(paused: boolean) {
+  const { staffId } = useSession().me.staff;
   const loaded = useApiData(async () => {
-    const [floor, state, { drafts }] = await Promise.all([
-      restaurantApi.floor(),
-      restaurantApi.state(),
-      tillApi.drafts(),
-    ]);
-    return { floor, state, parked: drafts };
+    await setLeftTableAside(staffId).catch(() => {});
+    const [floor, guests] = await Promise.all([restaurantApi.floor(), loadGuests()]);
+    return { floor, ...guests };
   });
   const polling = useRef(false);
 
   async function poll(): Promise<void> {
     if (paused || polling.current || document.hidden) return;
     polling.current = true;
-    const state = await restaurantApi.state().catch(() => null);
+    const guests = await loadGuests().catch(() => null);
     polling.current = false;
-    if (state) loaded.setData((shown) => shown && { ...shown, state });
+    if (guests) loaded.setData((shown) => shown && { ...shown, ...guests });
   }
 
   usePoll(poll, FLOOR_STATE_POLL_MS);
   return { ...loaded, poll };
+}
+
+async function loadGuests() {
+  const [state, { drafts }] = await Promise.all([restaurantApi.state(), tillApi.drafts()]);
+  return { state, parked: drafts };
 }
 
 function subtitle(editing: boolean, managedByHub: boolean): string {

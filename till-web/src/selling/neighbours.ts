@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { CheckoutAnswer, Discount, SaleLineRequest } from '../api/records/sales.ts';
 import type { CafePayment } from '../cafe/cafe-controller.ts';
 
@@ -23,9 +24,13 @@ export interface PaymentDialogProps {
   draftId: string | null;
   loyaltyCustomerId: string | null;
   priceCustomerId: string | null;
+  /** Whose account is meant when nobody says otherwise. */
+  ticketCustomerId?: string | undefined;
   cafe: CafePayment | null;
   /** Offers to divide the bill of a table. */
   divide?: { covers: number | null };
+  /** Who collects the points, where no ticket shows it. */
+  customerRow?: ReactNode;
   onClose: () => void;
   onPaid: (answer: PaidTicket) => void;
   /** The engine refused the payment of `total`: a price may have changed since the quote. */

@@ -122,30 +122,34 @@ function ArticleQuestion({ selling }: { selling: Selling }) {
 
 function Payment({ selling }: { selling: Selling }) {
   const { payment, quote, ticket, cafe, data, priceCustomerId, closePayment, onPaid } = selling;
-  if (!payment) return null;
   const shared = {
     basketDiscount: ticket.basketDiscount,
     loyaltyCustomerId: data.loyalty ? (ticket.customer?.customerId ?? null) : null,
+    ticketCustomerId: ticket.customer?.customerId,
     onClose: closePayment,
     onPaid,
     onMethodChange: selling.showMethod,
   };
-  if (payment.of === 'order') {
-    return (
-      <PaymentDialog
-        {...shared}
-        ticketKey={payment.payment.orderId}
-        total={payment.total}
-        lines={[]}
-        draftId={null}
-        priceCustomerId={null}
-        cafe={payment.payment}
-        onTotalOutdated={() => cafe.quoteAgain(payment.payment)}
-        {...(cafe.table && { divide: { covers: cafe.table.covers } })}
-      />
+  if (payment?.of === 'order') {
+    const order = {
+      ...shared,
+      ticketKey: payment.payment.orderId,
+      total: payment.total,
+      lines: [],
+      draftId: null,
+      priceCustomerId: null,
+      cafe: payment.payment,
+      onTotalOutdated: () => cafe.quoteAgain(payment.payment),
+      ...(cafe.table && { divide: { covers: cafe.table.covers } }),
+    };
+    const isOnTicket = cafe.editing?.orderId === payment.payment.orderId;
+    return isOnTicket || !data.loyalty ? (
+      <PaymentDialog {...order} />
+    ) : (
+      cafe.slots.listedOrderPayment?.(order)
     );
   }
-  if (!quote.quote) return null;
+  if (!payment || !quote.quote) return null;
   return (
     <PaymentDialog
       {...shared}

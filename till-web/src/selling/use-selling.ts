@@ -58,7 +58,10 @@ export function useSelling(useCafe: UseCafe) {
     openPickupPayment: (pickup) => setPayment({ of: 'order', ...pickup }),
     toast,
     paying: payment !== null,
-    onCheckSent: floor.leave,
+    onCheckSent() {
+      display.showIdle();
+      floor.leave();
+    },
   });
 
   const ingredientIds = cafe.menu?.ingredientIds;
@@ -70,9 +73,15 @@ export function useSelling(useCafe: UseCafe) {
   const priceCustomerId = priceCustomerIdOf(customer, {
     cafe: !groupPrices || !sessionHas(me, 'customer.group_pricing'),
   });
-  const quote = useQuote({ basket: ticket.basket, basketDiscount, priceCustomerId, order: cafe.editing });
+  const quote = useQuote({
+    basket: ticket.basket,
+    basketDiscount,
+    priceCustomerId,
+    order: cafe.editing,
+    asSent: !cafe.changed,
+  });
 
-  const showMethod = useCustomerDisplay({
+  const display = useCustomerDisplay({
     basket: ticket.basket,
     quote,
     paying: payment !== null,
@@ -153,7 +162,7 @@ export function useSelling(useCafe: UseCafe) {
     parked,
     pay,
     payment,
-    showMethod,
+    showMethod: display.showMethod,
     closePayment: () => setPayment(null),
     onPaid,
     result,

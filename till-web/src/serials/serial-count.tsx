@@ -13,6 +13,7 @@ import { SubsectionTitle } from '../ui/headers.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { InputProblem } from '../ui/sending/input-problem.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { useImeiOverride } from './imei-override.tsx';
@@ -66,6 +67,7 @@ export function SerialStockSection({ productId, kind, onChanged }: TrackedProduc
           productId={productId}
           kind={kind}
           inStock={serials}
+          expected={serials.length + Number(unnumbered > 0n ? unnumbered : 0n)}
           onChanged={() => {
             setCounting(false);
             void reload();
@@ -92,14 +94,20 @@ export function SerialStockSection({ productId, kind, onChanged }: TrackedProduc
 
 const wholeUnits = (quantity: string) => divideHalfUp(parseScaled(quantity, 3), 1000n);
 
-function CountForm({ productId, kind, inStock, onChanged }: TrackedProduct & { inStock: readonly string[] }) {
+function CountForm({
+  productId,
+  kind,
+  inStock,
+  expected,
+  onChanged,
+}: TrackedProduct & { inStock: readonly string[]; expected: number }) {
   const toast = useToast();
   // The next scan begins on a line of its own.
   const [text, setText] = useState(() => inStock.map((serial) => `${serial}\n`).join(''));
   const { run, dialog } = useImeiOverride();
   const form = useSubmit(async () => {
     const entry = parseSerialEntry(text, kind);
-    if ('error' in entry) return form.refuse(entry.error);
+    if ('error' in entry) throw new InputProblem(entry.error);
     const count = await run((override) =>
       tillApi.countSerials(productId, entry.serials, undefined, override),
     );
@@ -121,7 +129,7 @@ function CountForm({ productId, kind, inStock, onChanged }: TrackedProduct & { i
             'Scannez chaque appareil présent en rayon. Les numéros absents de la liste sortent du stock, les nouveaux y entrent ; le stock devient le nombre de numéros.',
           )}
         </p>
-        <SerialListField kind={kind} value={text} onChange={setText} />
+        <SerialListField kind={kind} value={text} onChange={setText} expected={expected} beginsAnew />
       </ActionForm>
       {dialog}
     </>

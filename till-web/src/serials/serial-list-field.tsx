@@ -28,6 +28,7 @@ export function SerialListField({
   value,
   onChange,
   expected,
+  beginsAnew = false,
   label = kind === 'imei' ? translate('IMEI (un par ligne)') : translate('Numéros de série (un par ligne)'),
 }: {
   kind: SerialKind;
@@ -35,6 +36,8 @@ export function SerialListField({
   onChange: (text: string) => void;
   /** How many there should be. */
   expected?: number | undefined;
+  /** The first scan takes the place of what the field begins with; a touch keeps it, to be edited. */
+  beginsAnew?: boolean;
   label?: string;
 }) {
   const pieces = splitSerialList(value);
@@ -49,6 +52,7 @@ export function SerialListField({
       className="col-span-full"
     >
       <TextArea
+        ref={beginsAnew ? selectAll : undefined}
         dir="ltr"
         rows={4}
         spellCheck={false}
@@ -60,6 +64,11 @@ export function SerialListField({
       />
     </Field>
   );
+}
+
+function selectAll(field: HTMLTextAreaElement | null): void {
+  field?.focus();
+  field?.select();
 }
 
 function hintOf({ unchecked }: SerialListCheck, n: number, expected: number | undefined): string {

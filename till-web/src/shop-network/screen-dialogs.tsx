@@ -104,7 +104,10 @@ interface DeviceDialogProps {
 }
 
 export function ScreenStationsDialog({ device, onClose, onChanged }: DeviceDialogProps) {
-  const [stations, setStations] = useState<readonly string[]>(device.stations);
+  const { view } = useStationList();
+  const [ticked, setTicked] = useState<readonly string[]>(device.stations);
+  // The boxes cannot untick a deleted station.
+  const stations = view ? ticked.filter((id) => offeredStations(view).includes(id)) : ticked;
   const sending = useSubmit(
     () => kitchenScreensApi.setScreenStations(device.screenId, stations).finally(onChanged),
     { success: translate("Postes de l'écran enregistrés"), onDone: onClose },
@@ -122,7 +125,7 @@ export function ScreenStationsDialog({ device, onClose, onChanged }: DeviceDialo
           'La tablette affiche les nouveaux postes à sa prochaine mise à jour, sans nouvelle association.',
         )}
       </p>
-      <StationBoxes values={stations} onChange={setStations} />
+      <StationBoxes values={stations} onChange={setTicked} />
     </FormDialog>
   );
 }

@@ -10,13 +10,21 @@ const BUILTIN_DATE_FORMATS = [
   [50, 58],
 ] as const;
 
-export function isBuiltinDateFormat(id: number): boolean {
-  return BUILTIN_DATE_FORMATS.some(([first, last]) => id >= first && id <= last);
+/** The same for percentages: a VAT rate of 20 % is stored as 0.2. */
+const BUILTIN_PERCENT_FORMATS = [9, 10];
+
+export type NumberStyle = 'date' | 'percent' | 'plain';
+
+export function builtinStyle(id: number): NumberStyle {
+  if (BUILTIN_PERCENT_FORMATS.includes(id)) return 'percent';
+  return BUILTIN_DATE_FORMATS.some(([first, last]) => id >= first && id <= last) ? 'date' : 'plain';
 }
 
-export function isDateFormatCode(code: string): boolean {
+export function styleOfCode(code: string): NumberStyle {
   const letters = code.replace(/"[^"]*"|\\.|\[[^\]]*\]/g, '');
-  return /[dy]/i.test(letters) || (/^[hmsap:./\s]*$/i.test(letters) && /[hs]/i.test(letters));
+  if (letters.includes('%')) return 'percent';
+  const isDate = /[dy]/i.test(letters) || (/^[hmsap:./\s]*$/i.test(letters) && /[hs]/i.test(letters));
+  return isDate ? 'date' : 'plain';
 }
 
 export function finiteNumber(text: string): number | undefined {

@@ -12,7 +12,7 @@ function workbook(rows: string): Uint8Array<ArrayBuffer> {
       '<Relationships><Relationship Id="b" Target="../xl/./second.xml"/></Relationships>',
     'xl/sharedStrings.xml':
       '<sst><si/><si><r><t>Th&#233; </t></r><r><t>&amp; café</t></r><rPh><t>no</t></rPh></si></sst>',
-    'xl/styles.xml': `<numFmt numFmtId="164" formatCode='0.00 "dh"'/><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="164"/></cellXfs>`,
+    'xl/styles.xml': `<numFmt numFmtId="164" formatCode='0.00 "dh"'/><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="164"/><xf numFmtId="9"/></cellXfs>`,
     'xl/second.xml': `<x:worksheet><x:cols/><x:sheetData>${rows}</x:sheetData></x:worksheet>`,
   };
   const entries = Object.entries(parts).map(([name, xml]) => ({ name, data: new TextEncoder().encode(xml) }));
@@ -30,6 +30,7 @@ it.each([
   ['<c s="1"><v>45000.5</v></c>', '2023-03-15 12:00'],
   ['<c s="1"><v>60</v></c>', '1900-02-28'],
   ['<c s="2"><v>45</v></c>', '45'],
+  ['<c s="3"><v>7.0000000000000007E-2</v></c>', '7%'],
 ])('the cell %s of the first visible sheet reads %s', async (cell, text) => {
   expect(await read(workbook(`<row>${cell}</row>`))).toBe(`${text}\r\n`);
 });

@@ -1,9 +1,10 @@
 import {
+  builtinStyle,
   dateTextOfSerial,
   finiteNumber,
-  isBuiltinDateFormat,
-  isDateFormatCode,
+  type NumberStyle,
   numberText,
+  styleOfCode,
 } from './cell-text.ts';
 import { XlsxError } from './xlsx-error.ts';
 import { decodeXmlText, elements, firstElement, type XmlElement } from './xml-elements.ts';
@@ -22,8 +23,8 @@ const USUAL_SHEET = 'xl/worksheets/sheet1.xml';
 /** What the cells of a sheet refer to. */
 interface Book {
   strings: readonly string[];
-  /** By the number of a style: whether it shows a date. */
-  dateStyles: readonly boolean[];
+  /** By the number of a style: what it shows a number as. */
+  styles: readonly NumberStyle[];
   from1904: boolean;
 }
 
@@ -47,7 +48,7 @@ export async function readWorkbookRows(
     strings: Array.from(elements((await part('xl/sharedStrings.xml')) ?? '', 'si'), ({ content }) =>
       richText(content),
     ),
-    dateStyles: dateStylesOf((await part('xl/styles.xml')) ?? ''),
+    styles: stylesOf((await part('xl/styles.xml')) ?? ''),
     from1904: ['1', 'true'].includes(firstElement(workbook, 'workbookPr')?.attributes.get('date1904') ?? ''),
   };
   const sheet = await part(path);
@@ -87,7 +88,7 @@ function richText(xml: string): string {
   );
 }
 
-function dateStylesOf(styles: string): boolean[] {
+function stylesOf(styles: string): NumberStyle[] {
   const formatId = ({ attributes }: XmlElement) => Number(attributes.get('numFmtId') ?? 0);
   const codes = new Map(
     Array.from(elements(styles, 'numFmt'), (format) => [
@@ -97,7 +98,7 @@ function dateStylesOf(styles: string): boolean[] {
   );
   return Array.from(elements(firstElement(styles, 'cellXfs')?.content ?? '', 'xf'), (style) => {
     const code = codes.get(formatId(style));
-    return code === undefined ? isBuiltinDateFormat(formatId(style)) : isDateFormatCode(code);
+    return code === undefined ? builtinStyle(formatId(style)) : styleOfCode(code);
   });
 }
 
@@ -150,8 +151,10 @@ function cellText({ attributes, content }: XmlElement, book: Book): string {
     case 'd':
       return value.replace(/T00:00(?::00(?:\.0+)?)?Z?$/, '');
     default: {
-      const serial = book.dateStyles[Number(attributes.get('s') ?? 0)] ? finiteNumber(value) : undefined;
-      return serial === undefined ? numberText(value) : dateTextOfSerial(serial, book.from1904);
+      const number = finiteNumber(value);
+      const style = number === undefined ? 'plain' : book.styles[Number(attributes.get('s') ?? 0)];
+      if (style === 'date') return dateTextOfSerial(number!, book.from1904);
+      return style === 'percent' ? `${numberText(String(number! * 100))}%` : numberText(value);
     }
   }
 }

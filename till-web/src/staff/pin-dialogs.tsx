@@ -7,6 +7,7 @@ import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Field } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { assertNoFault, InputProblem } from '../ui/sending/input-problem.ts';
 import { type SubmitState, useSubmit } from '../ui/sending/use-submit.ts';
 import { CodeInput, PinInput } from './credential-fields.tsx';
 
@@ -50,13 +51,9 @@ export function ChangeOwnPinDialog({ onClose }: { onClose: () => void }) {
 
   const form = useSubmit(
     async () => {
-      const fault = current
-        ? checkNewPin(newPin.pin, newPin.pin2)
-        : translate('Saisissez votre code PIN actuel.');
-      if (fault) {
-        form.refuse(fault);
-        return false;
-      }
+      assertNoFault(
+        current ? checkNewPin(newPin.pin, newPin.pin2) : translate('Saisissez votre code PIN actuel.'),
+      );
       await tillApi.changeOwnPin(current, newPin.pin);
     },
     {
@@ -101,15 +98,9 @@ export function ResetStaffPinDialog({
 
   const form = useSubmit(
     async () => {
-      const fault =
-        checkNewPin(newPin.pin, newPin.pin2) ??
-        (confirming && !(actorPin && actorTotpCode)
-          ? translate("Confirmez avec votre code PIN et votre code d'authentification.")
-          : null);
-      if (fault) {
-        form.refuse(fault);
-        return false;
-      }
+      assertNoFault(checkNewPin(newPin.pin, newPin.pin2));
+      if (confirming && !(actorPin && actorTotpCode))
+        throw new InputProblem(translate("Confirmez avec votre code PIN et votre code d'authentification."));
       await tillApi.resetStaffPin(staff.staffId, {
         newPin: newPin.pin,
         ...(confirming && { actorPin, actorTotpCode }),

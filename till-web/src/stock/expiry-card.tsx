@@ -1,6 +1,7 @@
 import { IconCalendarExclamation } from '@tabler/icons-react';
 import { useState } from 'react';
 import { EXPIRY_DAYS, lotsApi } from '../api/calls/lots-api.ts';
+import type { StockedProduct } from '../api/records/catalogue.ts';
 import type { Lot } from '../api/records/stock.ts';
 import { formatLotDate } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
@@ -20,12 +21,17 @@ import { ALERTS_PAGE, NameAndSku, Quantity } from './stock-cells.tsx';
 
 const HORIZONS = [7, 15, 30, 60, 90];
 
-/** The lots on the shelves that must go, or soon will. */
-export function ExpiryAlertsPanel() {
+interface OpenProducts {
+  products: ReadonlyMap<string, StockedProduct>;
+  onOpen: (product: StockedProduct) => void;
+}
+
+/** The lots on the shelves that must go, or soon will. They are read again when the revision changes. */
+export function ExpiryAlertsPanel({ revision, ...rows }: OpenProducts & { revision: number }) {
   const { me } = useSession();
   const [days, setDays] = useState(EXPIRY_DAYS);
   const [tracing, setTracing] = useState(false);
-  const { data, error } = useApiData(() => lotsApi.expiry(days), [days]);
+  const { data, error } = useApiData(() => lotsApi.expiry(days), [days, revision]);
   const lots = data && [...data.recalled, ...data.expired, ...data.expiring];
 
   return (
@@ -63,14 +69,18 @@ export function ExpiryAlertsPanel() {
           sub={translate('Rien de périmé, rappelé ou proche de la péremption.')}
         />
       ) : (
-        <Lots lots={lots} />
+        <Lots lots={lots} {...rows} />
       )}
       {tracing && <LotTraceDialog onClose={() => setTracing(false)} />}
     </TableCard>
   );
 }
 
-function Lots({ lots }: { lots: readonly (Lot & { sku: string; nameFr: string })[] }) {
+function Lots({
+  lots,
+  products,
+  onOpen,
+}: OpenProducts & { lots: readonly (Lot & { sku: string; nameFr: string })[] }) {
   const { shown, more } = useLongList(lots, { page: ALERTS_PAGE });
   return (
     <>
@@ -87,28 +97,31 @@ function Lots({ lots }: { lots: readonly (Lot & { sku: string; nameFr: string })
           </tr>
         </thead>
         <tbody>
-          {shown.map((lot) => (
-            <TableRow key={lot.lotId}>
-              <TableCell>
-                <NameAndSku name={lot.nameFr} sku={lot.sku} />
-                <div className="text-xs sm:hidden">
-                  <LeftToRight>{lot.lotNumber}</LeftToRight> · <bdi>{formatLotDate(lot.expiryDate)}</bdi>
-                </div>
-              </TableCell>
-              <TableCell secondary>
-                <LeftToRight className="whitespace-nowrap">{lot.lotNumber}</LeftToRight>
-              </TableCell>
-              <TableCell secondary mono>
-                {formatLotDate(lot.expiryDate)}
-              </TableCell>
-              <TableCell right secondary>
-                <Quantity value={lot.onHand} />
-              </TableCell>
-              <TableCell>
-                <LotStatusBadge status={lot.status} />
-              </TableCell>
-            </TableRow>
-          ))}
+          {shown.map((lot) => {
+            const product = products.get(lot.productId);
+            return (
+              <TableRow key={lot.lotId} onClick={product && (() => onOpen(product))}>
+                <TableCell>
+                  <NameAndSku name={lot.nameFr} sku={lot.sku} />
+                  <div className="text-xs sm:hidden">
+                    <LeftToRight>{lot.lotNumber}</LeftToRight> · <bdi>{formatLotDate(lot.expiryDate)}</bdi>
+                  </div>
+                </TableCell>
+                <TableCell secondary>
+                  <LeftToRight className="whitespace-nowrap">{lot.lotNumber}</LeftToRight>
+                </TableCell>
+                <TableCell secondary mono>
+                  {formatLotDate(lot.expiryDate)}
+                </TableCell>
+                <TableCell right secondary>
+                  <Quantity value={lot.onHand} />
+                </TableCell>
+                <TableCell>
+                  <LotStatusBadge status={lot.status} />
+                </TableCell>
+              </TableRow>
+            );
+          })}
         </tbody>
       </Table>
       {more}

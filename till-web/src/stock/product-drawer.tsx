@@ -122,7 +122,7 @@ function StockForms({
     ...EMPTY_ADJUSTMENT,
     reason: 'count',
     direction: 'minus',
-    lotId: '',
+    lotId: null,
   });
 
   const tabs: Tab<FormName>[] = [];

@@ -12,6 +12,7 @@ import { SubsectionTitle } from '../ui/headers.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { LoadState } from '../ui/load-state.tsx';
+import { InputProblem } from '../ui/sending/input-problem.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { LotStatusBadge } from './entries/lot-fields.tsx';
@@ -121,9 +122,8 @@ function RecallLotDialog({ lot, onClose, onDone }: { lot: Lot; onClose: () => vo
   const [reason, setReason] = useState('');
   const form = useSubmit(
     async () => {
-      if (reason.trim() !== '') return lotsApi.recall(lot.lotId, reason.trim());
-      form.refuse(translate('Indiquez le motif du rappel.'));
-      return false;
+      if (reason.trim() === '') throw new InputProblem(translate('Indiquez le motif du rappel.'));
+      await lotsApi.recall(lot.lotId, reason.trim());
     },
     { success: translate('Lot {lot} rappelé : il ne peut plus être vendu.', { lot: lot.lotNumber }), onDone },
   );

@@ -10,9 +10,9 @@ import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { ALERTS_PAGE, NameAndSku, Quantity } from './stock-cells.tsx';
 
-/** What to order from whom. Not there when nothing is short. */
-export function ReorderPanel() {
-  const { data, error } = useApiData(lotsApi.reorder);
+/** What to order from whom, read again when the revision changes. Not there when nothing is short. */
+export function ReorderPanel({ revision }: { revision: number }) {
+  const { data, error } = useApiData(lotsApi.reorder, [revision]);
   if (error === undefined && !data?.groups.length) return null;
   return (
     <TableCard

@@ -30,6 +30,7 @@ export default function StockPage() {
   const suppliers = useApiData(tillApi.suppliers);
   const menu = useCafeMenu();
   const [open, setOpen] = useState<StockedProduct>();
+  const [revision, setRevision] = useState(0);
   const products = catalogue.data?.products;
   const productsById = useMemo(() => new Map(products?.map((one) => [one.productId, one])), [products]);
 
@@ -42,8 +43,8 @@ export default function StockPage() {
         )}
       />
       <div className="grid grid-cols-1 gap-4">
-        <ExpiryAlertsPanel />
-        <ReorderPanel />
+        <ExpiryAlertsPanel products={productsById} onOpen={setOpen} revision={revision} />
+        <ReorderPanel revision={revision} />
         <DepletedIngredientsCard items={menu.data?.depletion ?? []} onMarked={menu.reload} />
         {alerts.error !== undefined ? (
           <LoadState {...alerts} />
@@ -63,6 +64,7 @@ export default function StockPage() {
           suppliers={suppliers.data ?? []}
           onClose={() => setOpen(undefined)}
           onChanged={() => {
+            setRevision((before) => before + 1);
             for (const list of [catalogue, alerts, menu]) void list.reload();
           }}
         />

@@ -17,8 +17,18 @@ import type { JsonRecord } from '@kavru/domain/json-values';
 import { membersOf } from '@kavru/domain/json-values';
 import { pointsForAmount } from '@kavru/domain/loyalty-points';
 import type { TenderMethod } from '@kavru/domain/payment-methods';
+import { revisionOf } from '../cafe-orders/order-fields.ts';
 import { type Unread, unread } from '../http/declared-fields.ts';
-import { badField, isPresent, isSet, optionalText, requiredText, textIfSet, textOf } from '../http/fields.ts';
+import {
+  badField,
+  isPresent,
+  isSet,
+  optional,
+  optionalText,
+  requiredText,
+  textIfSet,
+  textOf,
+} from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
@@ -64,6 +74,7 @@ export const checkoutRoutes = (till: Till) => {
           basketDiscount: parseBasketDiscount,
           priceCustomerId: optionalText,
           cafeOrderId: optionalText,
+          cafeOrderRevision: optional(revisionOf),
         },
       },
       ({ session, body }) =>
@@ -72,6 +83,7 @@ export const checkoutRoutes = (till: Till) => {
           businessDate: till.businessDate(),
           priceCustomerId: body.priceCustomerId,
           cafeOrderId: body.cafeOrderId,
+          cafeOrderRevision: body.cafeOrderRevision,
           staffId: session.staffId,
         }),
     ),

@@ -92,4 +92,12 @@ test('a statement covers this month, and each print job gives one paper', async 
   const papers = await printer.waitForTickets(2);
   expect(printer.connections).toBe(2);
   expect(printedLines(papers[1]!)).toContain('RELEVÉ DE COMPTE CLIENT');
+
+  // While the printer is off, the latest one takes the place of those before it.
+  await printer.turnOff();
+  await print('c');
+  await print('d');
+  await printer.turnOn();
+  expect(await print('e')).toMatchObject({ jobId: 'e', printed: true });
+  expect(shop.db.all("SELECT job_id FROM print_queue WHERE status = 'queued'")).toEqual([]);
 });

@@ -128,6 +128,41 @@ it('gives prices with the tax that comes on top of them', async () => {
   }
 });
 
+it('counts the tax in what was taken off a price without tax, so that the rows add up', async () => {
+  const shop = openSellingShop({ lamp: '3.33', cake: '6.00' });
+  addTax(shop, 'on top', '20', false);
+  shop.db.run("UPDATE product SET tax_category_id = 'on top' WHERE product_id = 'lamp'");
+  const lamps = { productId: 'lamp', quantity: '3' };
+  const discount = { kind: 'percent', value: '7', reason: 'rayure' } as const;
+  shop.sell(
+    [
+      { ...lamps, discount },
+      { productId: 'cake', quantity: '1' },
+    ],
+    [cash('50')],
+    {
+      basketDiscount: { kind: 'amount', value: '2.01', reason: 'fidèle' },
+    },
+  );
+  const rowsOf = (kind: 'sales' | 'sale-lines') =>
+    parseCsvWithHeader(
+      Buffer.concat(atOnce(exportCsv(kind, beginExport(shop, ALWAYS), ';')).data).toString(),
+      ';',
+    ).map(
+      ({ fields }) =>
+        (title: string) =>
+          Math.round(Number(fields.get(title)) * 100),
+    );
+  const [lamp, cake] = rowsOf('sale-lines');
+  const [sale] = rowsOf('sales');
+  // 9.99 and the tax on it.
+  expect(lamp!('total_ttc') + lamp!('remise_ligne') + lamp!('part_remise_ticket')).toBe(1199);
+  expect(lamp!('remise_ligne')).toBe(84);
+  expect(cake!('total_ttc') + cake!('part_remise_ticket')).toBe(600);
+  expect(lamp!('part_remise_ticket') + cake!('part_remise_ticket')).toBe(sale!('remise_ticket'));
+  expect(sale!('total_ttc') + sale!('remise_ticket') + 84).toBe(1799);
+});
+
 it("cuts a journal at the shop's midnight, and loses none of many rows of one instant", async () => {
   const entry = (occurred_at: string, note: string) =>
     insertRow(db, 'customer_ledger_entry', {

@@ -1,3 +1,5 @@
+import { sumOf } from '@kavru/checkout-engine/amounts';
+import { figureOf } from '@kavru/checkout-engine/reports/stored-figures';
 import type { TipExportRow } from '@kavru/checkout-engine/sales/tip-summaries';
 import { partsOf, type Sliced, sortSliced } from '@kavru/checkout-engine/slices';
 import { moneyScaleIn } from '@kavru/checkout-engine/store/money-scale';
@@ -14,7 +16,7 @@ import {
   nameOf,
   withProduct,
 } from './export-source.ts';
-import { withTaxOnTop } from './tax-on-top.ts';
+import { REDUCTIONS, rateOnTop, reductionsWithTax, withTaxOnTop } from './tax-on-top.ts';
 
 const SALE = {
   date_commerciale: 'd.business_date',
@@ -43,13 +45,42 @@ const TIP_OF_SALE = {
     ELSE 'non' END`,
 };
 
-export function salesTable(source: ExportSource): Sliced<ExportTable> {
-  if (!source.tipsOn) return documentTable(source, { table: 'sale', columns: SALE });
-  return documentTable(source, {
+/** What a line whose price holds no tax bears of the ticket's discount, what is left of the line, and its rate. */
+type ShareOnTop = [share: string, subtotal: string, ratePercent: string];
+
+const SHARES_ON_TOP = `CASE WHEN d.basket_discount_total IS NOT NULL THEN
+  (SELECT json_group_array(json_array(l.basket_discount_share, l.line_subtotal, ${rateOnTop('l')})) FROM sale_line l
+    WHERE l.sale_id = d.sale_id AND l.basket_discount_share IS NOT NULL AND ${rateOnTop('l')} IS NOT NULL) END`;
+
+export function* salesTable(source: ExportSource): Sliced<ExportTable> {
+  const { engine, tenantId, tipsOn } = source;
+  const columns = tipsOn ? { ...SALE, ...TIP_OF_SALE } : SALE;
+  const { parts } = yield* documentTable(source, {
     table: 'sale',
-    columns: { ...SALE, ...TIP_OF_SALE },
-    joins: "LEFT JOIN sale_tip tip ON tip.sale_id = d.sale_id AND tip.kind = 'tip'",
+    columns: { ...columns, sharesOnTop: SHARES_ON_TOP },
+    joins: tipsOn ? "LEFT JOIN sale_tip tip ON tip.sale_id = d.sale_id AND tip.kind = 'tip'" : '',
   });
+  const scale = moneyScaleIn(engine.db, tenantId);
+  return finishedTable(columns, parts, (row) => {
+    const shares = JSON.parse((row.sharesOnTop as string | null) ?? '[]') as ShareOnTop[];
+    if (shares.length === 0) return row;
+    const taxes = shares.map(([share, subtotal, rate]) =>
+      reductionsWithTax([share], subtotal, rate, scale)[0]!.sub(figureOf(share, scale)),
+    );
+    return { ...row, remise_ticket: sumOf([figureOf(row.remise_ticket as string, scale), ...taxes], scale) };
+  });
+}
+
+/** Rows that need more than SQL. What only helps to finish them gets no title. */
+function finishedTable(
+  columns: object,
+  parts: ExportTable['parts'],
+  finish: (row: ExportRow) => ExportRow,
+): ExportTable {
+  function* finished(): Generator<ExportRow[]> {
+    for (const part of parts) yield part.map(finish);
+  }
+  return { titles: Object.keys(columns), parts: finished() };
 }
 
 const SALE_LINE = {
@@ -83,25 +114,6 @@ export function saleLinesTable(source: ExportSource): Sliced<ExportTable> {
   return linesTable(source, { table: 'sale', columns: SALE_LINE, joins }, rateOnTop('l'));
 }
 
-/**
- * The SQL of the rate that the prices of a sold line do not hold, or null. The owner may since have changed the tax
- * category, so the line's own amounts tell: its prices come to its subtotal, or to its total. Only where these are the
- * same does the category decide.
- */
-function rateOnTop(line: string): string {
-  const reductions = [
-    'promotion_discount',
-    'discount_amount',
-    'combo_share',
-    'promotion_basket_share',
-    'basket_discount_share',
-  ].map((column) => ` - coalesce(${line}.${column}, 0)`);
-  const priced = `coalesce(${line}.label_price, ${line}.unit_price * ${line}.quantity)${reductions.join('')}`;
-  const categoryToday = `(SELECT inclusive = 0 FROM tax_category WHERE tax_category_id = ${line}.tax_category_id)`;
-  return `iif(iif(${line}.tax_amount + 0, 2 * (${priced}) < ${line}.line_subtotal + ${line}.line_total, ${categoryToday}),
-    ${line}.tax_rate_percent, NULL)`;
-}
-
 /** The lines of documents. `taxOnTop` is the SQL of the rate that a line's prices do not hold. */
 function* linesTable(
   source: ExportSource,
@@ -111,17 +123,20 @@ function* linesTable(
   const withRate = { ...file, columns: { ...columns, taxOnTop }, thenBy: 'l.rowid' };
   const { parts } = yield* documentTable(source, withRate);
   const scale = moneyScaleIn(source.engine.db, source.tenantId);
-
-  function withTax(row: ExportRow): ExportRow {
-    const { taxOnTop: rate, prix_unitaire_ttc: unitPrice, prix_base_ttc: basePrice } = row;
+  return finishedTable(columns, parts, (row) => {
+    const { taxOnTop: rate, base_ht: subtotal, prix_unitaire_ttc: unitPrice, prix_base_ttc: basePrice } = row;
     if (typeof rate !== 'string') return row;
     const paid = (price: CsvValue) => (typeof price === 'string' ? withTaxOnTop(price, rate, scale) : price);
-    return { ...row, prix_unitaire_ttc: paid(unitPrice), prix_base_ttc: paid(basePrice) };
-  }
-  function* finished(): Generator<ExportRow[]> {
-    for (const part of parts) yield part.map(withTax);
-  }
-  return { titles: Object.keys(columns), parts: finished() };
+    const titles = Object.keys(REDUCTIONS);
+    const stored = titles.map((title) => (row[title] ?? null) as string | null);
+    const reductions = reductionsWithTax(stored, subtotal as string, rate, scale);
+    return {
+      ...row,
+      prix_unitaire_ttc: paid(unitPrice),
+      prix_base_ttc: paid(basePrice),
+      ...Object.fromEntries(titles.map((title, index) => [title, reductions[index]])),
+    };
+  });
 }
 
 // What a return refunds is found by its id alone: the copy of another till's sale is kept under another tenant.

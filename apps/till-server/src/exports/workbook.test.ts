@@ -56,7 +56,8 @@ it.each([
   ['telephone', '771234567', '<t xml:space="preserve">771234567</t>'],
   ['code_barres', '40170725', '<t xml:space="preserve">40170725</t>'],
   ['ca_ht', '-1234567890', '<v>-1234567890</v>'],
-  ['sku', '1234567890', '<t xml:space="preserve">1234567890</t>'],
+  ['sku', '1.10', '<t xml:space="preserve">1.10</t>'],
+  ['ticket', '1234567890', '<t xml:space="preserve">1234567890</t>'],
 ])('takes a number for what the title says: %s %s', async (title, cell, written) => {
   expect((await sheetFrom(toCsv(['nom', title], [['x', cell]]))).xml).toContain(written);
 });

@@ -17,7 +17,7 @@ const TOO_LONG = 'too many rows for a workbook: ask for a shorter period, or for
 
 // A short number is taken for an amount and a long one for a barcode, unless its column says otherwise. A phone number
 // of Senegal is short; a thousand million francs are long, and a sum would leave them out if they were a text.
-const CODES = ['code_barres', 'telephone'];
+const CODES = ['sku', 'code_barres', 'telephone'];
 const AMOUNTS = /(?:^|_)(?:ht|ttc|cout|marge|valeur|montant)(?:_|$)/;
 const LONG_AMOUNT = /^-?[1-9][0-9]{9,14}$/;
 

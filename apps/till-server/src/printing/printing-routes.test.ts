@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { type ReceiptPrinter, startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
 import { card, cash, openSellingShop } from '@kavru/tests/support/selling-shop';
@@ -129,6 +130,60 @@ test('a receipt for a printer that is off waits, and a person can retry or cance
   expect(jobs.map((job: { jobId: string }) => job.jobId)).toEqual([unwanted.jobId, waiting.jobId]);
   expect((await till.call(cashier, 'POST /api/print-jobs/unknown/retry')).status).toBe(404);
   expect((await till.call(cashier, 'POST /api/print-jobs/unknown/cancel')).status).toBe(404);
+});
+
+test('however often a receipt is asked for while the printer is off, one comes out', async () => {
+  const { till, cashier, printer, sellSoap, takeBack } = await openShop({ openDrawerOnCash: true });
+  const sale = sellSoap();
+  const { returnId } = takeBack(sale, [[0, '1']]);
+  await printer.turnOff();
+  const print = async (document: string, copy?: string) =>
+    (await till.call(cashier, `POST /api/${document}/print`, { copy, jobId: randomUUID() })).body;
+  const receipt = `sales/${sale.saleId}`;
+  const first = await print(receipt, 'original');
+  for (const copy of ['duplicate', 'duplicate', undefined]) {
+    expect(await print(receipt, copy)).toMatchObject({
+      jobId: first.jobId,
+      copy: 'original',
+      printed: false,
+    });
+  }
+  await print(`returns/${returnId}`, 'original');
+  await print(`returns/${returnId}`);
+
+  await printer.turnOn();
+  expect(await print(receipt)).toMatchObject({ jobId: first.jobId, printed: true, drawerOpened: true });
+  await print(`returns/${returnId}`);
+  expect(printer.connections).toBe(2);
+  expect(await print(receipt)).toMatchObject({ copy: 'duplicate', printed: true });
+  expect(await printer.waitForTickets(3)).toHaveLength(3);
+});
+
+test('a receipt that comes out late leaves the drawer shut', async () => {
+  const { till, cashier, printer, sellSoap, db } = await openShop({ openDrawerOnCash: true });
+  await printer.turnOff();
+  const late = async (ms: number) => {
+    const path = `POST /api/sales/${sellSoap().saleId}/print`;
+    const { jobId } = (await till.call(cashier, path, { copy: 'original' })).body;
+    db.run(
+      'UPDATE print_queue SET created_at = ? WHERE job_id = ?',
+      new Date(Date.now() - ms).toISOString(),
+      jobId,
+    );
+    return () => till.call(cashier, `POST /api/print-jobs/${jobId}/retry`);
+  };
+  const retries = [await late(1.5 * MINUTE), await late(2 * MINUTE)];
+
+  await printer.turnOn();
+  const jobs = [];
+  for (const retry of retries) jobs.push((await retry()).body);
+  expect(jobs.map(({ status, drawer }) => [status, drawer])).toEqual([
+    ['printed', true],
+    ['printed', false],
+  ]);
+  const papers = await printer.waitForTickets(2);
+  expect(papers.map((paper) => paper.includes(OPEN_DRAWER))).toEqual([true, false]);
+  expect(printedLines(papers[1]!)[0]).toBe(printedLines(papers[0]!)[0]);
 });
 
 test('without a receipt printer nothing is queued', async () => {

@@ -41,6 +41,16 @@ export const checkRoutes = (till: Till) => {
     }),
 
     route(
+      'POST /api/restaurant/checks/:orderId/guests-paying',
+      'auth',
+      { first, body: { paying: offUnlessTrue } },
+      ({ actor, params, body }) => {
+        engine.setGuestsPaying({ ...actor, ...params, ...body });
+        return { ok: true };
+      },
+    ),
+
+    route(
       'POST /api/restaurant/checks/:orderId/server',
       'manager',
       { first, body: { serverStaffId: filledText } },

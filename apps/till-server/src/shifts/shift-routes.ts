@@ -42,7 +42,8 @@ export const shiftRoutes = (till: Till) => {
       { body: { countedCash: requiredText, acknowledgeOpenOrders: offUnlessTrue } },
       ({ poster, body }) => {
         const shift = engine.closeShift({ ...poster, ...body });
-        return { shift, ...tipsOf(till, shift.shiftId) };
+        const { tenantId, shiftId } = shift;
+        return { shift, cash: engine.shiftCash(tenantId, shiftId), ...tipsOf(till, shiftId) };
       },
     ),
   ];

@@ -51,6 +51,19 @@ test('a card that a screen fetched and never showed goes to paper', async () => 
   expect([reasonsAfter(10_000), reasonsAfter(1)]).toEqual([[], ['screen_unseen']]);
 });
 
+test("last night's order is neither printed nor missed in the morning", async () => {
+  const { shop, tablet, wait, reasonsAfter, cuisine } = await openKitchen();
+  shop.send();
+  shop.db.run(
+    'UPDATE kitchen_ticket SET created_at = ?',
+    new Date(Date.now() - 4.1 * 3_600_000).toISOString(),
+  );
+  await tablet.call('GET /kds/api/feed?visible=1');
+  wait(60_000);
+  expect(reasonsAfter(0)).toEqual([]);
+  expect((await cuisine()).unackedActive).toBe(0);
+});
+
 test('an overlooked card stays on the screen while the cook works, and is printed once he has stopped', async () => {
   const { shop, tablet, manage, shopNetwork, reasonsAfter, cuisine } = await openKitchen();
   await manage('POST /api/kds/settings', { ackTimeoutS: 30 });

@@ -11,6 +11,7 @@ import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
 export const stockRefusals: readonly RefusalRow[] = [
   row(409, 'ingredient_lot_tracked', IngredientLotTrackedError, 'productId'),
   ...rows(404, LotNotFoundError),
-  ...rows(409, LotRecalledError, LotExpiredError, LotExpiryMismatchError),
+  row(409, 'lot_recalled', LotRecalledError, 'productName'),
+  ...rows(409, LotExpiredError, LotExpiryMismatchError),
   ...rows(422, LotRequiredError),
 ];

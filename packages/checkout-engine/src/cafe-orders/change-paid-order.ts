@@ -76,6 +76,7 @@ export function revisePaidOrder(
     inputs: withoutBrokenCombos(db, tenantId, inputs),
     defaultStation,
     previous,
+    isTakenOver: order.takenOverAt !== undefined,
   });
   const lines = withMoneyAsPaid(db, order, paid, priced.lines);
   if (heading.mode === order.mode && heading.label === order.label && sameForKitchen(paid, lines)) {

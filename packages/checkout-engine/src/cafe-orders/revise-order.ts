@@ -97,6 +97,7 @@ function reviseOpenOrder(
     inputs,
     defaultStation,
     previous,
+    isTakenOver: order.takenOverAt !== undefined,
   });
   const sameHeading = heading.mode === order.mode && heading.label === order.label;
   const sameLines = sameForKitchen(previous, content.lines) && sameSerials(previous, content.lines);

@@ -56,6 +56,8 @@ export interface LinesToPrice extends Pick<PricingOptions, 'businessDate' | 'val
   defaultStation: string;
   /** The lines of the revision before. What they have stays on sale, and what is on the house there stays so. */
   previous?: readonly RevisionLine[];
+  /** The order began at another till, whose stations may differ: what was sent stays where it is being made. */
+  isTakenOver?: boolean;
 }
 
 /** The content of a revision at today's prices. */
@@ -75,9 +77,11 @@ export function priceRevision(db: Db, p: LinesToPrice): RevisionContent {
   });
   const { lines, total } = buildRevisionLines(db, { tenantId, inputs, priced: basket.lines, defaultStation });
   return {
-    lines: lines.map((line, index) =>
-      keepComp(line, before.get(line.input.cafeLineId), basket.lines[index]!),
-    ),
+    lines: lines.map((line, index) => {
+      const earlier = before.get(line.input.cafeLineId);
+      const station = (p.isTakenOver && earlier?.station) || line.station;
+      return keepComp({ ...line, station }, earlier, basket.lines[index]!);
+    }),
     pricedBasket: pricedBasketOf(basket.promotionBasket),
     total,
   };

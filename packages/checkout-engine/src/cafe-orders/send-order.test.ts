@@ -125,6 +125,23 @@ describe('paying an open order', () => {
     expect(() => shop.pay(orderId)).toThrow('is paid, not open');
   });
 
+  it('shows an untouched ticket what will be charged, and a changed one what sending it again makes', () => {
+    const shop = openCafeShop();
+    const { order, revision } = shop.send([of('water', '6')]);
+    const { orderId } = order;
+    shop.db.run("UPDATE product SET unit_price = '9.00'");
+    const total = (cafeOrderRevision?: number) =>
+      shop.engine.quote(
+        shop.tenantId,
+        revision.lines.map((line) => line.input),
+        null,
+        { cafeOrderId: orderId, cafeOrderRevision },
+      ).total;
+    expect([total(1), total(), total(2)]).toEqual(['30.00', '54.00', '54.00']);
+    shop.db.run("UPDATE tax_category SET rate_percent = '10'");
+    expect(total(1)).toBe('54.00');
+  });
+
   it('is refused at a revision that the cashier no longer sees', () => {
     const shop = openCafeShop();
     const { orderId } = shop.send().order;

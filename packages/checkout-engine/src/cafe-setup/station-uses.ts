@@ -12,6 +12,8 @@ export type StationUse =
 export interface StationUseOptions {
   /** From the device's kitchen settings, which the engine does not read. */
   deviceDefaultStation?: string | null | undefined;
+  /** Stations that are archived in the same step. */
+  leaving?: ReadonlySet<string> | undefined;
   now?: number | undefined;
 }
 
@@ -27,7 +29,7 @@ export function stationUses(
   db: Db,
   tenantId: string,
   stationId: string,
-  { deviceDefaultStation, now = Date.now() }: StationUseOptions = {},
+  { deviceDefaultStation, leaving, now = Date.now() }: StationUseOptions = {},
 ): StationUse[] {
   const uses: StationUse[] = [];
   const active = listCafeStations(db, tenantId).filter((station) => !station.archived);
@@ -41,7 +43,8 @@ export function stationUses(
     if (other.fallback === stationId) uses.push({ reason: 'fallback_of', stationId: other.stationId });
   }
   for (const screen of screensShowing(db, tenantId, stationId)) {
-    if (screen.stations.length === 1) uses.push({ reason: 'screen_only_station', screenLabel: screen.label });
+    const others = screen.stations.filter((shown) => shown !== stationId && !leaving?.has(shown));
+    if (others.length === 0) uses.push({ reason: 'screen_only_station', screenLabel: screen.label });
   }
 
   const count = ordersInTheMaking(db, tenantId, stationId, now);

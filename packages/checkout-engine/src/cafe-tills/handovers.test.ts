@@ -52,6 +52,16 @@ test('a taken-over order is not paid at a price that this till does not come to'
   expect(() => bar.pay(orderId)).toThrow(CafeOrderPriceChangedError);
 });
 
+test('what the kitchen has is not cooked again elsewhere because the next till has other stations', () => {
+  const { bar, orderId, settle, requestOrder } = cafeWithOrder();
+  requestOrder(bar, orderId);
+  settle();
+  const { tickets } = bar.revise(orderId, [...bar.linesOf(orderId), of('tea', '1')], {
+    defaultStation: 'bar',
+  });
+  expect(tickets.map(({ station, lines }) => [station, lines.diff.length])).toEqual([['bar', 1]]);
+});
+
 test('of two tills that ask at once, one gets the order', () => {
   const { hub, bar, orderId, holders, settle, round, requestOrder } = cafeWithOrder();
   requestOrder(hub, orderId);
@@ -158,6 +168,7 @@ test('a check that is taken over stays with its waiter', () => {
 test.each<[string, (holder: CafeShop, orderId: string) => unknown]>([
   ['not_open', (holder, orderId) => holder.pay(orderId)],
   ['revision_changed', (holder, orderId) => holder.revise(orderId, [of('tea', '1')])],
+  ['guests_paying', ({ db }) => db.run('UPDATE cafe_order SET guests_paying = 1')],
   ['ticket_sending', (holder) => holder.db.run("UPDATE kitchen_ticket SET delivery = 'pending'")],
   [
     'ticket_sending',

@@ -1,6 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { assertSameTenant } from '../input-rules.ts';
+import { assertSameTenant, permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -124,9 +124,8 @@ const UPSERT_PROFILE = `INSERT INTO barcode_profile (profile_id, tenant_id, name
 
 export function setBarcodeProfile(ctx: EngineContext, params: SetBarcodeProfile): BarcodeProfile {
   const { db } = ctx;
-  const { tenantId, deviceId, profile } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'catalogue.edit', 'configure barcode profiles');
+  const { tenantId, profile } = params;
+  const author = permittedAuthor(ctx, params, 'catalogue.edit', 'configure barcode profiles');
   validateProfile(profile);
 
   const { name, prefix, valueKind, active } = profile;
@@ -155,9 +154,7 @@ export function setBarcodeProfile(ctx: EngineContext, params: SetBarcodeProfile)
       createdAt: new Date().toISOString(),
     });
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'catalogue.barcode_profile_set',
       subjectType: 'barcode_profile',
       subjectId: profileId,

@@ -1,5 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -125,9 +126,8 @@ const MARK_PRODUCTS_CHANGED = 'UPDATE product SET catalogue_rev = catalogue_rev 
 
 export function setCategory(ctx: EngineContext, params: SetCategory): Category {
   const { db } = ctx;
-  const { tenantId, deviceId, parentId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'catalogue.edit', 'manage categories');
+  const { tenantId, parentId } = params;
+  const author = permittedAuthor(ctx, params, 'catalogue.edit', 'manage categories');
 
   const editedId = params.categoryId || null;
   if (parentId) assertPossibleParent(db, tenantId, parentId, editedId);
@@ -151,9 +151,7 @@ export function setCategory(ctx: EngineContext, params: SetCategory): Category {
     });
     if (current.nameFr !== nameFr) db.run(MARK_PRODUCTS_CHANGED, categoryId);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: editedId === null ? 'catalogue.category_created' : 'catalogue.category_updated',
       subjectType: 'category',
       subjectId: categoryId,

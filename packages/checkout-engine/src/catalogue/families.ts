@@ -1,6 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { asText } from '@kavru/domain/json-values';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { getProduct, type Product } from './product-record.ts';
@@ -91,10 +92,9 @@ const SAVE_FAMILY = `INSERT INTO product_family (family_id, tenant_id, name_fr, 
   ON CONFLICT (family_id) DO UPDATE
   SET name_fr = excluded.name_fr, name_ar = excluded.name_ar, attribute_names = excluded.attribute_names`;
 
-export function saveFamily(ctx: Omit<EngineContext, 'enqueue'>, params: SaveFamily): Family {
-  const { tenantId, deviceId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'catalogue.edit', 'manage product families');
+export function saveFamily(ctx: EngineContext, params: SaveFamily): Family {
+  const { tenantId } = params;
+  const author = permittedAuthor(ctx, params, 'catalogue.edit', 'manage product families');
   const nameFr = params.nameFr.trim();
   if (nameFr === '') throw new RangeError('family name required');
   const attributeNames = distinctNames(params.attributeNames);
@@ -113,9 +113,7 @@ export function saveFamily(ctx: Omit<EngineContext, 'enqueue'>, params: SaveFami
       createdAt: new Date().toISOString(),
     });
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: params.familyId === null ? 'catalogue.family_created' : 'catalogue.family_updated',
       subjectType: 'product_family',
       subjectId: familyId,
@@ -153,16 +151,15 @@ export interface AssignVariant extends StaffRequest {
 
 const SET_VARIANT = 'UPDATE product SET family_id = ?, variant_attrs = ? WHERE product_id = ?';
 
-export function assignVariant(ctx: Omit<EngineContext, 'enqueue'>, params: AssignVariant): Product {
-  const { tenantId, deviceId, productId, familyId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'catalogue.edit', 'manage product variants');
+export function assignVariant(ctx: EngineContext, params: AssignVariant): Product {
+  const { tenantId, productId, familyId } = params;
+  const author = permittedAuthor(ctx, params, 'catalogue.edit', 'manage product variants');
   getProduct(ctx.db, productId, tenantId);
   const attributes = familyId === null ? null : attributesIn(familyOf(ctx.db, tenantId, familyId), params);
 
   return withTransaction(ctx.db, () => {
     ctx.db.run(SET_VARIANT, familyId, attributes && JSON.stringify(attributes), productId);
-    const subject = { tenantId, deviceId, staffId, subjectType: 'product', subjectId: productId };
+    const subject = { ...author, subjectType: 'product', subjectId: productId };
     if (attributes === null) ctx.audit({ ...subject, action: 'catalogue.variant_detached' });
     else ctx.audit({ ...subject, action: 'catalogue.variant_assigned', detail: { familyId, attributes } });
     return getProduct(ctx.db, productId, tenantId);

@@ -3,6 +3,7 @@ import { isWholeNumber } from '@kavru/domain/json-values';
 import { inspectProductImage } from '@kavru/domain/product-image';
 import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { retireProductSerials } from '../serials/tracking-change.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -28,6 +29,7 @@ import {
   type ProductValues,
   upsertProduct,
 } from './product-writes.ts';
+import { endDueBasePrices } from './scheduled-prices.ts';
 import { normaliseSerialSettings, type SerialSettings, SerialTrackingError } from './serial-tracking.ts';
 import { findTaxCategoryIdByName } from './tax-categories.ts';
 
@@ -69,9 +71,8 @@ const MARK_SERIAL_SETTINGS_LOCAL = 'UPDATE product SET serial_settings_local = 1
 /** Adds the product of this SKU, or changes it. */
 export function setProduct(ctx: EngineContext, params: SetProduct): SavedProduct {
   const { db } = ctx;
-  const { tenantId, deviceId, sku } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'catalogue.edit', 'add or update a product');
+  const { tenantId, sku } = params;
+  const author = permittedAuthor(ctx, params, 'catalogue.edit', 'add or update a product');
 
   const image = typeof params.image === 'string' ? inspectProductImage(params.image) : null;
   const taxCategoryId = findTaxCategoryIdByName(db, tenantId, params.taxCategoryName);
@@ -99,16 +100,15 @@ export function setProduct(ctx: EngineContext, params: SetProduct): SavedProduct
 
   return withTransaction(db, () => {
     upsertProduct(db, product);
+    endDueBasePrices(db, tenantId, productId);
     if (image) putImageBlob(db, tenantId, image);
     if (imageHash !== hashBefore) db.run(SET_IMAGE_HASH, imageHash, productId);
     if (serials && changesSerialSettings(serials, current)) db.run(MARK_SERIAL_SETTINGS_LOCAL, productId);
     if (current?.serialTracking && serials?.tracking === null) {
-      retireProductSerials(ctx, { tenantId, deviceId, productId, staffId });
+      retireProductSerials(ctx, { ...author, productId });
     }
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: existingId === null ? 'catalogue.product_created' : 'catalogue.product_updated',
       subjectType: 'product',
       subjectId: productId,

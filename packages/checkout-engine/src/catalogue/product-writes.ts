@@ -189,6 +189,11 @@ export function decimalFault(what: string, text: string, scale: number): string 
   return isTooMuch(value) ? `${what} is too large: ${text}` : null;
 }
 
+/** With all the decimals of its scale, or null for what is no price or quantity. */
+export function canonicalDecimal(text: string, scale: number): string | null {
+  return decimalFault('', text, scale) === null ? Fixed.fromString(text, scale).toString() : null;
+}
+
 export function isDecimal(text: unknown, scale: number): text is string {
   const literal = typeof text === 'string' ? /^-?[0-9]+(?:\.([0-9]+))?$/.exec(text.trim()) : null;
   return literal !== null && (literal[1]?.length ?? 0) <= scale;

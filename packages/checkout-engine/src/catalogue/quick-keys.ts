@@ -1,5 +1,6 @@
 import { QUICK_KEYS_MAX } from '@kavru/domain/input-limits';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { getProduct, type Product, productsWhere } from './product-record.ts';
@@ -23,9 +24,8 @@ const SET_KEY = 'UPDATE product SET quick_key_order = ? WHERE product_id = ?';
 
 /** Replaces all the buttons. */
 export function setQuickKeys(ctx: EngineContext, params: SetQuickKeys): void {
-  const { tenantId, deviceId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'catalogue.edit', 'arrange quick-sale keys');
+  const { tenantId } = params;
+  const author = permittedAuthor(ctx, params, 'catalogue.edit', 'arrange quick-sale keys');
   const productIds = [...new Set(params.productIds)];
   if (productIds.length > QUICK_KEYS_MAX) throw new RangeError(`at most ${QUICK_KEYS_MAX} quick-sale keys`);
 
@@ -37,9 +37,7 @@ export function setQuickKeys(ctx: EngineContext, params: SetQuickKeys): void {
       ctx.db.run(SET_KEY, index + 1, productId);
     });
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'catalogue.quick_keys_set',
       subjectType: 'product',
       subjectId: 'quick_keys',

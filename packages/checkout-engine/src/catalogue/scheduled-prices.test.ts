@@ -1,3 +1,4 @@
+import { addTax, editProduct } from '@kavru/tests/support/catalogue';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { withTransaction } from '../store/transaction.ts';
@@ -98,5 +99,29 @@ describe('a planned price', () => {
   it('of another outlet is not this till’s business', () => {
     expect(receive(change({ outletId: 'elsewhere' }))).toBe(0);
     expect(history()).toEqual([]);
+  });
+
+  it.each([
+    ['typed into its form', (unitPrice: string) => void editProduct(shop, 'THE', { unitPrice })],
+    [
+      'imported from a file',
+      async (unitPrice: string) => {
+        const csvText = `sku,nameFr,unit,unitPrice,taxCategory\nTHE,Thé,piece,${unitPrice},vat20`;
+        const { batchId } = await shop.engine.previewProductImport({ ...shop.owner, csvText });
+        shop.engine.postProductImport({ ...shop.owner, batchId });
+      },
+    ],
+  ])('gives way to a price that is %s after it came into force', async (_, setPrice) => {
+    addTax(shop, 'vat20', '20', true);
+    const productId = editProduct(shop, 'THE', { unitPrice: '10' });
+    const price = () => shop.engine.getProduct(productId, shop.tenantId).unitPrice;
+    receive(
+      change({ productId, effectiveLocal: '2020-06-01T08:00' }),
+      change({ productId, scheduleId: 's2', effectiveLocal: '2199-06-01T08:00' }),
+    );
+    expect(price()).toBe('12.00');
+    await setPrice('13.00');
+    expect(price()).toBe('13.00');
+    expect(shop.engine.listScheduledPrices(shop.tenantId)).toMatchObject([{ scheduleId: 's2' }]);
   });
 });

@@ -32,6 +32,7 @@ export interface DuePrices {
 }
 
 interface PendingRow {
+  schedule_id: string;
   product_id: string;
   outlet_id: string | null;
   unit_price: string | null;
@@ -39,7 +40,7 @@ interface PendingRow {
   version: number;
 }
 
-const PENDING = `SELECT product_id, outlet_id, unit_price, effective_local, version
+const PENDING = `SELECT schedule_id, product_id, outlet_id, unit_price, effective_local, version
   FROM scheduled_price WHERE tenant_id = ? AND status = 'scheduled'`;
 const PENDING_OF_PRODUCT = `${PENDING} AND product_id = ?`;
 
@@ -79,6 +80,18 @@ function dueChanges(db: Db, tenantId: string, at: number, productId?: string): P
     .map((change) => ({ ...change, effectiveAt: instantOfLocalDateTime(timeZone, change.effective_local) }))
     .filter((change) => change.effectiveAt <= at)
     .sort((a, b) => a.effectiveAt - b.effectiveAt || a.version - b.version);
+}
+
+const MARK_APPLIED = "UPDATE scheduled_price SET status = 'applied' WHERE schedule_id = ?";
+
+/**
+ * Whoever sets a product's base price at the till means it to hold from now on. A planned price that is in force would
+ * hide it until the cloud is heard again, so it ends. Inside the caller's transaction.
+ */
+export function endDueBasePrices(db: Db, tenantId: string, productId: string): void {
+  for (const change of dueChanges(db, tenantId, Date.now(), productId)) {
+    if (change.outlet_id === null) db.run(MARK_APPLIED, change.schedule_id);
+  }
 }
 
 export interface ScheduledPrice {

@@ -1,6 +1,7 @@
 import { boundedAmount } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
@@ -21,8 +22,7 @@ const SET_CEILING = 'UPDATE customer SET credit_ceiling = ? WHERE customer_id = 
  */
 export function setCreditCeiling(ctx: EngineContext, params: SetCreditCeiling): void {
   const { tenantId, deviceId, customerId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'customer.credit_limit', "set a customer's credit ceiling");
+  const author = permittedAuthor(ctx, params, 'customer.credit_limit', "set a customer's credit ceiling");
   getCustomerRow(ctx.db, customerId, tenantId);
   const amount = boundedAmount(params.ceiling, moneyScaleIn(ctx.db, tenantId), 'credit ceiling');
   if (amount.isNegative()) throw new RangeError('credit ceiling cannot be negative');
@@ -32,9 +32,7 @@ export function setCreditCeiling(ctx: EngineContext, params: SetCreditCeiling): 
     ctx.db.run(SET_CEILING, ceiling, customerId);
     enqueueCustomerProfile(ctx.db, tenantId, deviceId, customerId);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'customer.credit_ceiling_set',
       subjectType: 'customer',
       subjectId: customerId,
@@ -55,8 +53,7 @@ export interface AdjustCustomerBalance extends StaffRequest {
 export function adjustCustomerBalance(ctx: EngineContext, params: AdjustCustomerBalance): LedgerEntry {
   const { tenantId, deviceId, customerId, direction } = params;
   getDevice(ctx.db, deviceId, tenantId);
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'customer.balance_correct', "correct a customer's balance");
+  const author = permittedAuthor(ctx, params, 'customer.balance_correct', "correct a customer's balance");
   getCustomerRow(ctx.db, customerId, tenantId);
   if (direction !== 'increase' && direction !== 'decrease') {
     throw new RangeError('direction must be increase or decrease');
@@ -69,19 +66,15 @@ export function adjustCustomerBalance(ctx: EngineContext, params: AdjustCustomer
 
   return withTransaction(ctx.db, () => {
     const entry = addLedgerEntryInTx(ctx.db, {
-      tenantId,
-      deviceId,
+      ...author,
       customerId,
       kind: `adjustment_${direction}`,
       amount,
-      staffId,
       note: reason,
       occurredAt: new Date().toISOString(),
     });
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'customer.balance_adjusted',
       subjectType: 'customer_ledger_entry',
       subjectId: entry.entryId,

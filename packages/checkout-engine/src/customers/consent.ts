@@ -1,5 +1,4 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { EngineContext } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { ContactConsentRequiredError } from './errors.ts';
 
@@ -32,17 +31,17 @@ const INSERT_CONSENT = `INSERT INTO customer_consent
 
 /** Adds a decision to the customer's history, inside the transaction that changes the phone. */
 export function insertConsent(
-  ctx: Pick<EngineContext, 'db'>,
+  db: Db,
   decision: ContactDecision & { granted: boolean; method: ConsentMethod },
 ): void {
   const { tenantId, customerId, staffId, at, method, granted } = decision;
   const row = { consentId: newId(), tenantId, customerId, staffId, at, method, granted: granted ? 1 : 0 };
-  ctx.db.run(INSERT_CONSENT, row);
+  db.run(INSERT_CONSENT, row);
 }
 
 /** A customer who is created with a phone number has agreed to be called. */
-export function recordInitialConsent(ctx: Pick<EngineContext, 'db'>, decision: ContactDecision): void {
-  insertConsent(ctx, { ...decision, granted: true, method: 'declared_at_creation' });
+export function recordInitialConsent(db: Db, decision: ContactDecision): void {
+  insertConsent(db, { ...decision, granted: true, method: 'declared_at_creation' });
 }
 
 export interface Consent {

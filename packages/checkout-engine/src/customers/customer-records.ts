@@ -114,7 +114,7 @@ export function createCustomer(ctx: EngineContext, params: CreateCustomer): Cust
 
   return withTransaction(ctx.db, () => {
     ctx.db.run(INSERT_CUSTOMER, { customerId, tenantId, displayName, phone, createdAt });
-    if (phone !== null) recordInitialConsent(ctx, { tenantId, customerId, staffId, at: createdAt });
+    if (phone !== null) recordInitialConsent(ctx.db, { tenantId, customerId, staffId, at: createdAt });
     enqueueCustomerProfile(ctx.db, tenantId, deviceId, customerId);
     return toCustomer(getCustomerRow(ctx.db, customerId, tenantId));
   });

@@ -1,6 +1,7 @@
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { PermissionDeniedError } from '../errors.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
@@ -151,8 +152,7 @@ export function setCustomerGroup(
   params: SetCustomerGroup,
 ): { customerId: string; groupId: string | null } {
   const { tenantId, deviceId, customerId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'customer.group', 'put a customer in a customer group');
+  const author = permittedAuthor(ctx, params, 'customer.group', 'put a customer in a customer group');
   const customer = getCustomerRow(ctx.db, customerId, tenantId);
   if (customer.anonymized_at !== null) {
     throw new CustomerAnonymizedError(`customer ${customerId} was anonymized`);
@@ -166,9 +166,7 @@ export function setCustomerGroup(
   withTransaction(ctx.db, () => {
     ctx.db.run(SET_GROUP, groupId, new Date().toISOString(), customerId);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'customer.group_set',
       subjectType: 'customer',
       subjectId: customerId,

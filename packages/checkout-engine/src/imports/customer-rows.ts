@@ -79,7 +79,7 @@ export const customerRules: MigrationRules<Field, CustomerData, CustomerTotals> 
     const balance = draftAmount(openingBalance, scale);
     const ceiling = creditCeiling === null ? null : draftAmount(creditCeiling, scale).toString();
     db.run(INSERT_CUSTOMER, { customerId, tenantId, displayName, phone, ceiling, at });
-    if (phone !== null) recordInitialConsent({ db }, { tenantId, customerId, staffId, at });
+    if (phone !== null) recordInitialConsent(db, { tenantId, customerId, staffId, at });
     enqueueCustomerProfile(db, tenantId, deviceId, customerId);
     if (balance.isZero()) return customerId;
     addLedgerEntryInTx(db, {

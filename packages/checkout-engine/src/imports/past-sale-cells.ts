@@ -1,5 +1,5 @@
-import { Fixed } from '@kavru/decimal/fixed';
-import { HUNDRED } from '@kavru/domain/percent';
+import type { Fixed } from '@kavru/decimal/fixed';
+import { withoutTax } from '@kavru/domain/percent';
 import { foldText } from '@kavru/domain/text-folds';
 import { isCalendarDate } from '@kavru/domain/time/local-time';
 
@@ -57,7 +57,7 @@ export function lineAmounts(
   scale: number,
 ): Record<'total' | 'subtotal' | 'tax', Fixed> {
   const total = unitPrice.mul(quantity, scale);
-  const subtotal = total.mulExact(HUNDRED).div(HUNDRED.add(Fixed.fromString(rate, 0)), scale);
+  const subtotal = withoutTax(total, rate);
   return { total, subtotal, tax: total.sub(subtotal) };
 }
 

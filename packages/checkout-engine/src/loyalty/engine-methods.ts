@@ -18,6 +18,4 @@ export const loyaltyMethods = {
   getLoyaltyBalance: reads(ledgerBalance),
   listLoyaltyLedger: reads(listLoyaltyLedger),
   loyaltySpendable: reads(loyaltySpendable),
-
-  // Inside the transaction of a sale or a return
 };

@@ -92,7 +92,7 @@ export interface DrawerLink {
 }
 
 /** The account's side of a cash movement, inside that movement's transaction. Its audit event tells of both. */
-export function linkDrawerMovement({ db }: Pick<EngineContext, 'db'>, link: DrawerLink): void {
+export function linkDrawerMovement(db: Db, link: DrawerLink): void {
   const { tenantId, accountId, kind, at, ...entry } = link;
   bookMovementInTx(db, activeAccountRow(db, tenantId, accountId), {
     ...entry,

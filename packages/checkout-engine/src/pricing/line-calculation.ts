@@ -1,6 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { MAD_SCALE, storedAmount } from '@kavru/domain/money';
-import { HUNDRED } from '@kavru/domain/percent';
+import { HUNDRED, withoutTax } from '@kavru/domain/percent';
 import { QUANTITY_SCALE, RATE_SCALE } from '@kavru/domain/scales';
 import { type Amount, amountOf, atLeastZero, percentOf, sumOf } from '../amounts.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
@@ -147,8 +147,7 @@ export function taxOf(
     const tax = percentOf(gross, category.ratePercent);
     return { subtotal: gross, tax, total: gross.add(tax) };
   }
-  const withTax = HUNDRED.rescale(RATE_SCALE).add(Fixed.fromString(category.ratePercent, RATE_SCALE));
-  const subtotal = gross.mulExact(HUNDRED).div(withTax, gross.scale);
+  const subtotal = withoutTax(gross, category.ratePercent);
   return { subtotal, tax: gross.sub(subtotal), total: gross };
 }
 

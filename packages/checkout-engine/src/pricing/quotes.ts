@@ -6,7 +6,7 @@ import type { EngineContext } from '../context-types.ts';
 import { ticketPriceGroup } from '../customers/price-groups.ts';
 import { getDevice } from '../devices/identity.ts';
 import { localOutletId } from '../lookups.ts';
-import { CafeOrderNotOpenError } from '../order-book/order-errors.ts';
+import { CafeOrderNotOpenError, CafeOrderPriceChangedError } from '../order-book/order-errors.ts';
 import {
   frozenOf,
   linesToAnswerFor,
@@ -46,6 +46,8 @@ export interface QuoteOptions {
   businessDate?: string | undefined;
   /** The café order that these lines revise: what it holds already need no longer be on sale. */
   cafeOrderId?: string | null | undefined;
+  /** The revision of that order which these lines still are. */
+  cafeOrderRevision?: number | undefined;
 }
 
 export interface BasketToQuote extends QuoteOptions {
@@ -55,6 +57,8 @@ export interface BasketToQuote extends QuoteOptions {
 }
 
 export function quote(ctx: EngineContext, p: BasketToQuote): Quote {
+  const asSent = quoteAsSent(ctx.db, p);
+  if (asSent) return asSent;
   const { tenantId, lines, basketDiscount, businessDate, at = Date.now() } = p;
   const outletId = p.deviceId
     ? getDevice(ctx.db, p.deviceId, tenantId).outletId
@@ -72,6 +76,23 @@ export function quote(ctx: EngineContext, p: BasketToQuote): Quote {
   });
   if (!priceGroup) return result;
   return { ...result, priceGroup: { groupId: priceGroup.groupId, name: priceGroup.name } };
+}
+
+/**
+ * An order that nobody has touched is paid at the prices at which it was sent, whatever has changed since. Null when it
+ * must be sent again first, which takes today's prices.
+ */
+function quoteAsSent(db: Db, p: BasketToQuote): Quote | null {
+  const { tenantId, cafeOrderId: orderId, cafeOrderRevision, basketDiscount, at } = p;
+  if (!orderId || cafeOrderRevision === undefined) return null;
+  const { status, currentRevision } = loadOrder(db, tenantId, orderId);
+  if (status !== 'open' || currentRevision !== cafeOrderRevision) return null;
+  try {
+    return quoteCafeOrder(db, { tenantId, orderId, basketDiscount, at });
+  } catch (error) {
+    if (error instanceof CafeOrderPriceChangedError) return null;
+    throw error;
+  }
 }
 
 function asRevisionOf(

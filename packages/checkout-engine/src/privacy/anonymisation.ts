@@ -26,15 +26,15 @@ export function anonymizeCustomer(
   ctx: EngineContext,
   params: AnonymizeCustomer,
 ): Anonymized & { balance: string } {
-  const { tenantId, deviceId, customerId } = params;
-  const { staffId, customer } = openCustomer(ctx, params, 'anonymize a customer');
+  const { tenantId, customerId } = params;
+  const { author, customer } = openCustomer(ctx, params, 'anonymize a customer');
   requireNotAnonymized(customer);
   const due = getCustomerBalanceInternal(ctx.db, tenantId, customerId);
   const balance = due.toString();
   const reason = params.reason?.trim() || null;
   if (!due.isZero()) {
     const action = 'anonymize a customer who still has a balance';
-    ctx.requirePermission(staffId, 'customer.anonymize_balance', action);
+    ctx.requirePermission(author.staffId, 'customer.anonymize_balance', action);
     if (reason === null) {
       throw new AnonymizationReasonRequiredError(
         `customer ${customerId} has a balance of ${balance}: record why the identity is removed while the balance stays`,
@@ -44,7 +44,7 @@ export function anonymizeCustomer(
 
   return withTransaction(ctx.db, () => {
     const method = 'owner_request';
-    const request = { tenantId, deviceId, staffId, customerId, balance, reason, method } as const;
+    const request = { ...author, customerId, balance, reason, method } as const;
     return { ...applyAnonymization(ctx, request), balance };
   });
 }
@@ -84,9 +84,9 @@ export function applyAnonymization(ctx: EngineContext, params: Anonymization): A
   db.run(SET_PSEUDONYM, pseudonym, at, customerId);
   const notesCleared = db.run(CLEAR_NOTES, { note: ANONYMIZED_NOTE, tenantId, customerId }).changes;
   eraseTracesInTx(db, { tenantId, customerId, pseudonym });
-  if (listConsents(ctx.db, tenantId, customerId).at(-1)?.granted) {
+  if (listConsents(db, tenantId, customerId).at(-1)?.granted) {
     const decision = { tenantId, customerId, staffId: staffId ?? 'system', at };
-    insertConsent(ctx, { ...decision, granted: false, method: 'anonymization' });
+    insertConsent(db, { ...decision, granted: false, method: 'anonymization' });
   }
   db.run(RESOLVE_FLAGS, at, tenantId, customerId);
 

@@ -20,7 +20,7 @@ export interface SetContactConsent extends CustomerRequest {
 /** The customer agrees to be called, or no longer does: then the number goes. */
 export function setContactConsent(ctx: EngineContext, params: SetContactConsent): void {
   const { tenantId, deviceId, customerId, granted } = params;
-  const { staffId, customer } = openCustomer(ctx, params, "change a customer's contact consent");
+  const { author, customer } = openCustomer(ctx, params, "change a customer's contact consent");
   requireNotAnonymized(customer);
   const phone = granted ? params.phone?.trim() || customer.phone : null;
   if (granted && !phone) {
@@ -31,12 +31,10 @@ export function setContactConsent(ctx: EngineContext, params: SetContactConsent)
     const at = new Date().toISOString();
     const method = granted ? 'declared_to_staff' : 'withdrawn';
     ctx.db.run(SET_PHONE, phone, customerId);
-    insertConsent(ctx, { tenantId, customerId, granted, method, staffId, at });
+    insertConsent(ctx.db, { ...author, customerId, granted, method, at });
     enqueueCustomerProfile(ctx.db, tenantId, deviceId, customerId);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: granted ? 'customer.consent_granted' : 'customer.consent_withdrawn',
       subjectType: 'customer',
       subjectId: customerId,
@@ -57,7 +55,7 @@ export interface CorrectCustomer extends CustomerRequest {
 /** Puts a wrong name or number right. The trail says which of them changed, never what they were. */
 export function correctCustomer(ctx: EngineContext, params: CorrectCustomer): void {
   const { tenantId, deviceId, customerId } = params;
-  const { staffId, customer } = openCustomer(ctx, params, "correct a customer's details");
+  const { author, customer } = openCustomer(ctx, params, "correct a customer's details");
   requireNotAnonymized(customer);
 
   const displayName = params.displayName?.trim() ?? customer.display_name;
@@ -79,13 +77,11 @@ export function correctCustomer(ctx: EngineContext, params: CorrectCustomer): vo
     if (phoneChanged) {
       const granted = phone !== null;
       const method = granted ? 'declared_at_correction' : 'phone_removed';
-      insertConsent(ctx, { tenantId, customerId, granted, method, staffId, at });
+      insertConsent(ctx.db, { ...author, customerId, granted, method, at });
     }
     enqueueCustomerProfile(ctx.db, tenantId, deviceId, customerId);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'customer.corrected',
       subjectType: 'customer',
       subjectId: customerId,

@@ -1,6 +1,7 @@
-import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
 import { type CustomerRow, getCustomerRow } from '../customers/customer-records.ts';
 import { CustomerAnonymizedError } from '../customers/errors.ts';
+import { permittedAuthor } from '../input-rules.ts';
 
 /** Somebody at the till acts on what the shop knows about a customer. */
 export interface CustomerRequest extends StaffRequest {
@@ -12,10 +13,9 @@ export function openCustomer(
   ctx: EngineContext,
   request: CustomerRequest,
   action: string,
-): { staffId: string; customer: CustomerRow } {
-  const { staffId } = ctx.auth(request.sessionId, request.tenantId, request.deviceId);
-  ctx.requirePermission(staffId, 'customer.privacy', action);
-  return { staffId, customer: getCustomerRow(ctx.db, request.customerId, request.tenantId) };
+): { author: Author; customer: CustomerRow } {
+  const author = permittedAuthor(ctx, request, 'customer.privacy', action);
+  return { author, customer: getCustomerRow(ctx.db, request.customerId, request.tenantId) };
 }
 
 /** An identity that was removed cannot be given back. */

@@ -52,8 +52,8 @@ const PARKED_BASKETS = `SELECT draft_id AS draftId, status, label, created_at AS
 /** Also for a customer who was anonymised: what is left then names nobody. */
 export function exportCustomerData(ctx: EngineContext, params: CustomerRequest): CustomerDataExport {
   const { db } = ctx;
-  const { tenantId, deviceId, customerId } = params;
-  const { staffId, customer } = openCustomer(ctx, params, "export a customer's personal data");
+  const { tenantId, customerId } = params;
+  const { author, customer } = openCustomer(ctx, params, "export a customer's personal data");
   const exportedAt = new Date().toISOString();
   const data: CustomerDataExport = {
     exportedAt,
@@ -73,9 +73,7 @@ export function exportCustomerData(ctx: EngineContext, params: CustomerRequest):
     parkedBaskets: db.all<ExportedBasket>(PARKED_BASKETS, tenantId, customerId),
   };
   ctx.audit({
-    tenantId,
-    deviceId,
-    staffId,
+    ...author,
     action: 'customer.data_exported',
     subjectType: 'customer',
     subjectId: customerId,

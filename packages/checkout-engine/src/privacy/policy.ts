@@ -1,6 +1,7 @@
 import { EVIDENCE_YEARS_MIN, INACTIVE_YEARS_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -43,9 +44,7 @@ const SET_POLICY = `UPDATE privacy_policy SET inactive_customer_years = @inactiv
   WHERE id = 1`;
 
 export function setPrivacyPolicy(ctx: EngineContext, params: SetPrivacyPolicy): PrivacyPolicy {
-  const { tenantId, deviceId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'privacy.policy', 'change the data-retention policy');
+  const author = permittedAuthor(ctx, params, 'privacy.policy', 'change the data-retention policy');
   const current = getPrivacyPolicy(ctx.db);
   const inactiveCustomerYears = params.inactiveCustomerYears ?? current.inactiveCustomerYears;
   const evidenceRetentionYears = params.evidenceRetentionYears ?? current.evidenceRetentionYears;
@@ -64,12 +63,10 @@ export function setPrivacyPolicy(ctx: EngineContext, params: SetPrivacyPolicy): 
       ...years,
       autoAnonymizeInactive: autoAnonymizeInactive ? 1 : 0,
       at,
-      staffId,
+      staffId: author.staffId,
     });
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'privacy.policy_set',
       subjectType: 'privacy_policy',
       subjectId: '1',

@@ -1,5 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { cutText, permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -68,10 +69,9 @@ const RESOLVE_FLAG = `UPDATE retention_flag SET resolved_at = ?, resolution = ?
   WHERE flag_id = ? AND tenant_id = ? AND resolved_at IS NULL`;
 
 export function resolveRetentionFlag(ctx: EngineContext, params: ResolveRetentionFlag): void {
-  const { tenantId, deviceId, flagId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'privacy.retention', 'resolve a retention flag');
-  const resolution = params.resolution.trim().slice(0, MAX_RESOLUTION);
+  const { tenantId, flagId } = params;
+  const author = permittedAuthor(ctx, params, 'privacy.retention', 'resolve a retention flag');
+  const resolution = cutText(params.resolution.trim(), MAX_RESOLUTION);
   if (resolution === '') throw new RangeError('a resolution note is required');
 
   withTransaction(ctx.db, () => {
@@ -79,9 +79,7 @@ export function resolveRetentionFlag(ctx: EngineContext, params: ResolveRetentio
     const { changes } = ctx.db.run(RESOLVE_FLAG, at, resolution, flagId, tenantId);
     if (changes === 0) throw new RangeError(`no open retention flag ${flagId}`);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'privacy.retention_flag_resolved',
       subjectType: 'retention_flag',
       subjectId: flagId,

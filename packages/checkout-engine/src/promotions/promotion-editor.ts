@@ -7,6 +7,7 @@ import {
 import { categoryExists } from '../catalogue/categories.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -63,9 +64,8 @@ const UPDATE_PROMOTION = `UPDATE promotion SET name = @name, kind = @kind, targe
 /** Creates or changes a promotion of this till. Nobody else learns of it: it stays on the till. */
 export function savePromotion(ctx: EngineContext, params: SavePromotion): Promotion {
   const { db } = ctx;
-  const { tenantId, deviceId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'promotion.manage', 'manage promotions');
+  const { tenantId } = params;
+  const author = permittedAuthor(ctx, params, 'promotion.manage', 'manage promotions');
   const editedId = params.promotionId || null;
   if (editedId !== null) refuseCentral(db.get<PromotionRow>(PROMOTION, tenantId, editedId));
   const definition = checkedDefinition(db, tenantId, params.promotion);
@@ -84,15 +84,13 @@ export function savePromotion(ctx: EngineContext, params: SavePromotion): Promot
       promotionId,
       now: new Date().toISOString(),
     };
-    if (stored === null) db.run(INSERT_PROMOTION, { ...row, tenantId, staffId });
+    if (stored === null) db.run(INSERT_PROMOTION, { ...row, ...author });
     else db.run(UPDATE_PROMOTION, row);
 
     const saved = hydratePromotion(db.get<PromotionRow>(PROMOTION, tenantId, promotionId)!);
     const { name, kind, active, startsAt, endsAt, outletIds } = saved;
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: stored === null ? 'promotion.created' : 'promotion.updated',
       subjectType: 'promotion',
       subjectId: promotionId,

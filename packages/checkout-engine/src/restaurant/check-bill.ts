@@ -59,6 +59,19 @@ export function printCheckBill(ctx: EngineContext, params: CheckRequest): CheckB
   });
 }
 
+const SET_GUESTS_PAYING = 'UPDATE cafe_order SET guests_paying = ? WHERE order_id = ?';
+
+/** Guests pay a divided bill one by one. Another till would ask them again, so it does not get the check meanwhile. */
+export function setGuestsPaying(ctx: EngineContext, params: CheckRequest & { paying: boolean }): void {
+  const { db } = ctx;
+  const { orderId, paying } = params;
+  const acting = begin(ctx, params);
+  withTransaction(db, () => {
+    openCheck(db, acting, orderId);
+    db.run(SET_GUESTS_PAYING, paying ? 1 : 0, orderId);
+  });
+}
+
 function perPerson(total: string, covers: number | null, scale: number): string | null {
   if (covers === null || covers < 2) return null;
   return storedAmount(total, scale)

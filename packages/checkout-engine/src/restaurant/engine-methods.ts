@@ -1,5 +1,5 @@
 import { reads, writes } from '../contexts.ts';
-import { printCheckBill } from './check-bill.ts';
+import { printCheckBill, setGuestsPaying } from './check-bill.ts';
 import { changeCheckServer, moveCheck } from './check-place.ts';
 import { fireCourse } from './claim-course.ts';
 import { compCheckLine, uncompCheckLine } from './comps.ts';
@@ -31,6 +31,7 @@ export const restaurantMethods = {
   cardShowsFire: reads(cardShowsFire),
 
   printCheckBill: writes(printCheckBill),
+  setGuestsPaying: writes(setGuestsPaying),
   changeCheckServer: writes(changeCheckServer),
   moveCheck: writes(moveCheck),
   transferCheckLines: writes(transferCheckLines),

@@ -154,6 +154,17 @@ test.each([
   ]);
 });
 
+test('a check stays at its till once guests have paid a part of it, or of the one that joined it', () => {
+  const { engine, db, on, seat } = openRestaurant();
+  const [first, second] = [seat([of('coffee', '1')]), seat([of('salad', '1')])];
+  const paying = () => db.all('SELECT order_id FROM cafe_order WHERE guests_paying = 1 ORDER BY rowid');
+  engine.setGuestsPaying({ ...on(first), paying: true });
+  engine.mergeChecks({ ...on(first), intoOrderId: second });
+  expect(paying()).toEqual([{ order_id: first }, { order_id: second }]);
+  engine.setGuestsPaying({ ...on(second), paying: false });
+  expect(paying()).toEqual([{ order_id: first }]);
+});
+
 test('a line that was ordered again under its old id can join its twin, and both are paid', () => {
   const { engine, on, seat, current, splitOff, orderMore, pay } = openRestaurant();
   const first = seat([of('coffee', '1'), of('salad', '1')]);

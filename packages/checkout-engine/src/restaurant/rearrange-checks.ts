@@ -82,6 +82,7 @@ export function mergeChecks(
 
     writeRevisionInTx(db, op, to, received);
     db.run(SET_COVERS, covers, intoOrderId);
+    db.run(CARRY_GUESTS_PAYING, intoOrderId, from.orderId);
     carryOverInTx(db, op, plan, from, to);
     writeRevisionInTx(db, op, from, { ...sent, kind: 'cancelled', reason: 'merged' });
     dropNotify(db, from.orderId, 'cancelled', op.at);
@@ -183,6 +184,8 @@ function seatBeside(
 // What the three have in common
 
 const SET_COVERS = 'UPDATE cafe_order SET covers = ? WHERE order_id = ?';
+const CARRY_GUESTS_PAYING = `UPDATE cafe_order SET guests_paying = 1 WHERE order_id = ?
+  AND EXISTS (SELECT 1 FROM cafe_order WHERE order_id = ? AND guests_paying = 1)`;
 
 function openBoth(db: Db, op: Operation, toOrderId: string): { from: Check; to: Check } {
   const from = openCheck(db, op, op.orderId);

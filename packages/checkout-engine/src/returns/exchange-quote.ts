@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { isZeroAmount } from '@kavru/domain/money';
 import type { EngineContext } from '../context-types.ts';
 import { ticketPriceGroup } from '../customers/price-groups.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -17,6 +18,8 @@ import type { Return } from './return-record.ts';
 import { getSaleRowForReturn, refuseCafeSale } from './return-request.ts';
 
 export interface ExchangeQuote extends ExchangeAmounts {
+  /** What the refund takes off the customer's carnet first, if anything. */
+  refundToCredit?: string;
   /** This and the next only when a customer group's prices apply to the new goods. */
   priceGroup?: { groupId: string; name: string };
   newLines?: { productId: string; unitPrice: string; listUnitPrice?: string }[];
@@ -34,7 +37,7 @@ export function quoteExchange(ctx: EngineContext, request: GoodsToExchange): Exc
   const priceGroup = ticketPriceGroup(ctx, tenantId, exchangePriceCustomer(db, request), staffId);
   const priced = newLines.length === 0 ? null : priceNewLines(db, request, { priceGroup, at: Date.now() });
 
-  const { refundCash } = previewReturn(ctx, {
+  const { refundCash, refundToCredit } = previewReturn(ctx, {
     request: {
       returnId: newId(),
       originalSaleId,
@@ -55,9 +58,10 @@ export function quoteExchange(ctx: EngineContext, request: GoodsToExchange): Exc
     Fixed.fromString(refundCash!, scale),
     priced?.total ?? Fixed.zero(scale),
   );
-  if (!priceGroup || !priced?.basket.groupPriced) return amounts;
+  const quote = { ...amounts, ...(!isZeroAmount(refundToCredit!) && { refundToCredit }) };
+  if (!priceGroup || !priced?.basket.groupPriced) return quote;
   return {
-    ...amounts,
+    ...quote,
     priceGroup: { groupId: priceGroup.groupId, name: priceGroup.name },
     newLines: priced.basket.lines.map(({ productId, unitPrice, listUnitPrice }) => ({
       productId,

@@ -102,6 +102,9 @@ describe('an exchange', () => {
 
   it('of goods bought on credit lowers the debt first: only the rest pays for the new ones', () => {
     const coat = sold('coat', credit('40'), cash('10'));
+    expect(shop.engine.quoteExchange(forNew(coat, [of('shirt', '1')]))).toMatchObject({
+      ...{ refundTotal: '10.00', refundToCredit: '40.00', netDue: '20.00' },
+    });
     expect(swap(coat, [of('shirt', '1')], [cash('20')])).toMatchObject({
       ...{ refundTotal: '10.00', newTotal: '30.00', netDue: '20.00', netRefund: '0.00' },
       return: { refundTotal: '50.00', refundToCredit: '40.00' },

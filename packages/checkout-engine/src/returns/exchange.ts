@@ -24,7 +24,7 @@ import {
   settleExchange,
 } from './exchange-settlement.ts';
 import { postReturnInTx } from './post-return.ts';
-import { getReturnByReturnId, type Return } from './return-record.ts';
+import { type Return, repeatReturn } from './return-record.ts';
 import {
   assertNotPreparedLineIds,
   getSaleRowForReturn,
@@ -223,7 +223,7 @@ function getExchange(db: Db, tenantId: string, exchangeId: string): Exchange | n
   const { returnId, saleId, ...amounts } = row;
   return {
     exchangeId,
-    return: getReturnByReturnId(db, tenantId, returnId)!,
+    return: repeatReturn(db, tenantId, returnId)!,
     sale: getSaleById(db, tenantId, saleId)!,
     ...amounts,
   };

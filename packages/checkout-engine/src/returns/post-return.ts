@@ -254,7 +254,7 @@ function restoreStock(
   const back = { tenantId, outletId, saleId, originalLineId, returnLineId, quantity, at };
   const recipeLine = getSaleLineRecipe(db, originalLineId);
   if (recipeLine?.saleId !== saleId) {
-    restoreStockForReturnLine({ db }, { ...back, productId });
+    restoreStockForReturnLine(db, { ...back, productId });
     return null;
   }
   const restored = restoreRecipeForReturnLine(db, { ...back, recipeLine });

@@ -268,7 +268,7 @@ function takeFromStock(
     const optionIds = expandOptionIds(line.modifiers);
     writeRecipeConsumptionInTx(db, { ...sold, plan: plan.recipes, recipe, optionIds });
   } else {
-    consumeStockForSaleLine({ db }, { ...sold, productId, lotId: lotId || null });
+    consumeStockForSaleLine(db, { ...sold, productId, lotId: lotId || null });
   }
 }
 

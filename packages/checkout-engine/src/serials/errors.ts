@@ -25,9 +25,20 @@ export class ImeiOverrideReasonRequiredError extends Error {}
 /** Not one serial number for each whole unit of the line. */
 export class SerialRequiredError extends Error {}
 export class SerialDuplicateError extends Error {}
+
+/** A delivery or a ticket can name many units: the refusal tells which one is meant. */
+class UnitRefusedError extends Error {
+  readonly serial: string;
+
+  constructor(serial: string, why: string) {
+    super(`serial number ${serial} ${why}`);
+    this.serial = serial;
+  }
+}
+
 /** The unit cannot come into stock: it is there already, was sold, or is on its way. */
-export class SerialAlreadyKnownError extends Error {}
+export class SerialAlreadyKnownError extends UnitRefusedError {}
 /** The unit cannot leave this outlet's stock: it is not in it. */
-export class SerialNotInStockError extends Error {}
+export class SerialNotInStockError extends UnitRefusedError {}
 /** The sale line did not sell the unit, or the unit came back already. */
 export class SerialNotOnSaleError extends Error {}

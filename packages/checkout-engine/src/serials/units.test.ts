@@ -59,12 +59,12 @@ test('no unit comes into stock twice', () => {
   bringIn('received', ['HERE', 'SOLD', 'SENT']);
   sell('line', ['SOLD']);
   takeOut('transfer_out', ['SENT']);
-  for (const [serial, message] of [
-    ['HERE', 'serial number HERE is already in stock'],
-    ['SOLD', "serial number SOLD was sold: take it back through its sale's return"],
-    ['SENT', 'serial number SENT is already in transit to another outlet'],
+  for (const [serial, why] of [
+    ['HERE', 'is already in stock'],
+    ['SOLD', "was sold: take it back through its sale's return"],
+    ['SENT', 'is already in transit to another outlet'],
   ] as const) {
-    expect(() => bringIn('received', [serial])).toThrow(new SerialAlreadyKnownError(message));
+    expect(() => bringIn('received', [serial])).toThrow(new SerialAlreadyKnownError(serial, why));
   }
   bringIn('transfer_in', ['SENT'], { allowInTransit: true });
   expect(unit('SENT')).toMatchObject({ status: 'in_stock' });
@@ -83,9 +83,7 @@ test('only a unit in stock here can leave', () => {
     ['SENT', 'not in stock: in transit to another outlet'],
     ['LOST', 'not in stock: removed from stock'],
   ] as const) {
-    expect(() => sell('line 2', [serial])).toThrow(
-      new SerialNotInStockError(`serial number ${serial} is ${where}`),
-    );
+    expect(() => sell('line 2', [serial])).toThrow(new SerialNotInStockError(serial, `is ${where}`));
   }
 });
 

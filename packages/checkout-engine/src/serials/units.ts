@@ -58,9 +58,10 @@ export function assertCanStockIn(db: Db, units: UnitsIn): void {
 function assertUnitCanComeIn(unit: Unit | undefined, serial: string, allowInTransit = false): void {
   if (!unit || unit.status === 'gone' || (unit.status === 'in_transit' && allowInTransit)) return;
   throw new SerialAlreadyKnownError(
+    serial,
     unit.status === 'sold'
-      ? `serial number ${serial} was sold: take it back through its sale's return`
-      : `serial number ${serial} is already ${STATUS_WORDS[unit.status]}`,
+      ? "was sold: take it back through its sale's return"
+      : `is already ${STATUS_WORDS[unit.status]}`,
   );
 }
 
@@ -118,7 +119,7 @@ export function assertInStock(db: Db, units: UnitsOut): void {
 function unitInStock(db: Db, units: UnitsOut, serial: string): Unit {
   const unit = unitOf(db, units, serial);
   if (unit?.status === 'in_stock' && unit.outletId === units.outletId) return unit;
-  throw new SerialNotInStockError(`serial number ${serial} is ${whereInstead(unit)}`);
+  throw new SerialNotInStockError(serial, `is ${whereInstead(unit)}`);
 }
 
 function whereInstead(unit: Unit | undefined): string {

@@ -6,6 +6,7 @@ import { getProduct } from '../catalogue/product-record.ts';
 import { SerialTrackingError } from '../catalogue/serial-tracking.ts';
 import type { EngineContext } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { type FailingImeis, serialsForLine } from '../serials/line-check.ts';
 import { assertCanStockIn, assertInStock } from '../serials/units.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -34,8 +35,12 @@ export function adjustStock(ctx: EngineContext, params: AdjustStock): StaffMovem
   const { deviceId, productId, reason } = params;
   const { tenantId, outletId } = params.scope;
   getDevice(ctx.db, deviceId, tenantId);
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'stock.adjust', 'adjust stock (count, waste, damage)');
+  const author = permittedAuthor(
+    ctx,
+    { ...params, tenantId },
+    'stock.adjust',
+    'adjust stock (count, waste, damage)',
+  );
   getProduct(ctx.db, productId, tenantId);
   const quantityDelta = Fixed.fromString(params.quantityDelta, QUANTITY_SCALE);
   if (quantityDelta.isZero()) throw new RangeError('stock adjustment quantity delta cannot be zero');
@@ -45,9 +50,10 @@ export function adjustStock(ctx: EngineContext, params: AdjustStock): StaffMovem
   const quantity = comesIn ? quantityDelta : quantityDelta.neg();
   const line = { productId, quantity, serials: params.serials, what: 'a stock adjustment', imei };
   const plan = serialsForLine(ctx.db, line);
-  if (plan) ctx.requirePermission(staffId, 'serial.adjust', 'correct serial numbers');
+  if (plan) ctx.requirePermission(author.staffId, 'serial.adjust', 'correct serial numbers');
   const override = checkImeiOverride(ctx.db, {
-    ...{ tenantId, deviceId, staffId, failing: imei.failing },
+    ...author,
+    failing: imei.failing,
     override: params.imeiOverride,
   });
   if (plan) {
@@ -60,7 +66,7 @@ export function adjustStock(ctx: EngineContext, params: AdjustStock): StaffMovem
   }
 
   return withTransaction(ctx.db, () => {
-    const place = { tenantId, outletId, deviceId, staffId };
+    const place = { ...author, outletId };
     const movement = insertStockMovement(ctx, {
       ...place,
       ...{ productId, quantityDelta, reason, unitCost: null, supplierId: null },

@@ -1,6 +1,7 @@
 import { productExists } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { localOutletId } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -22,8 +23,7 @@ const CLEAR_BIN = 'DELETE FROM product_bin WHERE tenant_id = ? AND outlet_id = ?
 
 export function setProductBin(ctx: EngineContext, params: SetProductBin): { bin: string | null } {
   const { tenantId, deviceId, productId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'stock.settings', "set a product's bin");
+  const author = permittedAuthor(ctx, params, 'stock.settings', "set a product's bin");
   if (!productExists(ctx.db, tenantId, productId)) throw new RangeError(`unknown product ${productId}`);
   const { outletId } = getDevice(ctx.db, deviceId, tenantId);
   const bin = params.bin?.trim() || null;
@@ -32,12 +32,10 @@ export function setProductBin(ctx: EngineContext, params: SetProductBin): { bin:
     if (bin === null) ctx.db.run(CLEAR_BIN, tenantId, outletId, productId);
     else {
       const updatedAt = new Date().toISOString();
-      ctx.db.run(SAVE_BIN, { tenantId, outletId, productId, bin, updatedAt, staffId });
+      ctx.db.run(SAVE_BIN, { ...author, outletId, productId, bin, updatedAt });
     }
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'stock.bin_set',
       subjectType: 'product',
       subjectId: productId,

@@ -1,6 +1,14 @@
 /** No such lot, or not a lot of this product. */
 export class LotNotFoundError extends Error {}
-export class LotRecalledError extends Error {}
+export class LotRecalledError extends Error {
+  /** Which article of a ticket is meant. */
+  readonly productName: string | undefined;
+
+  constructor(message: string, productName?: string) {
+    super(message);
+    this.productName = productName;
+  }
+}
 /** The lot chosen for a sale expired before the sale's business date. */
 export class LotExpiredError extends Error {}
 /** A lot-tracked product was received without a lot number, or an expiry date came without one. */

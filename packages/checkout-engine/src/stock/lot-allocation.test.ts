@@ -41,18 +41,15 @@ function shopWithLots(lots: Record<string, TestLot>, tracked = true) {
     writeMovementInTx(db, { ...place, quantityDelta, reason: 'receipt', occurredAt: AT, lotId });
   }
   const sell = (amount: string, lotId: string | null = null, lineId = newId(), store: Db = db) =>
-    consumeStockForSaleLine(
-      { db: store },
-      {
-        ...place,
-        lineId,
-        saleId: 'sale',
-        quantity: quantity(amount),
-        lotId,
-        businessDate: DAY_OF_SALE,
-        at: AT,
-      },
-    );
+    consumeStockForSaleLine(store, {
+      ...place,
+      lineId,
+      saleId: 'sale',
+      quantity: quantity(amount),
+      lotId,
+      businessDate: DAY_OF_SALE,
+      at: AT,
+    });
   return { ...shop, place, sell };
 }
 
@@ -128,7 +125,10 @@ test.each<[string, Record<string, TestLot>, string, string, string[]]>([
 test('goods in a recalled lot are not sold, neither by choice nor for want of others', () => {
   const shop = shopWithLots({ A: { holds: '3', recalled: true }, B: { holds: '1' } });
   expect(() => shop.sell('2')).toThrow(
-    new LotRecalledError('the remaining stock of this product is in a recalled lot; it cannot be sold'),
+    new LotRecalledError(
+      'the remaining stock of this product is in a recalled lot; it cannot be sold',
+      'milk',
+    ),
   );
   expect(() => shop.sell('1', 'A')).toThrow(new LotRecalledError('lot A is recalled and cannot be sold'));
 });
@@ -179,7 +179,7 @@ test('a return gives back to the last lot first, to none more than it gave, also
       product_id: 'milk',
     });
     const line = { ...shop.place, originalLineId: 'line', returnLineId, saleId: 'sale', at: AT };
-    return described(restoreStockForReturnLine({ db }, { ...line, quantity: quantity(amount) }));
+    return described(restoreStockForReturnLine(db, { ...line, quantity: quantity(amount) }));
   };
   expect(giveBack('3')).toBe('B 2.000, A 1.000');
   expect(giveBack('2')).toBe('A 1.000');

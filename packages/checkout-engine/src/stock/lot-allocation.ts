@@ -1,7 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { quantityOfMilli, smallerOf } from '../amounts.ts';
-import type { EngineContext } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { milliExpr } from '../store/schema/stock.ts';
 import { LotExpiredError, LotRecalledError } from './errors.ts';
@@ -49,8 +48,7 @@ const INSERT_SALE_LINE_LOT =
  * Takes a sold quantity out of stock, inside the sale's transaction, and gives the lots it came from. A sale is
  * never refused for lack of stock, only when the goods lie in a recalled lot.
  */
-export function consumeStockForSaleLine(ctx: Pick<EngineContext, 'db'>, line: SoldStock): LotQuantity[] {
-  const { db } = ctx;
+export function consumeStockForSaleLine(db: Db, line: SoldStock): LotQuantity[] {
   const { lots, withoutLot } = splitSale(db, line);
   const takeOut = (quantity: Fixed, lotId: string | null) =>
     writeMovementInTx(db, { ...movementOf(line), reason: 'sale', quantityDelta: quantity.neg(), lotId });
@@ -64,13 +62,13 @@ export function consumeStockForSaleLine(ctx: Pick<EngineContext, 'db'>, line: So
   });
 }
 
-const TRACKS_LOTS = 'SELECT 1 FROM product WHERE product_id = ? AND track_lots = 1';
+const NAME_IF_IN_LOTS = 'SELECT name_fr AS name FROM product WHERE product_id = ? AND track_lots = 1';
 
 function splitSale(db: Db, line: SoldStock): Split {
   if (line.lotId !== null)
     return { lots: [chosenLot(db, line, line.lotId)], withoutLot: Fixed.zero(QUANTITY_SCALE) };
-  if (!db.get(TRACKS_LOTS, line.productId)) return { lots: [], withoutLot: line.quantity };
-  return firstExpiryFirst(db, line);
+  const product = db.get<{ name: string }>(NAME_IF_IN_LOTS, line.productId);
+  return product ? firstExpiryFirst(db, line, product.name) : { lots: [], withoutLot: line.quantity };
 }
 
 /** The whole quantity comes from the chosen lot, even when that takes the lot below zero: the goods are there. */
@@ -86,7 +84,7 @@ function chosenLot(db: Db, line: SoldStock, lotId: string): LotShare {
 }
 
 /** Expired goods are taken only when no lot in date has any left. */
-function firstExpiryFirst(db: Db, line: SoldStock): Split {
+function firstExpiryFirst(db: Db, line: SoldStock, productName: string): Split {
   const held = lotsWithGoods(db, line.tenantId, line.outletId, line.productId);
   const sellable = held.filter((lot) => lot.recalledAt === null);
   const inDate = sellable.filter((lot) => !expiredOn(lot, line.businessDate));
@@ -101,7 +99,8 @@ function firstExpiryFirst(db: Db, line: SoldStock): Split {
     remaining = remaining.sub(quantity);
   }
   if (!remaining.isZero() && sellable.length < held.length) {
-    throw new LotRecalledError('the remaining stock of this product is in a recalled lot; it cannot be sold');
+    const why = 'the remaining stock of this product is in a recalled lot; it cannot be sold';
+    throw new LotRecalledError(why, productName);
   }
   return { lots, withoutLot: remaining };
 }
@@ -145,11 +144,7 @@ const INSERT_RETURN_LINE_LOT = `INSERT INTO return_line_lot (return_line_id, ori
  * Puts a returned quantity back into stock, inside the return's transaction, and gives the lots that took it:
  * those it came from, the last one first, recalled and expired ones included.
  */
-export function restoreStockForReturnLine(
-  ctx: Pick<EngineContext, 'db'>,
-  line: ReturnedStock,
-): LotQuantity[] {
-  const { db } = ctx;
+export function restoreStockForReturnLine(db: Db, line: ReturnedStock): LotQuantity[] {
   const { lots, withoutLot } = splitReturn(db, line);
   const bringIn = (quantity: Fixed, lotId: string | null) =>
     writeMovementInTx(db, { ...movementOf(line), reason: 'return', quantityDelta: quantity, lotId });

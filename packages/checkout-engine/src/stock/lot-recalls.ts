@@ -1,5 +1,6 @@
 import { milliToQuantity } from '../amounts.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { LotNotFoundError } from './errors.ts';
@@ -17,9 +18,8 @@ const RECALL = `UPDATE stock_lot SET recalled_at = ?, recall_reason = ?, recalle
 
 /** From now on nothing of the lot is sold. A recall is final; recalling a lot again changes nothing. */
 export function recallLot(ctx: EngineContext, params: RecallLot): void {
-  const { tenantId, deviceId, lotId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'stock.recall', 'recall a lot');
+  const { tenantId, lotId } = params;
+  const author = permittedAuthor(ctx, params, 'stock.recall', 'recall a lot');
   const reason = params.reason.trim();
   if (reason === '') throw new RangeError('a recall needs a reason');
   const lot = ctx.db.get<Lot>(LOT_BY_ID, lotId, tenantId);
@@ -27,11 +27,9 @@ export function recallLot(ctx: EngineContext, params: RecallLot): void {
   if (lot.recalledAt !== null) return;
 
   withTransaction(ctx.db, () => {
-    ctx.db.run(RECALL, new Date().toISOString(), reason, staffId, lotId);
+    ctx.db.run(RECALL, new Date().toISOString(), reason, author.staffId, lotId);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'stock.lot_recalled',
       subjectType: 'stock_lot',
       subjectId: lotId,

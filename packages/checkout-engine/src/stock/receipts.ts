@@ -7,6 +7,7 @@ import { getProduct } from '../catalogue/product-record.ts';
 import type { Author, EngineContext } from '../context-types.ts';
 import { getSupplierRow } from '../customers/supplier-records.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { type FailingImeis, serialsForLine } from '../serials/line-check.ts';
 import { assertCanStockIn } from '../serials/units.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -36,8 +37,7 @@ export function receiveStock(ctx: EngineContext, params: ReceiveStock): StaffMov
   const { deviceId, productId } = params;
   const { tenantId, outletId } = params.scope;
   getDevice(ctx.db, deviceId, tenantId);
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'stock.receive', 'receive stock');
+  const author = permittedAuthor(ctx, { ...params, tenantId }, 'stock.receive', 'receive stock');
   getProduct(ctx.db, productId, tenantId);
   const supplier = params.supplierId ? getSupplierRow(ctx.db, params.supplierId, tenantId) : null;
   const quantity = Fixed.fromString(params.quantity, QUANTITY_SCALE);
@@ -50,12 +50,13 @@ export function receiveStock(ctx: EngineContext, params: ReceiveStock): StaffMov
   const plan = serialsForLine(ctx.db, line);
   if (plan) assertCanStockIn(ctx.db, { tenantId, productId, serials: plan.serials });
   const override = checkImeiOverride(ctx.db, {
-    ...{ tenantId, deviceId, staffId, failing: imei.failing },
+    ...author,
+    failing: imei.failing,
     override: params.imeiOverride,
   });
 
   return withTransaction(ctx.db, () => {
-    const place = { tenantId, outletId, deviceId, staffId };
+    const place = { ...author, outletId };
     const movement = receiveStockInTx(ctx, {
       ...place,
       productId,

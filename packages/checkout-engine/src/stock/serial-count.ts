@@ -9,8 +9,9 @@ import {
 } from '../approvals/imei-override.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import { SerialTrackingError, trackingOf } from '../catalogue/serial-tracking.ts';
-import type { EngineContext } from '../context-types.ts';
+import type { Author, EngineContext } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { businessDateNow } from '../locale/settings.ts';
 import { SerialInvalidError } from '../serials/errors.ts';
 import { enqueueSerialEvents, type SerialChange } from '../serials/events.ts';
@@ -61,16 +62,13 @@ export function countSerials(ctx: EngineContext, params: CountSerials): SerialCo
   const { scope, deviceId, productId } = params;
   const { tenantId, outletId } = scope;
   getDevice(ctx.db, deviceId, tenantId);
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'serial.adjust', 'count serial numbers');
+  const author = permittedAuthor(ctx, { ...params, tenantId }, 'serial.adjust', 'count serial numbers');
   getProduct(ctx.db, productId, tenantId);
 
   const imei: FailingImeis = { failing: [] };
   const units = compareWithStock(ctx.db, params, imei);
   const override = checkImeiOverride(ctx.db, {
-    tenantId,
-    deviceId,
-    staffId,
+    ...author,
     failing: imei.failing,
     override: params.imeiOverride,
     documentId: newId(),
@@ -90,7 +88,7 @@ export function countSerials(ctx: EngineContext, params: CountSerials): SerialCo
   if (delta.isZero() && added.length === 0 && removed.length === 0) return { ...result, movement: null };
 
   return withTransaction(ctx.db, () => {
-    const movement = writeCount(ctx, params, { staffId, delta, override, result });
+    const movement = writeCount(ctx, params, { author, delta, override, result });
     return { ...result, movement };
   });
 }
@@ -129,28 +127,27 @@ function compareWithStock(db: Db, params: CountSerials, imei: FailingImeis): Cou
 }
 
 interface Decision {
-  staffId: string;
+  author: Author;
   delta: Fixed;
   override: ImeiOverridePlan | null;
   result: Omit<SerialCount, 'movement'>;
 }
 
 function writeCount(ctx: EngineContext, params: CountSerials, decision: Decision): MovementRecord | null {
-  const { deviceId, productId } = params;
-  const { tenantId, outletId } = params.scope;
-  const { staffId, delta, result } = decision;
+  const { productId } = params;
+  const { outletId } = params.scope;
+  const { author, delta, result } = decision;
+  const { tenantId, deviceId, staffId } = author;
   const at = new Date().toISOString();
   const note = params.note?.trim() || null;
   const movement = delta.isZero()
     ? null
     : insertStockMovement(ctx, {
-        tenantId,
+        ...author,
         outletId,
-        deviceId,
         productId,
         quantityDelta: delta,
         reason: 'count',
-        staffId,
         unitCost: null,
         supplierId: null,
         note: note ?? 'Inventaire des numéros de série',
@@ -172,18 +169,10 @@ function writeCount(ctx: EngineContext, params: CountSerials, decision: Decision
     ...stockOut(ctx.db, { ...change, kind: 'count_removed', serials: result.removed }),
     ...stockIn(ctx.db, { ...change, kind: 'count_added', serials: result.added }),
   ];
-  recordImeiOverride(ctx, decision.override, {
-    tenantId,
-    deviceId,
-    staffId,
-    operation: 'serial_count',
-    documentId,
-  });
+  recordImeiOverride(ctx, decision.override, { ...author, operation: 'serial_count', documentId });
   const { productId: _, ...detail } = result;
   ctx.audit({
-    tenantId,
-    deviceId,
-    staffId,
+    ...author,
     action: 'stock.serial_count',
     subjectType: 'product',
     subjectId: productId,

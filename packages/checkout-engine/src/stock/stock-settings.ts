@@ -4,6 +4,7 @@ import type { Product } from '../catalogue/product-record.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import { SerialTrackingError } from '../catalogue/serial-tracking.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { IngredientLotTrackedError } from './errors.ts';
@@ -36,9 +37,8 @@ const SAVE_SETTINGS = `UPDATE product SET track_lots = @trackLots, stock_min = @
 
 /** These settings belong to this till: they are no change of the catalogue that the cloud is told of. */
 export function setStockSettings(ctx: EngineContext, params: SetStockSettings): Product {
-  const { tenantId, deviceId, productId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'stock.settings', "change a product's stock settings");
+  const { tenantId, productId } = params;
+  const author = permittedAuthor(ctx, params, 'stock.settings', "change a product's stock settings");
   const product = getProduct(ctx.db, productId, tenantId);
   const settings = settingsAfter(ctx.db, product, params);
   if (params.trackLots) assertLotsFit(ctx.db, product);
@@ -46,9 +46,7 @@ export function setStockSettings(ctx: EngineContext, params: SetStockSettings): 
   return withTransaction(ctx.db, () => {
     ctx.db.run(SAVE_SETTINGS, { ...settings, trackLots: settings.trackLots ? 1 : 0, productId });
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'catalogue.stock_settings_updated',
       subjectType: 'product',
       subjectId: productId,

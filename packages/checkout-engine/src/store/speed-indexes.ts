@@ -45,6 +45,8 @@ const SPEED_INDEXES = [
   `idx_kitchen_ticket_paper_owed ON kitchen_ticket (tenant_id, delivery, delivered_via)
     WHERE fallback_at IS NOT NULL AND acknowledged_at IS NULL AND print_count = 0`,
   `idx_kitchen_ticket_undelivered ON kitchen_ticket (tenant_id, created_at) WHERE ${TICKET_UNDELIVERED}`,
+  `idx_kitchen_ticket_on_screen ON kitchen_ticket (tenant_id, created_at)
+    WHERE route = 'screen' AND fallback_at IS NULL AND acknowledged_at IS NULL AND delivery <> 'superseded'`,
   'idx_kitchen_ticket_ready ON kitchen_ticket (tenant_id, ready_at) WHERE ready_at IS NOT NULL',
   'idx_cafe_order_recent ON cafe_order (tenant_id, created_at)',
   'idx_cafe_order_handed_over ON cafe_order (tenant_id, handed_over_at) WHERE handed_over_at IS NOT NULL',

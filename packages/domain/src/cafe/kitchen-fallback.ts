@@ -1,3 +1,5 @@
+import { HOUR_MS } from '../time/spans.ts';
+
 /** Why a ticket that was meant for a kitchen screen went to paper, in the order of the reports. */
 export const KDS_FALLBACK_REASONS = [
   'screen_offline',
@@ -9,6 +11,11 @@ export const KDS_FALLBACK_REASONS = [
   'hub_offline',
 ] as const;
 export type KdsFallbackReason = (typeof KDS_FALLBACK_REASONS)[number];
+
+/** How long a kitchen screen keeps an order that nobody marked ready. */
+export const KDS_SHOWN_MS = 18 * HOUR_MS;
+/** How long somebody may wait for such an order: shorter than any night, longer than a meal with dessert. */
+export const KDS_AWAITED_MS = 4 * HOUR_MS;
 
 /** What the paper says about the screen that it stands in for. */
 export type ScreenFallback = 'offline' | 'hub_offline' | 'no_response' | 'shown' | 'unacked';

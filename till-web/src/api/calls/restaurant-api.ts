@@ -30,6 +30,9 @@ export const restaurantApi = {
       ...(reprint && { reprint }),
     }),
   bill: (orderId: string) => call('POST /api/restaurant/checks/:orderId/bill', { orderId }),
+  /** While they do, no other till may take the check over. */
+  guestsPaying: (orderId: string, paying: boolean) =>
+    call('POST /api/restaurant/checks/:orderId/guests-paying', { orderId, paying }),
   changeServer: (orderId: string, serverStaffId: string) =>
     call('POST /api/restaurant/checks/:orderId/server', { orderId, serverStaffId }),
   move: (orderId: string, tableId: string) =>

@@ -8,7 +8,7 @@ import type {
 import type { CheckoutRequest, Discount, ParkBasketRequest, SaleLineRequest } from '../records/sales.ts';
 import type { CashMovementKind } from '../records/shift.ts';
 import { call } from '../request.ts';
-import type { Fields } from '../routes.ts';
+import type { Body, Fields } from '../routes.ts';
 
 /** The part of `tillApi` about baskets, sales, what corrects them, and the cash drawer. */
 export const saleOperations = {
@@ -16,7 +16,7 @@ export const saleOperations = {
     lines: readonly SaleLineRequest[],
     basketDiscount: Discount | null,
     priceCustomerId?: string | null,
-    cafeOrderId?: string,
+    cafeOrder?: Pick<Body<'POST /api/quote'>, 'cafeOrderId' | 'cafeOrderRevision'>,
   ) =>
     call(
       'POST /api/quote',
@@ -24,7 +24,7 @@ export const saleOperations = {
         lines,
         basketDiscount,
         ...(priceCustomerId && { priceCustomerId }),
-        ...(cafeOrderId && { cafeOrderId }),
+        ...cafeOrder,
       },
       { silent: true },
     ),

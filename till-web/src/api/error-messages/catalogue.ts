@@ -12,6 +12,8 @@ export const CATALOGUE_MESSAGES = markTranslatable({
   barcode_profile: "Profil d'étiquette invalide : vérifiez les positions.",
   variant_conflict: 'Une autre variante de cette famille a déjà ces caractéristiques.',
   family_not_found: 'Famille introuvable.',
+  payload_too_large:
+    'Fichier trop volumineux pour la caisse (2 Mo au plus). Partagez-le en plusieurs fichiers.',
   migration_mapping_incomplete: 'Des colonnes obligatoires ne sont pas associées',
   migration_batch_closed: 'Ce lot a déjà été validé ou abandonné.',
   migration_batch_not_found: 'Lot de migration introuvable.',

@@ -34,7 +34,7 @@ export interface EditedOrder extends KnownOrder {
   status: 'open' | 'paid';
   /** The `orderContentKey` of what the kitchen has. */
   loadedKey: string;
-  /** On a table: how much of each line was sent, by its `cafeLineId`. */
+  /** How much of each line was sent, by its `cafeLineId`. */
   loadedQty?: Readonly<Record<string, string>>;
   /** A tax changed since it was sent: it must be sent again before it can be paid. */
   unpayable?: true;

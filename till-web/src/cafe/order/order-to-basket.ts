@@ -1,6 +1,7 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { CafeOrder, OrderDetail, OrderRevision, RevisionLine } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
-import { trimDecimal } from '../../format/exact-numbers.ts';
+import { formatScaled, parseScaled, trimDecimal } from '../../format/exact-numbers.ts';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { type BasketLine, newLine } from '../../selling/ticket/basket.ts';
 import { type KnownOrder, type OrderSession, orderContentKey } from './order-session.ts';
@@ -32,10 +33,31 @@ export function ticketOfOrder(
     ...knownOrder(order),
     status: order.status === 'paid' ? ('paid' as const) : ('open' as const),
     loadedKey: orderContentKey(basket, mode, label),
-    ...(table && { loadedQty: Object.fromEntries(sent) }),
+    loadedQty: Object.fromEntries(sent),
     ...(revision.payable === null && { unpayable: true as const }),
   };
   return { basket, session: { mode, label, table, editing, adding: null } };
+}
+
+/**
+ * What was typed over an order and not sent yet, on top of what a colleague has made of that order meanwhile. Only more
+ * dishes are kept: whoever took some back or changed them decides again by what the order is now.
+ */
+export function withTypedDishes(
+  order: readonly BasketLine[],
+  typed: readonly BasketLine[],
+  sentBefore: Readonly<Record<string, string>>,
+): BasketLine[] {
+  const units = (quantity: string) => parseScaled(quantity, QUANTITY_SCALE);
+  const typedLines = new Map(typed.map((line) => [line.cafeLineId, line.quantity]));
+  const grown = order.map((line) => {
+    const { cafeLineId = '', quantity } = line;
+    const before = sentBefore[cafeLineId] ?? '0';
+    const more = units(typedLines.get(cafeLineId) ?? before) - units(before);
+    if (more <= 0n) return line;
+    return { ...line, quantity: trimDecimal(formatScaled(units(quantity) + more, QUANTITY_SCALE)) };
+  });
+  return [...grown, ...typed.filter((line) => !line.cafeLineId)];
 }
 
 function revisionLineToBasketLine(line: RevisionLine, product: Product | undefined): BasketLine {

@@ -14,6 +14,12 @@ import { useRequestMemo } from './request-memo.ts';
 import type { OrderMenu } from './use-order-menu.ts';
 import type { OrderTicket } from './use-order-ticket.ts';
 
+const CHANGED_ELSEWHERE = new Set([
+  'cafe_order_revision_conflict',
+  'cafe_order_other_till',
+  'cafe_order_not_open',
+]);
+
 export type OrderRequests = ReturnType<typeof useOrderRequests>;
 
 /** What sending and paying have in common: one request at a time, safe to repeat, and one answer to a refusal. */
@@ -35,23 +41,23 @@ export function useOrderRequests({ cart, draftId }: CafeOrderInputs, ticket: Ord
       await work();
       return null;
     } catch (failure) {
-      if (failure instanceof ApiError) await catchUp(failure.code);
-      setError(errorMessage(failure));
-      return errorMessage(failure);
+      const refusal = (failure instanceof ApiError && (await catchUp(failure.code))) || errorMessage(failure);
+      setError(refusal);
+      return refusal;
     } finally {
       running.current = false;
       setBusy(null);
     }
   }
 
-  async function catchUp(refusal: string): Promise<void> {
+  /** Answers with better words than the refusal's own, if there are any. */
+  async function catchUp(refusal: string): Promise<string | null> {
     const { editing } = ticket.state.latest();
     if (refusal === 'product_sold_out' || refusal === 'cafe_option_sold_out') void menu.reloadMenu();
-    if (!editing) return;
-    if (refusal === 'cafe_order_revision_conflict')
-      await ticket.loadOrder(editing.orderId, true).catch(() => {});
+    if (!editing) return null;
     if (refusal === 'cafe_order_price_changed')
       ticket.state.change({ editing: { ...editing, unpayable: true } });
+    return CHANGED_ELSEWHERE.has(refusal) ? ticket.catchUp(editing, memo.hasAsked).catch(() => null) : null;
   }
 
   function content(): Pick<ReviseRequest, 'lines' | 'mode' | 'label'> {

@@ -1,29 +1,27 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
-import type { CafeOrder, OrderDetail } from '../../api/records/cafe.ts';
-import { ApiError } from '../../api/request.ts';
+import type { CafeOrder } from '../../api/records/cafe.ts';
 import { translate } from '../../language/translate.ts';
 import { onAnnounced } from '../../shell/window-events.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';
+import { setLeftTableAside } from './left-table.ts';
 import { FRESH_ORDER, isChanged, type SessionState, useOrderSession } from './order-session.ts';
-import { currentRevisionOf, knownOrder, ticketOfOrder } from './order-to-basket.ts';
+import { knownOrder } from './order-to-basket.ts';
 import type { OrderMenu } from './use-order-menu.ts';
-
-/** Which courses of a check the kitchen was asked for, and which still wait. */
-export type CheckCourses = Omit<NonNullable<OrderDetail['restaurant']>, 'serverName'>;
+import { type CheckCourses, useShownOrder } from './use-shown-order.ts';
 
 export type OrderTicket = ReturnType<typeof useOrderTicket>;
 
 /** Which order the ticket stands for, and the ways in which one comes onto it. */
-export function useOrderTicket(inputs: CafeOrderInputs, { productById }: OrderMenu) {
-  const { me, cart, setCart, basketDiscount, resetTicket, toast } = inputs;
+export function useOrderTicket(inputs: CafeOrderInputs, menu: OrderMenu) {
+  const { me, cart, basketDiscount, resetTicket, toast } = inputs;
   const state = useOrderSession();
   const { session } = state;
   const { editing, adding } = session;
   const changed = isChanged(session, cart);
   const table = me.restaurant?.enabled ? (session.table ?? null) : null;
-  const [courses, setCourses] = useState<CheckCourses | null>(null);
+  const { courses, setCourses, putOnTicket, showOrder, catchUp } = useShownOrder(inputs, state, menu);
 
   /** An order that was only looked at gives way to the next: the engine has all of it. */
   function freeTicket(): boolean {
@@ -39,22 +37,11 @@ export function useOrderTicket(inputs: CafeOrderInputs, { productById }: OrderMe
     return editing?.orderId === orderId || freeTicket();
   }
 
-  function putOnTicket(sent: Parameters<typeof ticketOfOrder>[0], serverName?: string | null): void {
-    const loaded = ticketOfOrder(sent, productById, serverName);
-    setCart(loaded.basket);
-    state.replace(loaded.session);
-  }
-
   async function loadOrder(orderId: string, force = false): Promise<boolean> {
     if (!force && !canTakeOrder(orderId)) return false;
     // It is on the ticket already, with something that is not sent yet.
     if (!force && editing?.orderId === orderId && changed && cart.length > 0) return true;
-    const detail = await cafeApi.order(orderId);
-    const { order, restaurant = null } = detail;
-    if (order.status === 'cancelled')
-      throw new ApiError(409, 'cafe_order_not_open', 'the order is cancelled');
-    putOnTicket({ order, revision: currentRevisionOf(detail) }, restaurant?.serverName);
-    setCourses(restaurant);
+    showOrder(await cafeApi.order(orderId));
     return true;
   }
 
@@ -81,6 +68,7 @@ export function useOrderTicket(inputs: CafeOrderInputs, { productById }: OrderMe
     canTakeOrder,
     putOnTicket,
     loadOrder,
+    catchUp,
     startAddition,
   };
 }
@@ -98,21 +86,28 @@ function useArrivalAtTable(
 
   const arrive = useEffectEvent(async () => {
     const { table, editing, openOrderId } = latest();
-    if (!openOrderId && !table) return;
-    if (!openOrderId && !editing) {
-      if (!table?.serverStaffId || table.serverStaffId === me.staff.staffId) return;
-      resetTicket();
-      return toast(translate("La table non envoyée d'un autre serveur a été abandonnée."), 'bad');
-    }
     try {
       if (openOrderId) await check.loadOrder(openOrderId, true);
-      else if (editing) check.setCourses((await cafeApi.order(editing.orderId)).restaurant ?? null);
+      else if (!editing) await makeRoom();
+      else if (table) check.setCourses((await cafeApi.order(editing.orderId)).restaurant ?? null);
     } catch (error) {
       // Left on its table without its check, the next send would open a second one.
       if (openOrderId) resetTicket();
       toast(errorMessage(error), 'bad');
     }
   });
+
+  async function makeRoom(): Promise<void> {
+    const left = await setLeftTableAside(me.staff.staffId);
+    if (!left) return;
+    resetTicket();
+    toast(
+      translate(
+        "La table {label}, commencée par un autre serveur, n'était pas envoyée : elle attend dans la salle.",
+        { label: left.label },
+      ),
+    );
+  }
 
   // The lines of a check take their products from the catalogue.
   const ready = products !== undefined;

@@ -9,7 +9,7 @@ import type { OrderTicket } from './use-order-ticket.ts';
 
 /** Sends the ticket to the kitchen: as a new order, or as the next revision of the one that it changes. */
 export function useSending(
-  { cart, resetTicket, turnsOutPaid, toast, onCheckSent }: CafeOrderInputs,
+  { cart, basketDiscount, resetTicket, turnsOutPaid, toast, onCheckSent }: CafeOrderInputs,
   { state, editing, table, changed }: OrderTicket,
   requests: OrderRequests,
   reloadOrders: () => void,
@@ -29,6 +29,14 @@ export function useSending(
       if (!editing && (await turnsOutPaid())) return;
       const answer = await (editing ? requests.revise(editing, reason, voidReason) : requests.sendNew());
       resetTicket();
+      if (basketDiscount) {
+        toast(
+          translate(
+            "La remise sur le ticket n'est pas gardée avec la commande : donnez-la au moment d'encaisser.",
+          ),
+          'bad',
+        );
+      }
       if (!table) return setSent(answer);
       toast(translate('Table {label} envoyée en cuisine', { label: table.label }));
       onCheckSent();
@@ -48,6 +56,8 @@ export function useSending(
     somethingToSend: !editing || changed || editing.unpayable === true,
     /** What is paid later carries no price of the cashier's or of a scale's. */
     moneyFields: cart.some((line) => line.discount || line.override || line.labelPrice),
+    /** It belongs to the payment: neither an order nor the bill of a table has it. */
+    hasTicketDiscount: basketDiscount !== null,
     reasonPrompt,
     setReasonPrompt,
     voidPrompt,

@@ -14,6 +14,7 @@ import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Select } from '../../ui/forms/fields.tsx';
 import { useDraft } from '../../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';
+import { assertNoFault } from '../../ui/sending/input-problem.ts';
 import { type RepeatableRequest, useRepeatableRequest } from '../../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { NameFields } from '../name-fields.tsx';
@@ -41,12 +42,8 @@ export function CategoryForm({
 
   const request = useRepeatableRequest();
 
-  async function save(): Promise<boolean> {
-    const problem = problemOf(values);
-    if (problem !== undefined) {
-      form.refuse(problem);
-      return false;
-    }
+  async function save(): Promise<void> {
+    assertNoFault(problemOf(values));
     await storeCategory(request, values, category);
     try {
       if (category && station !== undefined && values.station !== station) {
@@ -57,7 +54,6 @@ export function CategoryForm({
       // The category is saved even when its station is refused.
       onSaved();
     }
-    return true;
   }
   const form = useSubmit(save, { success: translate('Catégorie enregistrée.'), onDone });
 

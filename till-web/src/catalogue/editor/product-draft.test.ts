@@ -2,9 +2,12 @@ import { expect, it } from 'vitest';
 import type { Product, TaxCategory } from '../../api/records/catalogue.ts';
 import { type ProductDraft, productDraft, productEdit, productProblem } from './product-draft.ts';
 
-const TAXES = [{ taxCategoryId: 't1', name: 'Normal' }] as TaxCategory[];
+const TAXES = [
+  { taxCategoryId: 't0', name: 'Exonéré', ratePercent: '0' },
+  { taxCategoryId: 't1', name: 'Normal', ratePercent: '20.00' },
+] as TaxCategory[];
 const filled = (changes: Partial<ProductDraft>) => ({
-  ...productDraft(undefined, TAXES),
+  ...productDraft(undefined, TAXES, '20'),
   sku: 'A',
   nameFr: 'Thé',
   unitPrice: '12,',
@@ -24,6 +27,11 @@ it.each<[Partial<ProductDraft>, string]>([
   expect(productProblem(filled(changes), 2)).toContain(words);
 });
 
+it('a new product has the usual rate of the country, not the first by name', () => {
+  expect(filled({}).taxCategoryName).toBe('Normal');
+  expect(productDraft(undefined, TAXES, '14').taxCategoryName).toBe('Exonéré');
+});
+
 it('an untouched product can be saved in a currency without decimals, and keeps its photo', () => {
   const stored = {
     sku: 'A',
@@ -34,7 +42,7 @@ it('an untouched product can be saved in a currency without decimals, and keeps 
     costBasis: '3.5000',
     extraBarcodes: [] as readonly string[],
   };
-  const draft = productDraft(stored as Product, TAXES);
+  const draft = productDraft(stored as Product, TAXES, '20');
   expect(productProblem(draft, 0)).toBeUndefined();
   expect(productEdit(draft)).toMatchObject({
     unitPrice: '500',

@@ -3,6 +3,7 @@ import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { ProductEdit } from '../../api/calls/catalogue-api.ts';
 import type { Product, ProductUnit, TaxCategory } from '../../api/records/catalogue.ts';
 import type { Answer } from '../../api/routes.ts';
+import { trimDecimal } from '../../format/exact-numbers.ts';
 import { decimalForField, decimalToSend, isDecimalInput } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { TYPED_COST_SCALE } from '../../stock/entries/stock-entries.ts';
@@ -12,8 +13,16 @@ export type PhotoChange = string | null | undefined;
 
 export type ProductDraft = ReturnType<typeof productDraft>;
 
-export function productDraft(product: Product | undefined, taxCategories: readonly TaxCategory[]) {
-  const tax = taxCategories.find((one) => one.taxCategoryId === product?.taxCategoryId) ?? taxCategories[0];
+export function productDraft(
+  product: Product | undefined,
+  taxCategories: readonly TaxCategory[],
+  usualRate: string,
+) {
+  const tax =
+    taxCategories.find((one) => one.taxCategoryId === product?.taxCategoryId) ??
+    // The first by name may be the one without tax.
+    taxCategories.find((one) => trimDecimal(one.ratePercent) === usualRate) ??
+    taxCategories[0];
   return {
     sku: product?.sku ?? '',
     nameFr: product?.nameFr ?? '',

@@ -2,11 +2,12 @@ import { useId, useState } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { Catalogue, Product } from '../../api/records/catalogue.ts';
 import { isRefusal } from '../../api/request.ts';
-import { useLocale } from '../../format/locale.ts';
+import { useLocale, vatRatesOf } from '../../format/locale.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';
 import { FormFooter } from '../../ui/forms/form-footer.tsx';
 import { useDraft } from '../../ui/forms/use-draft.ts';
+import { assertNoFault } from '../../ui/sending/input-problem.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import type { CafeCatalogue } from '../cafe-catalogue.ts';
@@ -16,7 +17,10 @@ import { productAfterSave, productDraft, productEdit, productProblem } from './p
 import { ProductFields } from './product-fields.tsx';
 import { StockSettingsSection } from './stock-settings.tsx';
 
-/** Adds a product or changes one. Below the form of an existing one stand the sections that save by themselves. */
+/**
+ * Adds a product or changes one. Below the form of an existing one stand sections that can be saved by themselves;
+ * the drawer's own button saves them too.
+ */
 export function ProductEditor({
   product,
   catalogue,
@@ -33,10 +37,11 @@ export function ProductEditor({
   onClose: () => void;
 }) {
   const formId = useId();
-  const { scale } = useLocale();
-  const [unsaved] = useState(() => new Set<string>());
+  const { scale, pack } = useLocale();
+  const { defaultRate } = vatRatesOf(pack);
+  const [unsaved] = useState(() => new Map<string, () => void>());
   const parts: EditorParts = { unsaved, onStored, onSaved, onClose };
-  const draft = useDraft(() => productDraft(product, catalogue.taxCategories));
+  const draft = useDraft(() => productDraft(product, catalogue.taxCategories, defaultRate));
   const { saved } = useEditorPart(parts, draft.values);
 
   // A product that has one of these SKUs is this form's own, made by an attempt whose answer was lost.
@@ -45,21 +50,20 @@ export function ProductEditor({
   const form = useSubmit(
     async () => {
       const sku = draft.values.sku.trim();
-      const problem =
-        productProblem(draft.values, scale) ??
-        (product || unanswered.has(sku) ? undefined : await takenSku(sku));
-      if (problem !== undefined) {
-        form.refuse(problem);
-        return false;
-      }
+      assertNoFault(productProblem(draft.values, scale));
+      if (!product && !unanswered.has(sku)) assertNoFault(await takenSku(sku));
       const answer = await tillApi.saveProduct(productEdit(draft.values)).catch((error: unknown) => {
         if (!isRefusal(error)) unanswered.add(sku);
         throw error;
       });
       onStored((listed) => productAfterSave(listed, answer));
-      return true;
     },
-    { success: product ? translate('Produit mis à jour.') : translate('Produit créé.'), onDone: saved },
+    {
+      success: product ? translate('Produit mis à jour.') : translate('Produit créé.'),
+      onDone() {
+        for (const saveOther of saved()) saveOther();
+      },
+    },
   );
 
   return (

@@ -59,6 +59,8 @@ export function ProductFields({ product, catalogue, draft }: FieldsProps & { pro
 }
 
 function PriceFields({ catalogue: { taxCategories }, draft: { values, change, text, typed } }: FieldsProps) {
+  const isBeforeTax = taxCategories.some((tax) => tax.name === values.taxCategoryName && !tax.inclusive);
+  const currency = currencyUnit();
   return (
     <>
       <Field label={translate('Unité')}>
@@ -69,7 +71,11 @@ function PriceFields({ catalogue: { taxCategories }, draft: { values, change, te
         </Select>
       </Field>
       <AmountField
-        label={translate('Prix TTC ({currency})', { currency: currencyUnit() })}
+        label={
+          isBeforeTax
+            ? translate('Prix HT ({currency})', { currency })
+            : translate('Prix TTC ({currency})', { currency })
+        }
         placeholder={formatDecimal('0')}
         {...typed('unitPrice')}
       />

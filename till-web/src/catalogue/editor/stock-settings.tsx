@@ -12,6 +12,7 @@ import { CheckField, Field, FormGrid, Input, Select } from '../../ui/forms/field
 import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';
 import { Alert } from '../../ui/notices.tsx';
+import { assertNoFault } from '../../ui/sending/input-problem.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { type EditorParts, useEditorPart } from './editor-parts.ts';
 
@@ -42,16 +43,11 @@ function problemOf({ stockMin, stockMax, contentQty, contentUnit }: Settings): s
 /** Lots, the quantities to order by, the content for the shelf label, and the product's place in a family. */
 export function StockSettingsSection({ product, parts }: { product: Product; parts: EditorParts }) {
   const draft = useDraft(() => settingsOf(product));
-  const { stored, saved } = useEditorPart(parts, draft.values);
   const families = useApiData(lotsApi.families).data?.families ?? [];
 
   const form = useSubmit(
     async () => {
-      const problem = problemOf(draft.values);
-      if (problem !== undefined) {
-        form.refuse(problem);
-        return false;
-      }
+      assertNoFault(problemOf(draft.values));
       const { familyId, attributes, stockMin, stockMax, contentQty, ...settings } = draft.values;
       const changed = await lotsApi.saveStockSettings(product.productId, {
         ...settings,
@@ -66,8 +62,9 @@ export function StockSettingsSection({ product, parts }: { product: Product; par
         .assignVariant(product.productId, familyId || null, attributes)
         .then((variant) => parts.onStored(() => variant));
     },
-    { success: translate('Réglages de stock enregistrés.'), onDone: saved },
+    { success: translate('Réglages de stock enregistrés.'), onDone: () => saved() },
   );
+  const { stored, saved } = useEditorPart(parts, draft.values, form.submit);
 
   return (
     <form noValidate className="grid grid-cols-1 gap-3 border-line border-t pt-4" onSubmit={form.submit}>

@@ -11,6 +11,7 @@ import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { Field, FormGrid, Select } from '../../ui/forms/fields.tsx';
 import { useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
+import { InputProblem } from '../../ui/sending/input-problem.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { taxChoiceText } from './rate-text.ts';
 
@@ -71,12 +72,10 @@ function ModeRatesForm({ tax, onSaved }: { tax: TaxCategory; onSaved: () => void
   const form = useSubmit(
     async () => {
       const filled = CAFE_ORDER_MODES.filter((mode) => values[mode] !== '');
-      if (filled.some((mode) => !isDecimalInput(values[mode], RATE_SCALE))) {
-        form.refuse(translate('Taux invalide (ex. 20).'));
-        return false;
-      }
+      if (filled.some((mode) => !isDecimalInput(values[mode], RATE_SCALE)))
+        throw new InputProblem(translate('Taux invalide (ex. 20).'));
       const rates = Object.fromEntries(filled.map((mode) => [mode, decimalToSend(values[mode])]));
-      return tillApi.setTaxModeRates(tax.taxCategoryId, filled.length > 0 ? rates : null);
+      await tillApi.setTaxModeRates(tax.taxCategoryId, filled.length > 0 ? rates : null);
     },
     { success: translate('Taux par mode enregistrés.'), onDone: onSaved },
   );

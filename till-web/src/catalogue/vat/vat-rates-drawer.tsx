@@ -9,6 +9,7 @@ import { useDraft } from '../../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { EmptyState } from '../../ui/notices.tsx';
+import { InputProblem } from '../../ui/sending/input-problem.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { percentText } from './rate-text.ts';
@@ -74,9 +75,8 @@ function RateForm({ onSaved }: { onSaved: () => void }) {
   const form = useSubmit(
     async () => {
       const name = values.name.trim();
-      if (name !== '') return tillApi.saveTaxCategory({ ...values, name });
-      form.refuse(translate('Donnez un nom au taux.'));
-      return false;
+      if (name === '') throw new InputProblem(translate('Donnez un nom au taux.'));
+      await tillApi.saveTaxCategory({ ...values, name });
     },
     {
       success: translate('Taux de TVA enregistré.'),

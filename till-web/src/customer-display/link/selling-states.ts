@@ -2,6 +2,7 @@ import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import type { Product, TaxCategory } from '../../api/records/catalogue.ts';
 import type { Sale } from '../../api/records/sales.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
+import { isPricedBeforeTax } from '../../catalogue/vat/before-tax.ts';
 import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
 import { offeredLanguages } from '../../language/translate.ts';
 import { productImageUrl } from '../../selling/grid/product-photo.ts';
@@ -44,9 +45,7 @@ export function basketDisplayState(
     phase: paying ? 'paying' : 'basket',
     lines,
     itemCount: lines.length,
-    taxAdded: basket.some(({ product: { taxCategoryId } }) =>
-      taxCategories.some((tax) => tax.taxCategoryId === taxCategoryId && !tax.inclusive),
-    ),
+    taxAdded: basket.some(({ product }) => isPricedBeforeTax(product, taxCategories)),
     subtotal: quote?.subtotal ?? '',
     taxTotal: quote?.taxTotal ?? '',
     total: quote?.total ?? '',

@@ -6,7 +6,7 @@ import type { TicketQuote } from '../../selling/ticket/use-quote.ts';
 import { useSession } from '../../shell/session.ts';
 import { onAnnounced } from '../../shell/window-events.ts';
 import { loadCustomerDisplaySettings } from '../display-settings.ts';
-import type { DisplayMethod, DisplayState } from '../display-state.ts';
+import { type DisplayMethod, type DisplayState, IDLE } from '../display-state.ts';
 import { createCustomerDisplayLink, type DisplayPublisher } from './display-channel.ts';
 import {
   basketDisplayState,
@@ -28,7 +28,7 @@ interface AtTheCounter {
   catalogue: Catalogue | undefined;
 }
 
-/** Keeps the customer's displays in step with the selling screen. The payment dialog reports to what it returns. */
+/** Keeps the customer's displays in step with the selling screen. */
 export function useCustomerDisplay({ basket, quote, paying, orderTotal, sale, catalogue }: AtTheCounter) {
   const { me } = useSession();
   const [method, showMethod] = useState<DisplayMethod | null>(null);
@@ -43,7 +43,10 @@ export function useCustomerDisplay({ basket, quote, paying, orderTotal, sale, ca
   useEffect(() => {
     const opened = createCustomerDisplayLink(createDisplayStatePublisher());
     link.current = opened;
-    return () => opened.close();
+    return () => {
+      link.current = null;
+      opened.close();
+    };
   }, []);
 
   function stateNow(): DisplayState {
@@ -52,15 +55,18 @@ export function useCustomerDisplay({ basket, quote, paying, orderTotal, sale, ca
     return basketDisplayState(basket, quote, { paying, method, taxCategories: catalogue?.taxCategories });
   }
 
+  const context = { ...shopContext(me), ...settings, featured };
   // As text, so that a redraw that changes nothing for the customer sends nothing.
-  const shown = JSON.stringify({
-    state: stateNow(),
-    context: { ...shopContext(me), ...settings, featured },
-  });
+  const shown = JSON.stringify({ state: stateNow(), context });
   useEffect(() => {
     const { state, context } = JSON.parse(shown);
     link.current?.publish(state, context);
   }, [shown]);
 
-  return showMethod;
+  return {
+    /** For the payment dialog. */
+    showMethod,
+    /** For a ticket that is over when the selling screen closes: a second window keeps what it was last told. */
+    showIdle: () => link.current?.publish(IDLE, context),
+  };
 }

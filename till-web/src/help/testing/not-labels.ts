@@ -35,6 +35,7 @@ export const NOT_LABELS: ReadonlySet<string> = new Set([
   'Tarif Grossiste',
   // The kitchen screen, which has its own texts
   'Son activé',
+  'Associer',
   // The online dashboard
   'Rôles des caisses',
   'Menu',

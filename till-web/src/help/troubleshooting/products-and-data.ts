@@ -67,9 +67,9 @@ export const PRODUCTS_AND_DATA: readonly TroubleshootingEntry[] = [
       ar: 'قيمة أو حقل غير صالح',
     },
     fix: {
-      fr: "Un montant a 2 décimales au plus ; une quantité en a 3 au plus et doit être supérieure à zéro. Vérifiez aussi les dates et les champs obligatoires. Pour un export, la date de début doit précéder la date de fin. Si le message « Requête refusée » s'affiche, rechargez la page.",
-      en: 'An amount has 2 decimal places at most; a quantity has 3 at most and must be more than zero. Check the dates and the required fields too. For an export, the start date must come before the end date. If the message “Request refused” shows, reload the page.',
-      ar: 'للمبلغ رقمان بعد الفاصلة على الأكثر؛ وللكمية 3 على الأكثر ويجب أن تفوق الصفر. راجع أيضًا التواريخ والحقول الإلزامية. في التصدير، يجب أن يسبق تاريخ البداية تاريخ النهاية. إذا ظهرت الرسالة «طلب مرفوض» فأعد تحميل الصفحة.',
+      fr: "Un montant a 2 décimales au plus, et aucune en francs CFA ; une quantité en a 3 au plus et doit être supérieure à zéro. Vérifiez aussi les dates et les champs obligatoires. Pour un export, la date de début doit précéder la date de fin. Si le message « Requête refusée » s'affiche, rechargez la page.",
+      en: 'An amount has 2 decimal places at most, and none in CFA francs; a quantity has 3 at most and must be more than zero. Check the dates and the required fields too. For an export, the start date must come before the end date. If the message “Request refused” shows, reload the page.',
+      ar: 'للمبلغ رقمان بعد الفاصلة على الأكثر، ولا رقم بالفرنك CFA؛ وللكمية 3 على الأكثر ويجب أن تفوق الصفر. راجع أيضًا التواريخ والحقول الإلزامية. في التصدير، يجب أن يسبق تاريخ البداية تاريخ النهاية. إذا ظهرت الرسالة «طلب مرفوض» فأعد تحميل الصفحة.',
     },
   },
   {
@@ -246,6 +246,7 @@ export const PRODUCTS_AND_DATA: readonly TroubleshootingEntry[] = [
     id: 'import',
     codes: [
       'import_batch_already_posted',
+      'payload_too_large',
       'migration_mapping_incomplete',
       'migration_batch_closed',
       'migration_batch_not_found',
@@ -259,9 +260,9 @@ export const PRODUCTS_AND_DATA: readonly TroubleshootingEntry[] = [
       ar: 'استيراد البيانات وترحيلها',
     },
     fix: {
-      fr: "Un lot d'import ne se valide qu'une fois ; validé ou abandonné, il est clos. Associez chaque colonne obligatoire avant l'essai à blanc : pour les ventes passées, ce sont la date, la quantité, le prix, la TVA, et le SKU ou le nom du produit. Après la validation, corrigez par les opérations habituelles (ajustement du stock, correction de solde). Des ventes passées importées par erreur se retirent en bloc par **Migration de données › Supprimer l'import** ; importez ensuite le fichier corrigé. Un même fichier ne s'importe qu'une fois tant que son import existe.",
-      en: 'An import batch is confirmed once; confirmed or abandoned, it is closed. Map every required column before the dry run: for past sales these are the date, the quantity, the price, the VAT, and the SKU or the product name. After confirming, correct through the ordinary operations (stock adjustment, balance correction). Past sales imported in error are withdrawn as a whole with **Data migration › Delete the import**; then import the corrected file. The same file is imported only once as long as its import exists.',
-      ar: 'تُؤكَّد دفعة الاستيراد مرة واحدة؛ وبعد تأكيدها أو التخلي عنها تُغلق. اربط كل عمود إلزامي قبل التجربة دون تسجيل: وهي في المبيعات السابقة التاريخ والكمية والثمن والضريبة، ورمز المنتج أو اسمه. بعد التأكيد، صحّح بالعمليات المعتادة (تسوية المخزون، تصحيح الرصيد). المبيعات السابقة المستوردة خطأً تُسحب كاملةً عبر **ترحيل البيانات › حذف الاستيراد**؛ ثم استورد الملف المصحح. لا يُستورد الملف نفسه إلا مرة واحدة ما دام استيراده قائمًا.',
+      fr: "Un lot d'import ne se valide qu'une fois ; validé ou abandonné, il est clos. Associez chaque colonne obligatoire avant l'essai à blanc : pour les ventes passées, ce sont la date, la quantité, le prix, la TVA, et le SKU ou le nom du produit. Après la validation, corrigez par les opérations habituelles (ajustement du stock, correction de solde). Des ventes passées importées par erreur se retirent en bloc par **Migration de données › Supprimer l'import** ; importez ensuite le fichier corrigé. Un même fichier ne s'importe qu'une fois tant que son import existe. Un fichier de plus de 2 Mo se partage en plusieurs, les ventes passées par mois.",
+      en: 'An import batch is confirmed once; confirmed or abandoned, it is closed. Map every required column before the dry run: for past sales these are the date, the quantity, the price, the VAT, and the SKU or the product name. After confirming, correct through the ordinary operations (stock adjustment, balance correction). Past sales imported in error are withdrawn as a whole with **Data migration › Delete the import**; then import the corrected file. The same file is imported only once as long as its import exists. A file of more than 2 MB is split into several, past sales by month.',
+      ar: 'تُؤكَّد دفعة الاستيراد مرة واحدة؛ وبعد تأكيدها أو التخلي عنها تُغلق. اربط كل عمود إلزامي قبل التجربة دون تسجيل: وهي في المبيعات السابقة التاريخ والكمية والثمن والضريبة، ورمز المنتج أو اسمه. بعد التأكيد، صحّح بالعمليات المعتادة (تسوية المخزون، تصحيح الرصيد). المبيعات السابقة المستوردة خطأً تُسحب كاملةً عبر **ترحيل البيانات › حذف الاستيراد**؛ ثم استورد الملف المصحح. لا يُستورد الملف نفسه إلا مرة واحدة ما دام استيراده قائمًا. الملف الذي يتجاوز 2 ميغابايت يُقسّم إلى عدة ملفات، والمبيعات السابقة شهرًا بشهر.',
     },
   },
   {

@@ -1,8 +1,10 @@
+import { KDS_AWAITED_MS, KDS_SHOWN_MS } from '@kavru/domain/cafe/kitchen-fallback';
+import { HOUR_MS } from '@kavru/domain/time/spans';
 import type { KitchenCard } from '../hub/hub-client.ts';
 
-const TOMBSTONE_TTL_MS = 3_600_000;
+const TOMBSTONE_TTL_MS = HOUR_MS;
 /** As long as the hub itself lists them. */
-const READY_KEPT_MS = 3_600_000;
+const READY_KEPT_MS = HOUR_MS;
 
 export interface FeedStore {
   epoch: string | null;
@@ -87,6 +89,18 @@ export function isRecallable({ state, readyAt }: KitchenCard, tillNow: number): 
   return state === 'ready' && readyAt !== null && tillNow - Date.parse(readyAt) <= READY_KEPT_MS;
 }
 
+/** Served long ago, most likely, and never marked ready. It must not stand before the orders of this service. */
+export function isLeftBehind(card: KitchenCard, tillNow: number): boolean {
+  return quietFor(card, tillNow) >= KDS_AWAITED_MS;
+}
+
 function isDoneWith(card: KitchenCard, tillNow: number): boolean {
-  return !isActive(card) && !isRecallable(card, tillNow);
+  return isActive(card) ? quietFor(card, tillNow) >= KDS_SHOWN_MS : !isRecallable(card, tillNow);
+}
+
+/** Since the kitchen last heard of the order, or of one of its courses. */
+function quietFor({ firstTicketAt, latest, recalledAt, restaurant }: KitchenCard, tillNow: number): number {
+  const calls = restaurant?.courses.map(({ firedAt }) => firedAt) ?? [];
+  const news = [firstTicketAt, latest?.revisionAt, recalledAt, ...calls].flatMap((at) => at ?? []);
+  return tillNow - Math.max(...news.map((at) => Date.parse(at)));
 }

@@ -70,6 +70,21 @@ test('finished cards do not pile up over the weeks', async () => {
   expect(cards().map(({ orderNumber }) => orderNumber)).toEqual([2, 4]);
 });
 
+test('a card that was never marked ready falls silent after four hours, and goes after eighteen', async () => {
+  const { api, cards, chimes } = await openFeed([at(1)]);
+  const hours = async (later: number) => {
+    api.feed.mockResolvedValue(feedPage([], { serverNow: HUB_NOW + later * 3_600_000 }));
+    await wait(60_000);
+    return [cards().length, chimes.splice(0).length];
+  };
+  expect([await hours(3), await hours(4), await hours(17), await hours(18)]).toEqual([
+    [1, 2],
+    [1, 0],
+    [1, 0],
+    [0, 0],
+  ]);
+});
+
 test('a new ticket chimes once, then every 30 seconds until somebody has taken it', async () => {
   const { hear, chimes } = await openFeed();
   await hear([at(1)]);

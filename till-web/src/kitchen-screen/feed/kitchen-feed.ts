@@ -2,7 +2,14 @@ import type { TicketKind } from '../../kitchen-ticket/ticket-view.ts';
 import type { KdsApiClient, KitchenCard, Me } from '../hub/hub-client.ts';
 import { KdsApiError } from '../hub/hub-error.ts';
 import { type Watched, watched } from '../watched.ts';
-import { applyCardLocally, applyFeedAnswer, EMPTY_STORE, type FeedStore, mergeCards } from './card-store.ts';
+import {
+  applyCardLocally,
+  applyFeedAnswer,
+  EMPTY_STORE,
+  type FeedStore,
+  isLeftBehind,
+  mergeCards,
+} from './card-store.ts';
 import { nextPollDelay } from './connection.ts';
 import { attentionKind, chimeDecision, freshCards, strongestKind } from './new-tickets.ts';
 import { createFeedScheduler, HIDDEN_TICK_MS } from './poll-loop.ts';
@@ -165,8 +172,13 @@ export class KitchenFeed {
   }
 
   #chime(cue: TicketKind | null): void {
-    const attention = attentionKind(this.state.get().store.cards.values());
-    const { play, lastAt } = chimeDecision(this.#chimedAt, { now: performance.now(), cue, attention });
+    const { store, clock } = this.state.get();
+    const now = performance.now();
+    const waiting = [...store.cards.values()].filter(
+      (card) => clock && !isLeftBehind(card, hubTimeAt(clock, now)),
+    );
+    const attention = attentionKind(waiting);
+    const { play, lastAt } = chimeDecision(this.#chimedAt, { now, cue, attention });
     this.#chimedAt = lastAt;
     if (play) this.#play(play);
   }

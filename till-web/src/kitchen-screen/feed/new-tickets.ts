@@ -28,9 +28,9 @@ export function strongestKind(cards: readonly KitchenCard[]): TicketKind | null 
 }
 
 /** Of all that waits for a cook's word, on whichever tab. What went to paper is silent. */
-export function attentionKind(cards: Iterable<KitchenCard>): TicketKind | null {
+export function attentionKind(cards: readonly KitchenCard[]): TicketKind | null {
   return strongestKind(
-    [...cards].filter((card) => isActive(card) && card.state !== 'received' && !card.latest?.fallbackAt),
+    cards.filter((card) => isActive(card) && card.state !== 'received' && !card.latest?.fallbackAt),
   );
 }
 

@@ -73,6 +73,7 @@ export const KDS_TEXT_AR: Record<ScreenText, string> = {
   'Aucun ticket en cours': 'لا توجد تذاكر قيد التحضير',
   '1 nouveau ticket plus bas': 'تذكرة جديدة واحدة في الأسفل',
   '{n} nouveaux tickets plus bas': 'تذاكر جديدة في الأسفل: {n}',
+  'Plus de 4 heures sans « Prêt » ({n})': 'أكثر من 4 ساعات دون «جاهز» ({n})',
   'Prêts (60 dernières minutes)': 'الجاهزة (آخر 60 دقيقة)',
   Fermer: 'إغلاق',
   'Aucune commande prête': 'لا توجد طلبات جاهزة',

@@ -72,6 +72,7 @@ export const KDS_TEXT_EN = {
   'Aucun ticket en cours': 'No tickets in progress',
   '1 nouveau ticket plus bas': '1 new ticket below',
   '{n} nouveaux tickets plus bas': '{n} new tickets below',
+  'Plus de 4 heures sans « Prêt » ({n})': 'Over 4 hours without “Ready” ({n})',
   'Prêts (60 dernières minutes)': 'Ready (last 60 minutes)',
   Fermer: 'Close',
   'Aucune commande prête': 'No ready orders',

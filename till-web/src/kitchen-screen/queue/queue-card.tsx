@@ -2,6 +2,7 @@ import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { minutesAndSeconds } from '../../format/duration.ts';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { ModeAndTime } from '../../kitchen-ticket/ticket-card.tsx';
+import { isLeftBehind } from '../feed/card-store.ts';
 import { stationCardLabel } from '../feed/stations.ts';
 import type { KitchenCard } from '../hub/hub-client.ts';
 import { kdsTranslate, screenDirection } from '../language/screen-language.ts';
@@ -36,8 +37,11 @@ interface CardAge {
   band: keyof typeof BANDS;
 }
 
-function cardAge({ firstTicketAt }: KitchenCard, { tillNow, warnMin, lateMin }: Queue): CardAge {
-  const ageMs = tillNow === null ? 0 : Math.max(0, tillNow - Date.parse(firstTicketAt));
+function cardAge(card: KitchenCard, { tillNow, warnMin, lateMin }: Queue): CardAge {
+  if (tillNow === null) return { ageMs: 0, band: 'normal' };
+  const ageMs = Math.max(0, tillNow - Date.parse(card.firstTicketAt));
+  // Nobody waits for it any more.
+  if (isLeftBehind(card, tillNow)) return { ageMs, band: 'normal' };
   if (ageMs >= lateMin * MINUTE_MS) return { ageMs, band: 'late' };
   return { ageMs, band: ageMs >= warnMin * MINUTE_MS ? 'attention' : 'normal' };
 }

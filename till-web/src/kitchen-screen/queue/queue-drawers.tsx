@@ -7,7 +7,7 @@ import type { KitchenCard } from '../hub/hub-client.ts';
 import { kdsTranslate } from '../language/screen-language.ts';
 import { ScreenDrawer } from '../parts/screen-dialog.tsx';
 import { ActionButtons } from './action-buttons.tsx';
-import { aggregateTotals } from './totals.ts';
+import { aggregateTotals, dishesToMake } from './totals.ts';
 import { useHeldWhilePressed } from './use-held-while-pressed.ts';
 import type { Queue } from './use-queue.ts';
 
@@ -64,9 +64,7 @@ export function TotalsDrawer({ queue: { toPrepare, stations }, onClose }: Drawer
 }
 
 function StationTotals({ name, cards }: { name: string; cards: readonly KitchenCard[] }) {
-  const dishes = aggregateTotals(
-    cards.flatMap(({ latest }) => [...(latest?.content.lines ?? []), ...(latest?.content.movedAway ?? [])]),
-  );
+  const dishes = aggregateTotals(cards.flatMap(dishesToMake));
   return (
     <section className="mb-6">
       <h3 className="pb-2 font-bold text-xl">

@@ -136,6 +136,21 @@ test('tabs count the new cards of each station under the names that the shop gav
   ]);
 });
 
+test("last night's cards stand below this morning's, and are neither new nor to be made", async () => {
+  const lastNight = { firstTicketAt: hubInstant(-9 * 3600) };
+  const ticket = { revisionAt: hubInstant(-9 * 3600) };
+  const called = table({ course: 2, fired: true, firedAt: hubInstant(-60) });
+  await openQueue([
+    kitchenCard(87, lastNight, ticket),
+    kitchenCard(88, { ...lastNight, ...called }, ticket),
+    // Served but for a refund since.
+    kitchenCard(1, { toMake: [] }),
+  ]);
+  expect(screen.text()).toMatch(
+    /2 en cours.*À préparer \(1\).*N° 88.*N° 1.*Plus de 4 heures sans « Prêt » \(1\).*N° 87/,
+  );
+});
+
 test('"Prêt" is for the order that the finger went down on, and a change since is shown', async () => {
   const { api } = await openQueue([kitchenCard(1)]);
   const changed = kitchenCard(1, { version: 2 }, { ticketId: 'later', kind: 'modified' });

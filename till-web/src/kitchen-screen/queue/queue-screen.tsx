@@ -39,6 +39,7 @@ export function KitchenQueueScreen({ api, screen, me, searching, onPairAgain }: 
   const close = () => setOver(null);
   const shown = useHeldWhilePressed({
     cards: queue.active,
+    leftBehind: queue.leftBehind,
     conflict: queue.conflict,
     offline: queue.offline,
     soundLocked: over !== 'start' && queue.sound.locked,
@@ -51,7 +52,7 @@ export function KitchenQueueScreen({ api, screen, me, searching, onPairAgain }: 
       {shown.conflict && <ConflictBar />}
       {shown.offline && <OfflineBar silenceMs={queue.silenceMs} onPairAgain={onPairAgain} />}
       {shown.soundLocked && <LockedSoundBar />}
-      <CardGrid queue={queue} cards={shown.cards} covered={over !== null} />
+      <CardGrid queue={queue} cards={shown.cards} leftBehind={shown.leftBehind} covered={over !== null} />
       {over === 'start' && <StartOverlay title={queue.title} onStart={close} />}
       {over === 'ready' && <ReadyDrawer queue={queue} onClose={close} />}
       {over === 'totals' && <TotalsDrawer queue={queue} onClose={close} />}

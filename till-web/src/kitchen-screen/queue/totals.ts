@@ -2,6 +2,7 @@ import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { compareFrench } from '@kavru/domain/text-order';
 import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
 import type { TicketLine, TicketOption } from '../../kitchen-ticket/ticket-view.ts';
+import type { KitchenCard } from '../hub/hub-client.ts';
 
 interface Dish {
   key: string;
@@ -11,6 +12,11 @@ interface Dish {
 }
 
 const countOf = ({ quantity }: TicketOption): number => Math.max(1, quantity ?? 1);
+
+/** Without those that were served before the rest was ordered. */
+export function dishesToMake({ latest, toMake }: KitchenCard): readonly TicketLine[] {
+  return [...(toMake ?? latest?.content.lines ?? []), ...(latest?.content.movedAway ?? [])];
+}
 
 /** How many of each dish one station has to make, the most first. The same dish with other options is another dish. */
 export function aggregateTotals(lines: readonly TicketLine[]): (Dish & { quantity: string })[] {

@@ -2,7 +2,7 @@ import { KDS_AGE_LATE_MIN, KDS_AGE_WARN_MIN } from '@kavru/domain/cafe-report/ki
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { localStore } from '../../shell/storage.ts';
 import { useEverySecond } from '../../ui/use-every-second.ts';
-import { isActive, isRecallable } from '../feed/card-store.ts';
+import { isActive, isLeftBehind, isRecallable } from '../feed/card-store.ts';
 import { connectionState } from '../feed/connection.ts';
 import { KitchenFeed } from '../feed/kitchen-feed.ts';
 import { ALL, currentTab } from '../feed/stations.ts';
@@ -12,6 +12,7 @@ import type { ScreenFacts } from '../hub/screen-record.ts';
 import { screenLocale } from '../language/screen-language.ts';
 import { useScreenSound } from '../parts/screen-sound.tsx';
 import { useKitchenCardActions } from './card-actions.ts';
+import { dishesToMake } from './totals.ts';
 
 const FLASH_MS = 300;
 
@@ -36,7 +37,9 @@ export function useQueue(api: KdsApiClient, screen: ScreenFacts, firstMe: Me | n
   const tab = currentTab(stations, chosenTab);
   const cardsOf = (id: string) =>
     [...store.cards.values()].filter(({ station }) => id === ALL || station === id);
-  const active = cardsOf(tab).filter(isActive).sort(oldestFirst);
+  const isCurrent = (card: KitchenCard) => tillNow === null || !isLeftBehind(card, tillNow);
+  const open = cardsOf(tab).filter(isActive).sort(oldestFirst);
+  const active = open.filter(isCurrent);
 
   return {
     feed,
@@ -57,9 +60,10 @@ export function useQueue(api: KdsApiClient, screen: ScreenFacts, firstMe: Me | n
       localStore.write('kavru.kds.tab', id);
       setChosenTab(id);
     },
-    newCountOf: (id: string) => cardsOf(id).filter(({ state }) => state === 'new').length,
+    newCountOf: (id: string) => cardsOf(id).filter((card) => card.state === 'new' && isCurrent(card)).length,
     active,
-    toPrepare: active.filter(({ state }) => state !== 'cancelled'),
+    leftBehind: open.filter((card) => !isCurrent(card)),
+    toPrepare: active.filter((card) => card.state !== 'cancelled' && dishesToMake(card).length > 0),
     ready: cardsOf(tab)
       .filter((card) => tillNow !== null && isRecallable(card, tillNow))
       .sort(lastReadyFirst),

@@ -1,5 +1,5 @@
 import { localStore } from '../../shell/storage.ts';
-import type { BillSplit, PaidPart } from './bill-split.ts';
+import { type BillSplit, type PaidPart, SPLIT_PARTS_MAX } from './bill-split.ts';
 
 // What a guest has paid of a divided bill lies in the drawer, or is charged on the terminal, before the till books
 // anything. It outlives a closed payment, a reload and an empty battery.
@@ -33,7 +33,23 @@ export function keepSplit(bill: string, { count, payments }: Pick<BillSplit, 'co
   const others = keptBills().filter((one) => one.bill !== bill);
   const texts = payments.map((part) => ({ ...part, amount: `${part.amount}`, received: `${part.received}` }));
   const kept = payments.length > 0 ? [{ bill, count, payments: texts }, ...others] : others;
-  localStore.write('kavru.salle.parts', JSON.stringify(kept.slice(0, KEPT_BILLS_MAX)));
+  store(kept);
+}
+
+function store(bills: readonly KeptBill[]): void {
+  localStore.write('kavru.salle.parts', JSON.stringify(bills.slice(0, KEPT_BILLS_MAX)));
+}
+
+/** The two tables share one bill now, of which the guests of the first have paid a part. */
+export function joinSplits(merged: string, into: string): void {
+  const bills = keptBills();
+  const from = bills.find(({ bill }) => bill === merged);
+  if (!from) return;
+  const to = bills.find(({ bill }) => bill === into) ?? { count: 1, payments: [] };
+  const count = Math.min(from.count + to.count, SPLIT_PARTS_MAX);
+  const payments = [...to.payments, ...from.payments];
+  const others = bills.filter(({ bill }) => bill !== merged && bill !== into);
+  store([{ bill: into, count, payments }, ...others]);
 }
 
 /** Once it is paid. */

@@ -2,7 +2,8 @@ import { IconPrinter } from '@tabler/icons-react';
 import type { PreBill } from '../../api/records/restaurant.ts';
 import { modifiersText } from '../../cafe/choices/ticket-choices.tsx';
 import { currencySignMark } from '../../format/locale.ts';
-import { formatDecimal, formatQuantity } from '../../format/money.ts';
+import { formatDecimal, formatQuantity, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
+import { localizedComboTitle } from '../../language/localized-names.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { AmountRow, Paper, PaperTray, Rule } from '../../receipts/paper.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
@@ -59,15 +60,24 @@ function PreBillView({ bill }: { bill: PreBill }) {
             {formatQuantity(item.quantity)} × <bdi>{localizedName(item)}</bdi>
             {item.offert && ` (${translate('offert')})`}
           </AmountRow>
+          {item.combo && <p className="ps-4">{localizedComboTitle(item.combo)}</p>}
           {item.modifiers.length > 0 && <p className="ps-4">{modifiersText(item.modifiers)}</p>}
         </div>
       ))}
       <Rule />
+      <Adjustment bill={bill} />
       <Sum label={translate('TOTAL')} amount={bill.total} className="font-bold text-lg" />
       {bill.perPerson && <Sum label={translate('Par personne')} amount={bill.perPerson} />}
       <p className="mt-3 text-center">{translate("Ce document n'est pas un ticket de caisse")}</p>
     </Paper>
   );
+}
+
+/** Without it the lines of a bill with a promotion, or with taxes on top, would not add up to its total. */
+function Adjustment({ bill }: { bill: PreBill }) {
+  const units = toMinorUnits(bill.total) - toMinorUnits(bill.linesTotal);
+  if (units === 0n) return null;
+  return <Sum label={translate(units < 0n ? 'Remise' : 'TVA')} amount={fromMinorUnits(units)} />;
 }
 
 function Sum({ label, amount, className = '' }: { label: string; amount: string; className?: string }) {

@@ -1,6 +1,8 @@
 import { IconCircleCheck } from '@tabler/icons-react';
-import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { TenderRequest } from '../../api/records/sales.ts';
+import { isRefusal } from '../../api/request.ts';
 import { METHOD_LABELS } from '../../checkout/tenders/tender-labels.ts';
 import { currentLocale } from '../../format/locale.ts';
 import { formatDecimal, fromMinorUnits, isDecimalInput, toMinorUnits } from '../../format/money.ts';
@@ -12,6 +14,8 @@ import { Field, Input } from '../../ui/forms/fields.tsx';
 import { Stepper } from '../../ui/forms/stepper.tsx';
 import { useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
+import { InputProblem } from '../../ui/sending/input-problem.ts';
+import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { Money } from '../../ui/values/money.tsx';
 import { dotted } from '../service-texts.ts';
 import {
@@ -66,6 +70,10 @@ export function SplitBillPanel({
   useEffect(() => keepSplit(bill, split), [bill, split]);
   const remaining = splitRemaining(split);
   const paid = split.payments.length;
+  const isUntouched = paid === 0;
+  useEffect(() => {
+    if (isUntouched) restaurantApi.guestsPaying(bill, false).catch(() => {});
+  }, [bill, isUntouched]);
 
   return (
     <div className="flex min-h-full flex-col gap-2">
@@ -87,7 +95,7 @@ export function SplitBillPanel({
       >
         {translate('Reste à payer')} <Money value={decimal(remaining)} />
       </p>
-      {remaining > 0n && <NextPart split={split} onPaid={setSplit} />}
+      {remaining > 0n && <NextPart bill={bill} split={split} onPaid={setSplit} />}
       {remaining === 0n && (
         <Alert tone="ok">{translate('Toutes les parts sont payées : validez le paiement.')}</Alert>
       )}
@@ -162,9 +170,16 @@ function typedAmount(text: string): bigint | null | undefined {
   return isDecimalInput(text, scale) ? toMinorUnits(text, scale) : null;
 }
 
-function NextPart({ split, onPaid }: { split: BillSplit; onPaid: (split: BillSplit) => void }) {
+function NextPart({
+  bill,
+  split,
+  onPaid,
+}: {
+  bill: string;
+  split: BillSplit;
+  onPaid: (split: BillSplit) => void;
+}) {
   const [method, setMethod] = useState<PaidPart['method']>('cash');
-  const [refusal, setRefusal] = useState<keyof typeof REFUSALS | null>(null);
   const draft = useDraft(NOTHING_TYPED);
   const n = split.payments.length + 1;
   const equalPart = nextSplitPart(split);
@@ -172,18 +187,23 @@ function NextPart({ split, onPaid }: { split: BillSplit; onPaid: (split: BillSpl
   const received = method === 'cash' ? typedAmount(draft.values.received) : undefined;
   const ready = amount > 0n && received !== null;
 
-  function pay(event: FormEvent): void {
-    event.preventDefault();
+  const pay = async () => {
     if (!ready) return;
     const outcome = paySplitPart(split, { method, amount, received, reference: draft.values.reference });
-    setRefusal(typeof outcome === 'string' ? outcome : null);
-    if (typeof outcome === 'string') return;
+    if (typeof outcome === 'string') throw new InputProblem(REFUSALS[outcome]);
+    try {
+      await restaurantApi.guestsPaying(bill, true);
+    } catch (error) {
+      // Another till may have taken the check over. One that does not answer keeps nobody from paying.
+      if (isRefusal(error)) throw error;
+    }
     draft.change(NOTHING_TYPED);
     onPaid(outcome);
-  }
+  };
+  const { submit, refusal } = useSubmit(pay, { typed: draft.values });
 
   return (
-    <form aria-label={partName(n)} onSubmit={pay} className="grid gap-2">
+    <form aria-label={partName(n)} onSubmit={submit} className="grid gap-2">
       <ChoiceButtons
         label={translate('Moyen de paiement')}
         choices={METHODS.map((value) => ({ value, label: translate(METHOD_LABELS[value]) }))}
@@ -219,7 +239,7 @@ function NextPart({ split, onPaid }: { split: BillSplit; onPaid: (split: BillSpl
       <Button type="submit" size="touch" variant="navy" disabled={!ready} data-sends>
         {translate('Encaisser la part {n}', { n })}
       </Button>
-      {refusal && <Alert>{REFUSALS[refusal]}</Alert>}
+      {refusal && <Alert>{refusal}</Alert>}
     </form>
   );
 }

@@ -10,7 +10,8 @@ import { useToast } from '../../ui/toasts.tsx';
 import { courseName } from '../service-texts.ts';
 
 /** What a waiter calls for once a check is sent: a course, or the bill. One at a time. */
-export function useCheckCalls({ courses, setCourses, setError }: OrderController, orderId: string) {
+export function useCheckCalls(cafe: OrderController, orderId: string) {
+  const { courses, setCourses, setError, hasTicketDiscount } = cafe;
   const toast = useToast();
   const [preBill, setPreBill] = useState<PreBill | null>(null);
   const [busy, setBusy] = useState(false);
@@ -50,6 +51,9 @@ export function useCheckCalls({ courses, setCourses, setError }: OrderController
   const printBill = () =>
     run(async () => {
       const { reprint, print } = await restaurantApi.bill(orderId);
+      if (hasTicketDiscount) {
+        toast(translate("L'addition est sans la remise sur le ticket, qui se donne en encaissant."), 'bad');
+      }
       if (print.fallback === 'screen') setPreBill(print.bill);
       else toast(reprint ? translate('Addition réimprimée') : translate('Addition imprimée'));
     });

@@ -1,6 +1,8 @@
 import { IconPlus } from '@tabler/icons-react';
 import type { FloorState } from '../../api/records/restaurant.ts';
+import type { ParkedBasket } from '../../api/records/sales.ts';
 import { amountToPay } from '../../cafe/order/order-payment.ts';
+import { formatDayAndTime } from '../../format/dates.ts';
 import { translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { RowButton } from '../../ui/buttons/row-button.tsx';
@@ -23,6 +25,7 @@ export function CheckChooserDialog({
   const atTable = ({ tableId }: { tableId: string }) => tableId === table.tableId;
   const onPlan = state.tables.find(atTable);
   const checks = onPlan?.checks ?? state.orphanChecks?.filter(atTable) ?? [];
+  const waiting = opening.waitingOrderOf(table);
   return (
     <Modal title={tableName(table)} onClose={opening.close}>
       <div className="grid gap-2">
@@ -41,14 +44,16 @@ export function CheckChooserDialog({
           </div>
         ))}
         {opening.isBegun(table) && (
-          <Button size="touch" wrap onClick={() => opening.resumeDraft(table)}>
-            {translate('Reprendre ma table non envoyée')}
-          </Button>
-        )}
-        {table.tableId === opening.draftTableId && (
-          <Button size="touch" wrap className="text-bad" onClick={opening.dropDraft}>
-            {translate('Abandonner ma table non envoyée')}
-          </Button>
+          <>
+            <RowButton
+              name={translate('Reprendre ma table non envoyée')}
+              sub={waiting && waitingText(waiting)}
+              onClick={() => opening.resumeDraft(table)}
+            />
+            <Button size="touch" wrap className="text-bad" onClick={() => opening.dropDraft(table)}>
+              {translate('Abandonner ma table non envoyée')}
+            </Button>
+          </>
         )}
         {onPlan && (
           <Button size="touch" wrap onClick={() => opening.askForNew(table)}>
@@ -58,6 +63,16 @@ export function CheckChooserDialog({
         )}
       </div>
     </Modal>
+  );
+}
+
+function waitingText({ status, lineCount, updatedAt, createdByName }: ParkedBasket): string {
+  const elsewhere = status === 'open' ? translate('en cours') : null;
+  return dotted(
+    elsewhere,
+    translate('{n} article(s)', { n: lineCount }),
+    formatDayAndTime(updatedAt),
+    createdByName,
   );
 }
 

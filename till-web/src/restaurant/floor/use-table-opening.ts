@@ -1,21 +1,14 @@
 import { useState } from 'react';
-import { tillApi } from '../../api/calls/till-api.ts';
 import { multiTillApi } from '../../api/calls/till-link-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import type { Check, DiningTable } from '../../api/records/restaurant.ts';
 import type { ParkedBasket } from '../../api/records/sales.ts';
-import {
-  currentTableId,
-  type SessionTable,
-  startTableOrder,
-  ticketHoldsWork,
-} from '../../cafe/order/order-session.ts';
-import { discardTableDraft } from '../../cafe/table-draft.ts';
+import { type SessionTable, startTableOrder, ticketHoldsWork } from '../../cafe/order/order-session.ts';
 import { translate } from '../../language/translate.ts';
 import { navigate } from '../../shell/hash-route.ts';
 import { useSession } from '../../shell/session.ts';
-import { sessionStore } from '../../shell/storage.ts';
 import { useToast } from '../../ui/toasts.tsx';
+import { useBegunOrders } from './use-begun-orders.ts';
 
 export type NamedTable = Pick<DiningTable, 'tableId' | 'label'>;
 type Question = { ask: 'covers' | 'check'; table: NamedTable };
@@ -27,8 +20,8 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
   const { me } = useSession();
   const toast = useToast();
   const [question, setQuestion] = useState<Question | null>(null);
-  const [draftTableId, setDraftTableId] = useState(currentTableId);
-  const [droppedId, setDroppedId] = useState<string | null>(null);
+  const begun = useBegunOrders(parked);
+  const { isOnTicket, isBegun, waitingOrderOf } = begun;
   const coversPrompt = me.restaurant?.coversPrompt ?? 'required';
   const close = () => setQuestion(null);
   const toTicket = () => navigate('/');
@@ -49,24 +42,16 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
     start(table, undefined, draftId);
   }
 
-  const parkedOrderOf = ({ tableId }: NamedTable) =>
-    parked.find(({ table, draftId }) => table?.tableId === tableId && draftId !== droppedId);
-
-  /** Whether an order was begun for the table that the kitchen does not have yet. */
-  function isBegun(table: NamedTable): boolean {
-    return table.tableId === draftTableId || parkedOrderOf(table) !== undefined;
-  }
-
   function resumeDraft(table: NamedTable): void {
-    const waiting = parkedOrderOf(table);
-    if (table.tableId === draftTableId || !waiting) toTicket();
+    const waiting = waitingOrderOf(table);
+    if (!waiting) toTicket();
     else openNew(table, waiting.table?.covers ?? null, waiting.draftId);
   }
 
   function askForNew(table: NamedTable): void {
     if (coversPrompt === 'off') openNew(table, null);
     // Nobody counts the guests for nothing.
-    else if (table.tableId !== draftTableId && ticketHoldsWork()) sayBusy();
+    else if (!isOnTicket(table) && ticketHoldsWork()) sayBusy();
     else setQuestion({ ask: 'covers', table });
   }
 
@@ -78,11 +63,12 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
   }
 
   function tap(table: NamedTable, checks: readonly Check[]): void {
-    const [first] = checks;
-    if (!first && isBegun(table)) resumeDraft(table);
-    else if (!first) askForNew(table);
-    else if (checks.length === 1 && !isBegun(table)) openCheck(table, first);
-    else setQuestion({ ask: 'check', table });
+    const [first, second] = checks;
+    const waiting = waitingOrderOf(table);
+    if (first && !second && !isBegun(table)) openCheck(table, first);
+    else if (first || (waiting && begun.isDoubtful(waiting))) setQuestion({ ask: 'check', table });
+    else if (isBegun(table)) resumeDraft(table);
+    else askForNew(table);
   }
 
   async function takeOver(table: NamedTable, check: Check): Promise<void> {
@@ -98,21 +84,16 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
     openCheck(table, { ...check, heldHere: true });
   }
 
-  function dropDraft(): void {
-    // The parked order that the ticket continued is given up with it. If that fails, it is still listed there.
-    const draftId = sessionStore.read('kavru.cart.draft.v1');
-    if (draftId) void tillApi.cancelDraft(draftId).catch(() => {});
-    setDroppedId(draftId);
-    discardTableDraft();
-    setDraftTableId(null);
+  function dropDraft(table: NamedTable): void {
+    begun.drop(table);
     close();
   }
 
   return {
     question,
     coversPrompt,
-    draftTableId,
     isBegun,
+    waitingOrderOf,
     tap,
     askForNew,
     openNew,

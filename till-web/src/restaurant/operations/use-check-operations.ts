@@ -8,6 +8,7 @@ import { recordedEarlier } from '../../ui/sending/recorded-earlier.ts';
 import { useRequestWithId } from '../../ui/sending/request-with-id.ts';
 import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
+import { joinSplits } from '../bill/kept-parts.ts';
 import type { SentCheckProps } from '../check/check-props.ts';
 import type { CheckLine } from './line-picks.ts';
 
@@ -34,6 +35,7 @@ function useOperation({ cafe, orderId }: SentCheckProps, onClose: () => void) {
       inDoubt.current = shown;
       try {
         const success = await work();
+        if (shown !== orderId) joinSplits(orderId, shown);
         await cafe.loadOrder(shown, true);
         toast(success);
         onClose();
@@ -47,9 +49,14 @@ function useOperation({ cafe, orderId }: SentCheckProps, onClose: () => void) {
 
   function close(): void {
     const target = inDoubt.current;
-    // A check that was merged after all is closed, and its lines are on the other one.
-    if (target) cafe.loadOrder(orderId, true).catch(() => cafe.loadOrder(target, true).catch(() => {}));
+    if (target) cafe.loadOrder(orderId, true).catch((error) => showTarget(target, error).catch(() => {}));
     onClose();
+  }
+
+  /** A check that was merged after all is closed, and its lines are on the other one. */
+  async function showTarget(target: string, refusal: unknown): Promise<void> {
+    if (refusal instanceof ApiError && refusal.code === 'cafe_order_not_open') joinSplits(orderId, target);
+    await cafe.loadOrder(target, true);
   }
 
   return { busy: running !== null, refusal, close, operate };

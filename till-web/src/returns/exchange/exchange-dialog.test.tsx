@@ -36,7 +36,7 @@ const sale = {
 } as unknown as SaleDetail['sale'];
 const amounts = { refundTotal: '18.50', newTotal: '95.00', netDue: '76.50', netRefund: '0.00' };
 const staff = [{ staffId: 'Youssef', displayName: 'Youssef', role: 'admin', mfaEnrolled: false }] as const;
-const posted = { ...amounts, receipt: receiptOf(), creditNote: creditNoteOf() };
+const posted = { ...amounts, return: {}, receipt: receiptOf(), creditNote: creditNoteOf() };
 
 async function openExchange(role: 'admin' | 'cashier', answers: Answers) {
   vi.useFakeTimers();
@@ -127,6 +127,34 @@ it('gives the article that is scanned', async () => {
   await screen.key('Enter');
   await quoted();
   expect(sent('POST /api/exchanges/quote').at(-1)).toMatchObject({ newLines: [{}, { productId: 'huile' }] });
+});
+
+it('gives the one unit whose number is scanned, and what a label of the scale asks for', async () => {
+  const { sent } = await openExchange('admin', {
+    'GET /api/scan?code=350000000000014': {
+      kind: 'serial',
+      product: { ...tea, productId: 'tel' },
+      serial: '350000000000014',
+    },
+    'GET /api/scan?code=2100042002350': {
+      kind: 'variable',
+      product: oil,
+      quantity: '0.247',
+      labelPrice: '23.50',
+    },
+  });
+  for (const code of ['350000000000014', '2100042002350']) {
+    await screen.write('Rechercher un produit à donner', code);
+    await screen.key('Enter');
+  }
+  await quoted();
+  expect(sent('POST /api/exchanges/quote').at(-1)).toMatchObject({
+    newLines: [
+      { productId: 'huile' },
+      { productId: 'tel', quantity: '1', serials: ['350000000000014'] },
+      { productId: 'huile', quantity: '0.247', labelPrice: '23.50' },
+    ],
+  });
 });
 
 it('takes back the units that were ticked', async () => {

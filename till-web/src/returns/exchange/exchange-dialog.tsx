@@ -215,6 +215,7 @@ function SettlementFields({
     <>
       <ExchangeAmountRows
         amounts={quote}
+        offCarnet={quote.refundToCredit}
         label={owes ? translate('Reste à payer') : translate('À rendre au client')}
         result={owes ? quote.netDue : quote.netRefund}
       />

@@ -57,6 +57,7 @@ export function ExchangeDone({
       )}
       <ExchangeAmountRows
         amounts={exchange}
+        offCarnet={exchange.return.refundToCredit}
         label={givesBack ? translate('À rendre au client') : translate('Payé par le client')}
         result={result}
       />
@@ -78,15 +79,23 @@ export function ExchangeDone({
 /** Both sides of an exchange, and what remains between them. */
 export function ExchangeAmountRows({
   amounts,
+  offCarnet = '0',
   label,
   result,
 }: {
   amounts: ExchangeAmounts;
+  /** The part of the refund that the customer had not paid yet. */
+  offCarnet?: string | undefined;
   label: string;
   result: string;
 }) {
   return (
     <dl>
+      {!isZeroDecimal(offCarnet) && (
+        <FigureRow label={translate('Déduit du carnet du client')} className="px-3 py-1">
+          <Money value={offCarnet} currency={false} />
+        </FigureRow>
+      )}
       <FigureRow label={translate('Remboursé (articles rendus)')} className="px-3 py-1">
         <Money value={amounts.refundTotal} currency={false} />
       </FigureRow>

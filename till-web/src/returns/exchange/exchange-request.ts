@@ -39,6 +39,8 @@ export interface NewArticle {
   quantity: string;
   serials?: readonly string[];
   modifiers?: readonly LineModifier[];
+  /** What a scale's label asks for just this quantity. */
+  labelPrice?: string;
 }
 
 export function newExchange(): ExchangeDraft {

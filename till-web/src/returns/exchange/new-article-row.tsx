@@ -32,6 +32,7 @@ export function NewArticleRow({
   onOptions?: () => void;
 }) {
   const { product, serials, modifiers } = article;
+  const { labelPrice: _, ...unlabelled } = article;
 
   function removeSerial(serial: string): void {
     const left = (serials ?? []).filter((other) => other !== serial);
@@ -71,7 +72,7 @@ export function NewArticleRow({
             {serialWord(product.serialTracking)}
           </Button>
         ) : (
-          <QuantityField article={article} onChange={(quantity) => onChange({ ...article, quantity })} />
+          <QuantityField article={article} onChange={(quantity) => onChange({ ...unlabelled, quantity })} />
         )}
         <Button
           variant="ghost"

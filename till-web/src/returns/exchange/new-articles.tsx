@@ -2,8 +2,10 @@ import { useRef, useState } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
 import { newUuid } from '../../api/new-uuid.ts';
-import type { Product } from '../../api/records/catalogue.ts';
+import type { Product, ScanResult } from '../../api/records/catalogue.ts';
 import type { ExchangeQuote } from '../../api/records/returns.ts';
+import { ApiError } from '../../api/request.ts';
+import { decimalForField } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
 import { currentLanguage, localizedName, translate } from '../../language/translate.ts';
 import { searchKeyOf } from '../../selling/grid/catalogue-filters.ts';
@@ -21,6 +23,7 @@ import { SearchField } from '../../ui/forms/search-field.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { searchedText } from '../../ui/taps-and-scans/scanner.ts';
+import { useToast } from '../../ui/toasts.tsx';
 import { Money } from '../../ui/values/money.tsx';
 import type { NewArticle } from './exchange-request.ts';
 import { NewArticleRow } from './new-article-row.tsx';
@@ -43,8 +46,13 @@ export function NewArticles({
 }) {
   const [question, setQuestion] = useState<Question | null>(null);
   const menu = useOptionMenu();
+  const toast = useToast();
+  // Other articles may have come while the engine looked for a scanned one.
+  const latest = useRef(articles);
+  latest.current = articles;
 
-  const add = (article: Omit<NewArticle, 'key'>) => onChange([...articles, { key: newUuid(), ...article }]);
+  const add = (article: Omit<NewArticle, 'key'>) =>
+    onChange([...latest.current, { key: newUuid(), ...article }]);
   const replace = (changed: NewArticle) =>
     onChange(articles.map((article) => (article.key === changed.key ? changed : article)));
 
@@ -54,9 +62,20 @@ export function NewArticles({
     else add({ product, quantity: '1' });
   }
 
+  function addScanned(found: ScanResult): void {
+    const { product } = found;
+    if (found.kind === 'product') pick(product);
+    else if (found.kind === 'variable') {
+      const { quantity, labelPrice } = found;
+      add({ product, quantity: decimalForField(quantity), ...(labelPrice !== null && { labelPrice }) });
+    } else if (takenSerials(latest.current, product).has(found.serial)) {
+      toast(translate('Ce numéro est déjà sur le ticket.'), 'bad');
+    } else onChange(withSerial(latest.current, product, found.serial));
+  }
+
   return (
     <>
-      <ProductSearch onPick={pick} waiting={menu.loading} />
+      <ProductSearch onPick={pick} onScan={addScanned} waiting={menu.loading} />
       {menu.error !== undefined && <Alert className="mt-3">{errorMessage(menu.error)}</Alert>}
       {articles.length > 0 && (
         <ul className="mt-3 divide-y divide-line border-line border-y">
@@ -138,7 +157,16 @@ function allergensOf(menu: ReturnType<typeof useOptionMenu>['data'], product: Pr
   return (currentLanguage() === 'ar' && entry?.allergensAr) || entry?.allergensFr || null;
 }
 
-function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product: Product) => void }) {
+function ProductSearch({
+  waiting,
+  onPick,
+  onScan,
+}: {
+  waiting: boolean;
+  onPick: (product: Product) => void;
+  onScan: (found: ScanResult) => void;
+}) {
+  const toast = useToast();
   const [typed, setTyped] = useState('');
   const field = useRef<HTMLInputElement>(null);
   const { data, error } = useApiData(() => tillApi.catalogue());
@@ -149,6 +177,18 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
   function pick(product: Product): void {
     setTyped('');
     onPick(product);
+  }
+
+  /** The number of one unit and a scale's label stand in no list. */
+  async function askEngine(code: string): Promise<void> {
+    setTyped('');
+    try {
+      onScan(await tillApi.scan(code));
+    } catch (cause) {
+      const unknown = cause instanceof ApiError && cause.code === 'unknown_code';
+      toast(unknown ? translate('Code inconnu : {code}', { code }) : errorMessage(cause), 'bad');
+      setTyped((text) => text || code);
+    }
   }
 
   return (
@@ -163,8 +203,10 @@ function ProductSearch({ waiting, onPick }: { waiting: boolean; onPick: (product
         onKeyDown={(event) => {
           // A scanner ends its code so.
           if (event.key !== 'Enter' || waiting) return;
-          const [only, ...others] = search(searchedText(event.nativeEvent, event.currentTarget.value));
-          if (only && others.length === 0) pick(only);
+          const code = searchedText(event.nativeEvent, event.currentTarget.value).trim();
+          const [only, ...others] = search(code);
+          if (!only && code !== '') void askEngine(code);
+          else if (only && others.length === 0) pick(only);
         }}
       />
       <LoadState data={waiting ? undefined : data} error={error} className="mt-3" />

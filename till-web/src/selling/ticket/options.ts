@@ -196,10 +196,12 @@ export function toRequestLine(line: {
   quantity: string;
   modifiers?: readonly LineModifier[];
   serials?: readonly string[];
+  labelPrice?: string;
 }) {
   return {
     productId: line.product.productId,
     quantity: line.quantity,
+    ...(line.labelPrice && { labelPrice: line.labelPrice }),
     ...(line.modifiers?.length && { modifiers: modifiersToRequest(line.modifiers) }),
     ...(line.serials?.length && { serials: line.serials }),
   };

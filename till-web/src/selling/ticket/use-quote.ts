@@ -12,7 +12,9 @@ export interface QuoteSubject {
   /** Whose group prices apply; `null` for list prices. */
   priceCustomerId: string | null;
   /** The café order that the ticket changes: what the kitchen already has is priced even if it has run out since. */
-  order?: { orderId: string } | null;
+  order?: { orderId: string; baseRevision: number } | null;
+  /** Whether the ticket is still that order as it was sent, which is paid at the prices of then. */
+  asSent?: boolean;
 }
 
 export interface TicketQuote {
@@ -35,16 +37,18 @@ interface PricedTicket {
 }
 
 /** Prices come from the engine alone: this asks for them whenever something that has a price changes. */
-export function useQuote({ basket, basketDiscount, priceCustomerId, order }: QuoteSubject): TicketQuote {
+export function useQuote(subject: QuoteSubject): TicketQuote {
+  const { basket, basketDiscount, priceCustomerId, order, asSent } = subject;
   const [attempt, setAttempt] = useState(1);
   const lines = linesToPrice(basket);
   const keys = basket.map((line) => line.key);
+  const cafeOrder = order
+    ? { cafeOrderId: order.orderId, ...(asSent && { cafeOrderRevision: order.baseRevision }) }
+    : undefined;
   const { answer, error, current } = useQuietQuestion<PricedTicket>(
-    basket.length === 0
-      ? null
-      : JSON.stringify([lines, basketDiscount, priceCustomerId, order?.orderId, keys]),
+    basket.length === 0 ? null : JSON.stringify([lines, basketDiscount, priceCustomerId, cafeOrder, keys]),
     async () => {
-      const quote = await tillApi.quote(lines, basketDiscount, priceCustomerId, order?.orderId);
+      const quote = await tillApi.quote(lines, basketDiscount, priceCustomerId, cafeOrder);
       return { quote, lines: pricesByKey(basket, lines, quote) };
     },
     { quietMs: QUIET_MS, attempt },

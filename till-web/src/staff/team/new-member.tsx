@@ -4,6 +4,7 @@ import type { PermissionsAnswer } from '../../api/records/session.ts';
 import { translate } from '../../language/translate.ts';
 import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
 import { Field, Input } from '../../ui/forms/fields.tsx';
+import { assertNoFault } from '../../ui/sending/input-problem.ts';
 import { useRepeatableRequest } from '../../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { checkNewPin, NewPinFields, useNewPin } from '../pin-dialogs.tsx';
@@ -25,10 +26,8 @@ export function AddStaffDrawer({
   const name = typedName.trim();
   const request = useRepeatableRequest();
   const sending = useSubmit(
-    async (): Promise<unknown> => {
-      const fault = name ? checkNewPin(newPin.pin, newPin.pin2) : translate('Le nom est obligatoire.');
-      sending.refuse(fault);
-      if (fault) return false;
+    async () => {
+      assertNoFault(name ? checkNewPin(newPin.pin, newPin.pin2) : translate('Le nom est obligatoire.'));
       const { role, roleId } = parseRoleChoice(choice);
       const member = { displayName: name, role, pin: newPin.pin, ...(roleId && { roleId }) };
       return request

@@ -4,7 +4,7 @@ import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { Lot } from '../../api/records/stock.ts';
 import { ApiError } from '../../api/request.ts';
-import { formatQuantity } from '../../format/money.ts';
+import { formatQuantity, positiveMinorUnits } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
 import { openRecipesTab } from '../../recipes/recipes-tab.ts';
@@ -35,14 +35,17 @@ interface AdjustmentProps {
 }
 
 export function AdjustmentForm({ onChanged, ...fields }: AdjustmentProps & { onChanged: () => void }) {
-  const { product, draft } = fields;
+  const { product, draft, lots } = fields;
   const { me } = useSession();
+  // Without a lot the books of the lots would part from the stock: what leaves first is meant, as in a sale.
+  const firstLot = lots.find(({ onHand }) => positiveMinorUnits(onHand, QUANTITY_SCALE) !== null);
+  const lotId = draft.values.lotId ?? firstLot?.lotId ?? '';
   const [needsCountSheet, setNeedsCountSheet] = useState(false);
   const { form, dialog } = useStockBooking({
     subject: `adjustment ${product.productId}`,
     build() {
       setNeedsCountSheet(false);
-      return adjustmentOf(product, draft.values);
+      return adjustmentOf(product, { ...draft.values, lotId });
     },
     post: tillApi.adjustStock,
     success: translate('Ajustement enregistré.'),
@@ -54,7 +57,7 @@ export function AdjustmentForm({ onChanged, ...fields }: AdjustmentProps & { onC
   return (
     <>
       <ActionForm action={translate("Enregistrer l'ajustement")} {...form}>
-        <AdjustmentFields {...fields} />
+        <AdjustmentFields {...fields} lotId={lotId} />
       </ActionForm>
       {needsCountSheet && sessionHas(me, 'stock.recall') && (
         <Button size="touch" className="mt-2 w-full" onClick={() => openRecipesTab('inventaire')}>
@@ -66,7 +69,14 @@ export function AdjustmentForm({ onChanged, ...fields }: AdjustmentProps & { onC
   );
 }
 
-function AdjustmentFields({ product, onHand, draft, lots, revision }: AdjustmentProps) {
+function AdjustmentFields({
+  product,
+  onHand,
+  draft,
+  lots,
+  lotId: shownLotId,
+  revision,
+}: AdjustmentProps & { lotId: string }) {
   const { values, change, text, typed } = draft;
   return (
     <FormGrid>
@@ -119,7 +129,7 @@ function AdjustmentFields({ product, onHand, draft, lots, revision }: Adjustment
           label={translate('Lot')}
           hint={translate('Le lot compté ou retiré (par exemple un lot périmé).')}
         >
-          <Select {...text('lotId')}>
+          <Select value={shownLotId} onChange={({ target }) => change({ lotId: target.value })}>
             <option value="">{translate('Sans lot')}</option>
             {lots.map(({ lotId, lotNumber, onHand }) => (
               <option key={lotId} value={lotId}>

@@ -85,7 +85,8 @@ export const EMPTY_ADJUSTMENT = { quantity: '', note: '', serialText: '', chosen
 export type AdjustmentDraft = typeof EMPTY_ADJUSTMENT & {
   reason: StockAdjustment['reason'];
   direction: 'minus' | 'plus';
-  lotId: string;
+  /** Empty for none, `null` until one is chosen. */
+  lotId: string | null;
 };
 
 /** Only a count can find more than the books say. */

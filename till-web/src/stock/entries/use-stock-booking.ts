@@ -30,10 +30,7 @@ export function useStockBooking<Entry extends object>({
   const request = useRepeatableRequest(subject);
   const form = useSubmit(async () => {
     const entry = build();
-    if ('error' in entry) {
-      form.refuse(entry.error);
-      return false;
-    }
+    if ('error' in entry) throw new InputProblem(entry.error);
     const booked = await run((imeiOverride) =>
       request
         .book((id) => post({ ...entry, ...(imeiOverride && { imeiOverride }) }, id), movementShown)

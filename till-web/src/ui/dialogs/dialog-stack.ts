@@ -29,6 +29,8 @@ export function useDialog(layerRef: RefObject<HTMLElement | null>, onClose: (() 
   useLayoutEffect(() => {
     const layer = layerRef.current;
     if (!layer) return;
+    // A dialog that takes the place of another was opened from there, and goes back to where that one came from.
+    const returnTo = opener?.isConnected ? opener : document.activeElement;
     const dialog: OpenDialog = { layer, close: () => latestClose.current?.() };
     push(dialog);
     queueMicrotask(() => {
@@ -36,7 +38,8 @@ export function useDialog(layerRef: RefObject<HTMLElement | null>, onClose: (() 
     });
     return () => {
       remove(dialog);
-      if (opener instanceof HTMLElement && opener.isConnected) opener.focus();
+      // What the dialog's answer has put on the page may have moved the opener out of sight.
+      if (returnTo instanceof HTMLElement && returnTo.isConnected) returnTo.focus({ preventScroll: true });
     };
   }, [layerRef, opener]);
 }

@@ -95,6 +95,34 @@ it('closes one dialog for each Escape and gives the focus back each time', async
   document.removeEventListener('keydown', below);
 });
 
+function Table() {
+  const [step, setStep] = useState<'checks' | 'covers' | null>(null);
+  return (
+    <>
+      <Button onClick={() => setStep('checks')}>Table 3</Button>
+      {step === 'checks' && (
+        <Modal key="checks" title="Additions">
+          <Button onClick={() => setStep('covers')}>Nouvelle addition</Button>
+        </Modal>
+      )}
+      {step === 'covers' && (
+        <Modal key="covers" title="Couverts" onClose={() => setStep(null)}>
+          <input />
+        </Modal>
+      )}
+    </>
+  );
+}
+
+it('gives the focus back to the page after one dialog took the place of another', async () => {
+  await draw(<Table />);
+  await press('Table 3');
+  await press('Nouvelle addition');
+  expect(document.activeElement?.tagName).toBe('INPUT');
+  await key('Escape');
+  expect(document.activeElement).toBe(button('Table 3'));
+});
+
 it('is not answered by the Enter that opened it and is still held', async () => {
   await draw(<Modal title="Avoir">…</Modal>);
   const held = new KeyboardEvent('keydown', { key: 'Enter', repeat: true, cancelable: true, bubbles: true });

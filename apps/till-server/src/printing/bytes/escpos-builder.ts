@@ -7,6 +7,8 @@ const LINE_FEED = 0x0a;
 
 /** The printer's own number for code page 858. */
 const CHARACTER_TABLE = 19;
+/** Pulses the drawer on pin 2: 50 ms on, 500 ms off. */
+const OPEN_DRAWER = [ESC, 0x70, 0, 25, 250];
 const ALIGNMENT = { left: 0, center: 1, right: 2 } as const;
 export type Alignment = keyof typeof ALIGNMENT;
 
@@ -78,9 +80,8 @@ export class EscPos {
     return this.raw(GS, 0x56, 0x41, 3);
   }
 
-  /** Pulses the drawer on pin 2: 50 ms on, 500 ms off. */
   openDrawer(): this {
-    return this.raw(ESC, 0x70, 0, 25, 250);
+    return this.raw(...OPEN_DRAWER);
   }
 
   /** The printer draws the bars and the digits below them. Callers have checked the check digit. */
@@ -100,4 +101,11 @@ export class EscPos {
 
 function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
+}
+
+/** The same document, without what opens the drawer before it is printed. */
+export function withDrawerShut(document: Uint8Array): Uint8Array {
+  const pulse = Buffer.from(document).indexOf(Buffer.from(OPEN_DRAWER));
+  if (pulse === -1) return document;
+  return Buffer.concat([document.subarray(0, pulse), document.subarray(pulse + OPEN_DRAWER.length)]);
 }

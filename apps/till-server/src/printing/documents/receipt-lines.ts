@@ -22,7 +22,7 @@ function printSingleLine(page: ReceiptPage, line: ReceiptLine, priceGroup?: stri
   moneyRows(page, line, priceGroup);
   for (const { serial, warrantyEndsOn } of line.serials ?? []) {
     printSerial(page, line.serialKind, serial);
-    if (warrantyEndsOn) cutLine(page, `  Garantie jusqu'au ${frDate(warrantyEndsOn)}`);
+    if (warrantyEndsOn) page.printer.line(`  Garantie jusqu'au ${frDate(warrantyEndsOn)}`);
   }
 }
 
@@ -81,14 +81,23 @@ function optionPrice(page: ReceiptPage, { priceDelta }: ReceiptModifier, count: 
 
 function moneyRows(page: ReceiptPage, line: ReceiptLine, priceGroup?: string): void {
   if (line.listUnitPrice && priceGroup) {
-    cutLine(page, `  tarif ${priceGroup} (au lieu de ${page.amount(line.listUnitPrice)})`);
+    namedAmount(page, `tarif ${priceGroup}`, `(au lieu de ${page.amount(line.listUnitPrice)})`);
   }
-  if (line.promotion) cutLine(page, `  promo ${line.promotion.name} -${page.amount(line.promotion.amount)}`);
+  if (line.promotion) {
+    namedAmount(page, `promo ${line.promotion.name}`, `-${page.amount(line.promotion.amount)}`);
+  }
   if (line.discountAmount !== null) page.printer.line(`  remise -${page.amount(line.discountAmount)}`);
 }
 
-function cutLine(page: ReceiptPage, text: string): void {
-  page.printer.line(text.slice(0, page.width));
+/** A long name leaves its amount a line of its own: cut short, it would read as another one. */
+function namedAmount(page: ReceiptPage, name: string, amount: string): void {
+  const together = `  ${name} ${amount}`;
+  if (together.length <= page.width) {
+    page.printer.line(together);
+  } else {
+    page.wrapped(name, '  ');
+    page.printer.line(`  ${amount}`);
+  }
 }
 
 export function printSerial(page: ReceiptPage, kind: SerialTracking | undefined, serial: string): void {

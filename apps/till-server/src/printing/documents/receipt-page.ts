@@ -92,8 +92,13 @@ export class ReceiptPage {
     }
   }
 
+  /** On narrow paper the label of a high amount stands above it. */
   bigTotal(label: string, value: string): void {
-    this.large(twoCols(label, this.amount(value), Math.floor(this.width / 2)));
+    const width = Math.floor(this.width / 2);
+    const amount = this.amount(value);
+    const fits = label.length < width - amount.length;
+    if (!fits) this.bold(label);
+    this.large(twoCols(fits ? label : '', amount, width));
   }
 
   amountsNote(): void {

@@ -7,6 +7,7 @@ import { buildCreditNote, type PostedReturn } from './credit-note-record.ts';
 import type { ProductSource } from './product-facts.ts';
 import { receiptToEscPos, tenderDetail } from './receipt-layout.ts';
 import { serialLines } from './receipt-lines.ts';
+import { ReceiptPage } from './receipt-page.ts';
 import { buildReceipt, type ReceiptOptions } from './receipt-record.ts';
 import { buildStoreHeader } from './store-header.ts';
 
@@ -255,6 +256,33 @@ test('cuts no amount short on narrow paper', () => {
   ).join('\n');
   expect(text).toContain('\n  12,5 boîte x 127 446 1 593 084\n');
   expect(text).toContain('\nTVA 18 % (base 1 350 071)\n                         243 013\n');
+});
+
+test('prints what a promotion or tariff changed in full, however long its name is', () => {
+  const text = printed(
+    {
+      priceGroup: { groupId: 'g1', name: 'Restaurants du quartier', customerId: 'c1' },
+      lines: [
+        line({ promotionName: '4 yaourts pour 8 MAD', promotionDiscount: '12.00', listUnitPrice: '1070.00' }),
+      ],
+    },
+    {},
+    58,
+  );
+  const start = text.indexOf('  tarif Restaurants du quartier');
+  expect(text.slice(start, start + 4)).toEqual([
+    '  tarif Restaurants du quartier',
+    '  (au lieu de 1 070,00)',
+    '  promo 4 yaourts pour 8 MAD',
+    '  -12,00',
+  ]);
+});
+
+test('says whole what a high amount on narrow paper is', () => {
+  const page = new ReceiptPage(58);
+  page.bigTotal('REMBOURSÉ', '100.00');
+  page.bigTotal('REMBOURSÉ', '1234.50');
+  expect(printedLines(page.end())).toEqual(['REMBOURSÉ 100,00', 'REMBOURSÉ', '        1 234,50']);
 });
 
 test('lists the taxes from the lowest rate up, each rate once', () => {

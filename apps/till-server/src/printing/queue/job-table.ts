@@ -90,6 +90,7 @@ function latestJobs({ kind, destination }: JobFilter): string {
 const CLAIM = `UPDATE print_queue SET status = 'printing', attempts = attempts + 1
   WHERE job_id = ? AND status = 'queued'`;
 const MARK_REACHED = 'UPDATE print_queue SET reached_printer = 1 WHERE job_id = ?';
+const KEEP_DRAWER_SHUT = 'UPDATE print_queue SET payload_base64 = ?, drawer = 0 WHERE job_id = ?';
 const CHANGE_STATUS = `UPDATE print_queue SET status = @to, last_error = @error, printed_at = @printedAt,
     next_attempt_at = COALESCE(@retryAt, next_attempt_at)
   WHERE job_id = @jobId AND status = @from`;
@@ -209,6 +210,11 @@ export class JobTable {
 
   markReached(jobId: string): void {
     this.db.run(MARK_REACHED, jobId);
+  }
+
+  /** Replaces the bytes by others that leave the drawer shut. */
+  keepDrawerShut(jobId: string, bytes: Uint8Array): void {
+    this.db.run(KEEP_DRAWER_SHUT, Buffer.from(bytes).toString('base64'), jobId);
   }
 
   change(jobId: string, change: JobChange, now: string): boolean {

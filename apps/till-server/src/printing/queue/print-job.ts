@@ -20,6 +20,9 @@ export type PrintJobStatus = 'queued' | 'printing' | 'printed' | 'failed' | 'can
 /** The destination that is no kitchen station. */
 export const RECEIPT_PRINTER = 'receipt';
 
+/** How long after a cash payment its drawer may open: somebody is there, and may still have change to give. */
+export const DRAWER_WINDOW_MS = 2 * 60 * 1000;
+
 /** One copy of one document on its way to a printer. */
 export interface PrintJob {
   jobId: string;

@@ -4,10 +4,12 @@ import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import { isStationIdShape } from '@kavru/domain/cafe/kitchen-stations';
 import { messageOf } from '@kavru/domain/error-text';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { withDrawerShut } from '../bytes/escpos-builder.ts';
 import type { CopyKind } from '../documents/receipt-record.ts';
 import { DestinationChains } from './destination-chains.ts';
 import { type JobChange, type JobFilter, JobTable } from './job-table.ts';
 import {
+  DRAWER_WINDOW_MS,
   EXPIRED,
   INTERRUPTED,
   isKitchenKind,
@@ -260,7 +262,7 @@ export class PrintQueue {
     const { jobId, destination } = job;
     let reachedPrinter = job.reachedPrinter;
     try {
-      await sendToPrinter(printer.host, printer.port, this.jobs.payload(jobId), printer.timeoutMs, {
+      await sendToPrinter(printer.host, printer.port, this.bytesFor(job), printer.timeoutMs, {
         onConnect: () => {
           this.jobs.markReached(jobId);
           reachedPrinter = true;
@@ -279,6 +281,15 @@ export class PrintQueue {
     this.settle(job, { from: 'printing', to: 'printed' });
     this.jobs.makeWaitingDue(destination, this.now());
     return true;
+  }
+
+  /** A receipt that comes out late does not open the drawer: nobody may be there. */
+  private bytesFor({ jobId, drawer, createdAt }: PrintJob): Uint8Array {
+    const bytes = this.jobs.payload(jobId);
+    if (!drawer || this.nowMs() - Date.parse(createdAt) < DRAWER_WINDOW_MS) return bytes;
+    const shut = withDrawerShut(bytes);
+    this.jobs.keepDrawerShut(jobId, shut);
+    return shut;
   }
 
   private failOverdueJobs(): void {

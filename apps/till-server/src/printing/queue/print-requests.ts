@@ -5,7 +5,7 @@ import type { Till } from '../../http/route-context.ts';
 import type { CopyKind } from '../documents/receipt-record.ts';
 import { loadPrinterSettings, type PrinterSettings } from '../settings/printer-settings.ts';
 import type { PrintJob, PrintJobStatus } from './print-job.ts';
-import type { PrintRequest } from './print-queue.ts';
+import type { PrintQueue, PrintRequest } from './print-queue.ts';
 import { PrinterError, sendToPrinter } from './printer-transport.ts';
 
 /** What the screen learns after it asked for a printed document. */
@@ -28,8 +28,23 @@ export async function queuePrint(
   request: PrintRequest,
 ): Promise<PrintAnswer> {
   requireHost(loadPrinterSettings(config.dbPath));
-  const queued = printQueue.enqueue(request);
+  const queued = waitingPaper(printQueue, request) ?? printQueue.enqueue(request);
   return answerFor((await printQueue.attempt(queued.jobId)) ?? queued);
+}
+
+/**
+ * Whoever asks again while the printer is silent wants one paper when it answers, not one for each tap. A receipt or
+ * credit note still says what it said, so the paper that waits is tried again. A statement may have grown since: the
+ * new one takes its place.
+ */
+function waitingPaper(printQueue: PrintQueue, { kind, documentId, jobId }: PrintRequest): PrintJob | null {
+  if (jobId !== undefined && printQueue.get(jobId)) return null;
+  const waiting = printQueue
+    .jobsOf(kind, documentId)
+    .filter(({ status, lastError }) => status === 'queued' && lastError !== null);
+  if (kind !== 'statement') return waiting[0] ? printQueue.retry(waiting[0].jobId) : null;
+  for (const outdated of waiting) printQueue.cancel(outdated.jobId, 'superseded');
+  return null;
 }
 
 /**

@@ -38,6 +38,7 @@ test.each<[string, WatchedTicket, Partial<KitchenWatch>, string | undefined]>([
   ['not fetched yet', NEW, {}, undefined],
   ['fetched ten seconds ago', SERVED, { now: 10_000 }, undefined],
   ['fetched and never in view', SERVED, { now: 10_001 }, 'screen_unseen'],
+  ['never in view, without any printer', SERVED, { paperReachable: () => false }, 'kept'],
   ['fetched before the listener started anew', SERVED, { graceBase: 495_000 }, undefined],
   ['seen within the time', SEEN, { now: 120_000 }, undefined],
   ['seen and overlooked', SEEN, { now: 120_001 }, 'screen_unacked'],

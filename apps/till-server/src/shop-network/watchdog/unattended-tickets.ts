@@ -80,7 +80,9 @@ function verdictOn(ticket: WatchedTicket, watch: KitchenWatch): KdsFallbackReaso
 
   if (ticket.screenSeenAt === null) {
     const unseen = ticket.screenServedAt !== null && sinceLatestOf(watch.servedAt(ticketId)) > KDS_UNSEEN_MS;
-    return unseen ? 'screen_unseen' : null;
+    if (!unseen) return null;
+    // Without a printer there is only the screen, and the till says that it waits there.
+    return watch.paperReachable(station) ? 'screen_unseen' : 'unacked_active';
   }
   if (sinceLatestOf(watch.seenAt(ticketId), watch.onlineSince(station)) <= ackTimeoutMs) return null;
 

@@ -1,6 +1,6 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { ticketsOfOrder } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
-import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
+import { KDS_AWAITED_MS, type KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
 import type { KitchenDispatch } from '../../kitchen/dispatch.ts';
 import type { FallenTicket } from '../../kitchen/paper-fallback.ts';
 import type { Clocks } from '../clock.ts';
@@ -118,7 +118,9 @@ export class KdsWatchdog {
 
     // The screens of a secondary till are its hub's, and its link to the hub knows when to print.
     const secondary = engine.cafeTillRole(config.tenantId) === 'secondary';
-    const candidates = secondary ? [] : engine.listScreenFallbackCandidates(config.tenantId);
+    // Last night's dishes are neither printed nor missed in the morning.
+    const since = new Date(moment.wall - KDS_AWAITED_MS).toISOString();
+    const candidates = secondary ? [] : engine.listScreenFallbackCandidates(config.tenantId, { since });
     this.#keepNotesOf(candidates);
 
     const watch = this.#watchKitchen(moment.now, cafeOn);

@@ -102,10 +102,14 @@ test('a station that the file drops is kept while the kitchen works with it', ()
   });
   const { screenId } = engine.pairKdsScreen({ ...atTill, code });
   engine.confirmKdsScreen({ ...atTill, screenId, addresses: [] });
+  const show = (...stations: string[]) => engine.setKdsScreenStations({ ...atTill, screenId, stations });
+  show('bar', station);
+  expect(preview([cuisine])).toMatchObject({ archived: ['bar'], kept: [station] });
+  show('bar');
   shop.send([of('water', '1')]);
   expect(preview([cuisine])).toMatchObject({ archived: [], kept: ['bar', station] });
 
-  engine.setKdsScreenStations({ ...atTill, screenId, stations: ['cuisine', 'bar'] });
+  show('cuisine', 'bar');
   expect(imported(shop, withMenu(file, { ...bare, stations: [cuisine] })).stations?.archived).toEqual([
     'bar',
   ]);

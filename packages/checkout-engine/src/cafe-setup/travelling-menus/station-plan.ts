@@ -43,13 +43,15 @@ export function planStations(
   const own = new Map(listCafeStations(db, tenantId).map((station) => [station.stationId, station]));
   const summary: StationChanges = { added: [], relabelled: [], archived: [], restored: [], kept: [] };
 
+  const leaving = new Set<string>();
   const after = [...new Map([...own, ...listed]).values()].map((station) => {
     const { stationId } = station;
     const leaves = own.get(stationId)?.archived === false && listed.get(stationId)?.archived !== false;
     if (!leaves) return station;
-    const uses = stationUses(db, tenantId, stationId, { deviceDefaultStation });
+    const uses = stationUses(db, tenantId, stationId, { deviceDefaultStation, leaving });
     const kept = uses.some(({ reason }) => KEEPING_USES.includes(reason));
     if (kept) summary.kept.push(stationId);
+    else leaving.add(stationId);
     return { ...station, archived: !kept };
   });
   checkActiveStations(after.filter((station) => !station.archived));

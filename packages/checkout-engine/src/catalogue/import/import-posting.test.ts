@@ -173,6 +173,28 @@ describe('posting an import', () => {
     }
   });
 
+  it('changes nothing by a line that says what the shop has already', async () => {
+    const held = {
+      unitPrice: '10',
+      reorderThreshold: '5',
+      cartonSize: 6,
+      costBasis: '4',
+      categoryName: 'Thés',
+    };
+    for (const sku of ['TEA', 'CUP']) edit(sku, held);
+    const { batchId } = await preview(
+      `${BASE},cartonSize,reorderThreshold`,
+      'TEA,TEA,piece,10.00,VAT20,6,5.000',
+      'CUP,CUP,piece,10.50,VAT20,6,5.000',
+    );
+    expect(post(batchId)).toEqual({ posted: 2 });
+    const { proposals } = shop.engine.listCatalogueProposals(shop.tenantId);
+    expect(proposals.map(({ rev, product }) => [product.sku, product.unitPrice, rev]).sort()).toEqual([
+      ['CUP', '10.50', 2],
+      ['TEA', '10', 1],
+    ]);
+  });
+
   it('says which SKU another product got since the file was checked', async () => {
     const [first, again] = [
       await preview(BASE, 'A,a,piece,1,vat20'),

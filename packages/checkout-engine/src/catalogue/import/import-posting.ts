@@ -1,10 +1,13 @@
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { EngineContext, StaffRequest } from '../../context-types.ts';
-import { assertSameTenant } from '../../input-rules.ts';
+import { assertSameTenant, permittedAuthor } from '../../input-rules.ts';
 import type { Db } from '../../store/db.ts';
+import { moneyScaleIn } from '../../store/money-scale.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { BarcodeInUseError, ImportBatchAlreadyPostedError, UnknownImportBatchError } from '../errors.ts';
-import { findProductIdBySku, type ProductUnit } from '../product-record.ts';
-import { assertCodesFree, upsertProduct } from '../product-writes.ts';
+import { findProductIdBySku, getProduct, type ProductUnit, productExists } from '../product-record.ts';
+import { assertCodesFree, canonicalDecimal, type ProductValues, upsertProduct } from '../product-writes.ts';
+import { endDueBasePrices } from '../scheduled-prices.ts';
 import { SerialTrackingError, trackingOf } from '../serial-tracking.ts';
 
 // The second step of a product import: the valid records of a checked file become products, all of them or none.
@@ -25,9 +28,8 @@ const MARK_POSTED = "UPDATE product_import_batch SET status = 'posted', posted_a
 /** Gives the number of products written. Each of them is a local change, which the till proposes to the cloud. */
 export function postProductImport(ctx: EngineContext, params: PostProductImport): { posted: number } {
   const { db } = ctx;
-  const { tenantId, deviceId, batchId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'catalogue.import', 'post a product import batch');
+  const { tenantId, batchId } = params;
+  const author = permittedAuthor(ctx, params, 'catalogue.import', 'post a product import batch');
   assertDraft(db, tenantId, batchId);
   const rows = db.all<ValidRow>(VALID_ROWS, batchId);
 
@@ -35,9 +37,7 @@ export function postProductImport(ctx: EngineContext, params: PostProductImport)
     for (const row of rows) postRowInTx(db, tenantId, row);
     db.run(MARK_POSTED, new Date().toISOString(), batchId);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'catalogue.import_posted',
       subjectType: 'product_import_batch',
       subjectId: batchId,
@@ -103,7 +103,7 @@ function postRowInTx(db: Db, tenantId: string, row: ValidRow): void {
   const barcodes = barcode === null ? extraBarcodes : [barcode, ...extraBarcodes];
   assertCodesFree(db, tenantId, productId, { barcodes, scaleCode: row.scaleCode });
 
-  upsertProduct(db, {
+  const product: ProductValues = {
     productId,
     tenantId,
     sku,
@@ -123,5 +123,26 @@ function postRowInTx(db: Db, tenantId: string, row: ValidRow): void {
     scaleCode: row.scaleCode ?? undefined,
     brand: row.brand ?? undefined,
     unitLabel: row.unitLabel ?? undefined,
-  });
+  };
+  if (isKnown(db, product)) return;
+  upsertProduct(db, product);
+  endDueBasePrices(db, tenantId, productId);
+}
+
+/**
+ * Of a price list that was exported, edited and handed in again, most lines say what the shop has already. They propose
+ * nothing to the cloud, and end no planned price.
+ */
+function isKnown(db: Db, product: ProductValues): boolean {
+  const { productId, tenantId } = product;
+  if (!productExists(db, tenantId, productId)) return false;
+  const { basePrice, reorderThreshold, ...held } = getProduct(db, productId, tenantId);
+  const known: Partial<Record<string, unknown>> = {
+    ...held,
+    unitPrice: canonicalDecimal(basePrice, moneyScaleIn(db, tenantId)),
+    reorderThreshold: reorderThreshold && canonicalDecimal(reorderThreshold, QUANTITY_SCALE),
+  };
+  return Object.entries(product).every(
+    ([field, value]) => value === undefined || JSON.stringify(value) === JSON.stringify(known[field]),
+  );
 }

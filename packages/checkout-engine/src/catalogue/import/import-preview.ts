@@ -1,16 +1,22 @@
-import { Fixed } from '@kavru/decimal/fixed';
 import { type CsvRecord, parseCsvWithHeader } from '@kavru/domain/csv';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
+import { permittedAuthor } from '../../input-rules.ts';
 import { mapSliced, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { findProductIdBySku, isProductUnit } from '../product-record.ts';
-import { decimalFault, findCodeConflict, isScaleCode, normaliseBarcodes } from '../product-writes.ts';
+import {
+  canonicalDecimal,
+  decimalFault,
+  findCodeConflict,
+  isScaleCode,
+  normaliseBarcodes,
+} from '../product-writes.ts';
 import { trackingOf } from '../serial-tracking.ts';
 import { findTaxCategoryIdByName } from '../tax-categories.ts';
 
@@ -54,9 +60,8 @@ export function* previewProductImport(
   params: PreviewProductImport,
 ): Sliced<ImportPreview> {
   const { db } = ctx;
-  const { tenantId, deviceId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'catalogue.import', 'import a product catalogue');
+  const { tenantId } = params;
+  const author = permittedAuthor(ctx, params, 'catalogue.import', 'import a product catalogue');
 
   const file: ImportFile = {
     db,
@@ -70,7 +75,7 @@ export function* previewProductImport(
   const rows = yield* mapSliced(records, (record) => checkRecord(file, readRecord(record)));
   const validCount = rows.filter((row) => row.error === null).length;
   const batch = { batchId: newId(), validCount, errorCount: rows.length - validCount };
-  withTransaction(db, () => storeDraftInTx(db, { ...batch, tenantId, deviceId, staffId }, rows));
+  withTransaction(db, () => storeDraftInTx(db, { ...batch, ...author }, rows));
   return { ...batch, rows: yield* mapSliced(rows, toPreviewRow) };
 }
 
@@ -172,10 +177,6 @@ function contentFault(record: ImportRecord, taxCategoryId: string | null, scale:
     return `scaleCode must be 1 to 12 digits: "${scaleCode}"`;
   }
   return null;
-}
-
-function canonicalDecimal(cell: string, scale: number): string | null {
-  return decimalFault('', cell, scale) === null ? Fixed.fromString(cell, scale).toString() : null;
 }
 
 /** Spreadsheets write a whole number also as "12.0" or "1e1". */

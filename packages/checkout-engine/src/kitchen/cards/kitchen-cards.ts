@@ -1,8 +1,9 @@
 import { compareStationIds } from '@kavru/domain/cafe/kitchen-stations';
 import type { OrderMode } from '@kavru/domain/cafe/order-modes';
-import { COURSES, isHeldCourse } from '@kavru/domain/cafe/table-service';
+import { COURSES, lineCourse } from '@kavru/domain/cafe/table-service';
 import type { CafeOrder } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
+import { leftToMake } from '../tickets/left-to-make.ts';
 import { type MoveRecord, transferRecords } from '../tickets/moved-lines.ts';
 import {
   goesToScreen,
@@ -37,6 +38,7 @@ type MoveHistory = Pick<CheckHistory, 'moves' | 'onOtherCards'>;
 interface CardHistory extends MoveHistory {
   /** What was fired until then has left the kitchen: only a later course lit the card up again. */
   madeUntil: string | null;
+  leftToMake: (lines: readonly TicketLine[]) => readonly TicketLine[];
 }
 
 type CardTicket = KitchenTicketRow & { revision_at: string | null };
@@ -64,9 +66,15 @@ const SELECT_TICKETS = `SELECT t.*, r.created_at AS revision_at FROM kitchen_tic
     AND +t.tenant_id = ?
   ORDER BY t.order_id, t.station, t.revision, t.rowid`;
 
+// What is being made for a check that joined another one is carried to that one's table.
+const LABEL_OF_JOINED_TABLE = `(SELECT other.label FROM cafe_order_revision last
+    JOIN cafe_order other ON other.order_id = last.lines_json ->> '$.transfer.out[0].toOrderId'
+    WHERE o.status = 'cancelled' AND last.order_id = o.order_id AND last.revision = o.current_revision
+      AND last.reason = 'merged')`;
+
 // A check that moves to another table, or to another waiter, changes only its `repl_seq`.
 const SELECT_ORDERS = `SELECT o.order_id AS orderId, o.order_number AS orderNumber, o.order_prefix AS orderPrefix,
-    o.mode, o.label, o.status, o.table_id AS tableId, o.covers, s.display_name AS server,
+    o.mode, coalesce(${LABEL_OF_JOINED_TABLE}, o.label) AS label, o.status, o.table_id AS tableId, o.covers, s.display_name AS server,
     max(
       (SELECT coalesce(max(change_seq), 0) FROM cafe_order_revision WHERE order_id = o.order_id),
       (SELECT coalesce(max(change_seq), 0) FROM restaurant_course_fire WHERE order_id = o.order_id),
@@ -110,6 +118,7 @@ export function loadCards(
       moves,
       onOtherCards: linesOnCardsOfTargets(db, tenantId, onScreen[0]!, moves),
       madeUntil: latest && madeUntil(db, latest),
+      leftToMake: (lines: readonly TicketLine[]) => leftToMake(db, live, lines),
     };
     entries.set(key, { card: buildCard(order, onScreen, live, history), live, latest });
   }
@@ -166,6 +175,12 @@ function buildCard(
   const { station, created_at: firstTicketAt } = onScreen[0]!;
   const ticket = live.at(-1);
   const latest = ticket ? shownTicket(ticket, order, history) : null;
+  const restaurant =
+    order.tableId !== null && latest ? tableFacts(order, latest.content.lines, history) : null;
+  const lines = latest?.content.lines ?? [];
+  const served = restaurant?.courses.filter(({ made }) => made).map(({ course }) => course) ?? [];
+  const unserved = lines.filter((line) => !served.includes(lineCourse(line)));
+  const toMake = history.leftToMake(served.length > 0 ? unserved : lines);
   const unacked = live.filter((row) => row.acknowledged_at === null);
   return {
     key: cardKey(order.orderId, station),
@@ -181,11 +196,13 @@ function buildCard(
     guard: ticket ? { ticketId: ticket.ticket_id, recallCount: ticket.recall_count } : null,
     firstTicketAt,
     latest,
+    /** Only where a part of the order was served before the rest was ordered, or called. */
+    ...(toMake !== lines && { toMake }),
     unacked: unacked.map(({ ticket_id: ticketId, revision, kind }) => ({ ticketId, revision, kind })),
     state: stateOf(ticket, unacked.length > 0),
     readyAt: ticket?.ready_at ?? null,
     recalledAt: ticket?.recalled_at ?? null,
-    ...(order.tableId !== null && latest && { restaurant: tableFacts(order, latest.content.lines, history) }),
+    ...(restaurant && { restaurant }),
   };
 }
 
@@ -207,6 +224,8 @@ function shownTicket(
     moves: moves.filter(({ revision }) => revision > ticket.revision),
     firedAt: JSON.parse(fires) as Record<number, string>,
   });
+  // Then the card is all that the cook has: the screen must call for it, and speak of no paper.
+  const paperFailed = ticket.last_error !== null && ticket.print_count === 0;
   return {
     ticketId: ticket.ticket_id,
     revision: ticket.revision,
@@ -214,8 +233,8 @@ function shownTicket(
     revisionAt: ticket.revision_at ?? ticket.created_at,
     content,
     printed: ticket.print_count > 0,
-    fallbackAt: ticket.fallback_at,
-    fallbackReason: ticket.fallback_reason,
+    fallbackAt: paperFailed ? null : ticket.fallback_at,
+    fallbackReason: paperFailed ? null : ticket.fallback_reason,
   };
 }
 
@@ -225,7 +244,7 @@ function tableFacts(
   { madeUntil }: CardHistory,
 ) {
   const firedAtOf = JSON.parse(fires) as Record<number, string>;
-  const present = new Set(lines.map(({ course }) => (isHeldCourse(course) ? course : 0)));
+  const present = new Set(lines.map(lineCourse));
   const courses = COURSES.filter((course) => present.has(course)).map((course) => {
     const firedAt = course === 0 ? null : (firedAtOf[course] ?? null);
     const fired = course === 0 || firedAt !== null;

@@ -4,6 +4,7 @@ import { queryPlansOf } from '../../../../../tests/support/query-plans.ts';
 import { refusalOf } from '../../../../../tests/support/refusals.ts';
 import { openRestaurant } from '../../../../../tests/support/restaurant-shop.ts';
 import { insertRow } from '../../../../../tests/support/rows.ts';
+import { type DeliveryOutcome, recordKitchenTicketDelivery } from '../tickets/ticket-delivery.ts';
 import type { KitchenCard } from './kitchen-cards.ts';
 import { type FeedRequest, kdsFeed } from './kitchen-feed.ts';
 
@@ -72,7 +73,7 @@ test('a card is seen, read, made ready and recalled, and never on behalf of what
 });
 
 test('a claimed course brings back a card that was made ready, and a moved table shows', () => {
-  const { engine, seat, on, t2, poll, press } = openKitchen();
+  const { engine, seat, on, orderMore, t2, poll, press } = openKitchen();
   const orderId = seat([of('salad', '1'), of('tajine', '1')]);
   const starters = engine.kdsMarkReady(press(poll()[0]!)).card;
   expect(starters.restaurant).toMatchObject({
@@ -88,6 +89,7 @@ test('a claimed course brings back a card that was made ready, and a moved table
     state: 'received',
     recalledAt: null,
     restaurant: { courses: [{ made: true }, { fired: true }] },
+    toMake: [{ productId: 'tajine' }],
   });
   expect(mains.version).toBeGreaterThan(starters.version);
   expect(() => engine.kdsMarkReady(press(starters))).toThrow('changed');
@@ -95,6 +97,22 @@ test('a claimed course brings back a card that was made ready, and a moved table
   engine.moveCheck({ ...on(orderId), tableId: t2 });
   const moved = poll()[0]!;
   expect([moved.restaurant?.table, moved.version > mains.version]).toEqual(['T2', true]);
+
+  engine.kdsMarkReady(press(moved));
+  orderMore(orderId, of('coffee', '1'));
+  expect(poll()[0]!.toMake).toMatchObject([{ productId: 'coffee' }]);
+});
+
+test('what is being made for a table that joined another one is for that table', () => {
+  const { engine, seat, on, t2, poll } = openKitchen();
+  const [coffee, salad] = [seat([of('coffee', '1')]), seat([of('salad', '1')])];
+  engine.moveCheck({ ...on(salad), tableId: t2 });
+  poll();
+  engine.mergeChecks({ ...on(coffee), intoOrderId: salad });
+  expect(poll().map(({ orderId, restaurant }) => [orderId, restaurant?.table])).toEqual([
+    [coffee, 'T2'],
+    [salad, 'T2'],
+  ]);
 });
 
 test('a card that went to paper travels in the changes, and not among the current cards', () => {
@@ -127,6 +145,18 @@ test('« Reçu » withdraws the paper that stood in for the screen, unless a pri
     { status: 'cancelled' },
     { status: 'failed' },
   ]);
+});
+
+test('a card says that it went to paper only while that may be true', () => {
+  const { db, seat, poll } = openKitchen();
+  seat([of('coffee', '1')]);
+  const { ticketId } = poll()[0]!.guard!;
+  db.run('UPDATE kitchen_ticket SET fallback_at = created_at');
+  const after = (outcome: DeliveryOutcome) => {
+    recordKitchenTicketDelivery(db, ticketId, outcome);
+    return poll()[0]!.latest!.fallbackAt;
+  };
+  expect([after({ status: 'failed' }), after({ status: 'printed' })]).toEqual([null, expect.any(String)]);
 });
 
 test('a screen starts again when its cursor cannot be trusted, and gets nothing once revoked', () => {

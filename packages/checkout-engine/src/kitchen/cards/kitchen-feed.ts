@@ -1,3 +1,4 @@
+import { KDS_SHOWN_MS } from '@kavru/domain/cafe/kitchen-fallback';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { lastChangeSeq } from '../../order-book/change-sequence.ts';
 import type { Db } from '../../store/db.ts';
@@ -13,7 +14,6 @@ import { instantAt } from '../till-action.ts';
 import { type CardEntry, cardKey, type KitchenCard, loadCards, sortCards } from './kitchen-cards.ts';
 
 const DELTA_LIMIT = 500;
-const SNAPSHOT_HORIZON_MS = 18 * 3_600_000;
 /** How long a card that is done with stays in snapshots. */
 const DONE_READY_MS = 60 * 60_000;
 const DONE_CANCELLED_MS = 10 * 60_000;
@@ -113,7 +113,7 @@ const RECENT_ORDERS = `SELECT order_id AS orderId FROM cafe_order o WHERE tenant
   AND EXISTS (SELECT 1 FROM kitchen_ticket WHERE order_id = o.order_id AND ${ON_THIS_SCREEN})`;
 
 function currentCards(db: Db, { tenantId, stations }: ActiveScreen, now: number): CardEntry[] {
-  const horizon = instantAt(now - SNAPSHOT_HORIZON_MS);
+  const horizon = instantAt(now - KDS_SHOWN_MS);
   const orders = db.all<{ orderId: string }>(RECENT_ORDERS, {
     tenantId,
     horizon,

@@ -5,15 +5,18 @@ import { compareFrench } from '@kavru/domain/text-order';
 import { NO_QUANTITY, quantityOf, quantityOfMilli } from '../../amounts.ts';
 import { optionKeys, optionUnits } from '../../basket/option-keys.ts';
 import type { Db } from '../../store/db.ts';
+import { leftToMake } from '../tickets/left-to-make.ts';
 import { adjustBaseForTransfers, transferRecords } from '../tickets/moved-lines.ts';
 import { qtyText } from '../tickets/ticket-lines.ts';
 import {
   type KitchenTicket,
+  type KitchenTicketRow,
   liveTicketsOf,
   type TicketLine,
   ticketFromRow,
 } from '../tickets/ticket-record.ts';
 import { instantAt } from '../till-action.ts';
+import { presentDay, STILL_WAITED_FOR } from './present-orders.ts';
 
 /** An older order that nobody marked ready is taken as long served. */
 const TOTALS_HORIZON_MS = 18 * 60 * 60_000;
@@ -40,7 +43,8 @@ export interface StationWork {
 type Counted = Omit<WorkItem, 'quantity'> & { quantity: Fixed };
 
 const SELECT_IN_PROGRESS = `SELECT order_id FROM cafe_order
-  WHERE tenant_id = ? AND created_at > ? AND status <> 'cancelled' AND +handed_over_at IS NULL`;
+  WHERE tenant_id = @tenantId AND created_at > @horizon AND status <> 'cancelled' AND +handed_over_at IS NULL
+    AND ${STILL_WAITED_FOR}`;
 
 /** What is left to make, by station. */
 export function kitchenTotals(
@@ -48,24 +52,32 @@ export function kitchenTotals(
   tenantId: string,
   { now = Date.now() }: { now?: number | undefined } = {},
 ): { stations: StationWork[] } {
+  const horizon = instantAt(now - TOTALS_HORIZON_MS);
   const orderIds = db
-    .all<{ order_id: string }>(SELECT_IN_PROGRESS, tenantId, instantAt(now - TOTALS_HORIZON_MS))
+    .all<{ order_id: string }>(SELECT_IN_PROGRESS, { tenantId, horizon, ...presentDay(db, tenantId, now) })
     .map((row) => row.order_id);
-  const latest = [...liveTicketsOf(db, tenantId, orderIds).values()]
-    .flatMap((stations) => [...stations.values()].flatMap((tickets) => tickets.slice(-1)))
-    .map(ticketFromRow);
-  const told = new Set(latest.flatMap((ticket) => ticket.lines.lines.map((line) => toldKey(ticket, line))));
-  const open = latest.filter(({ readyAt, kind }) => readyAt === null && kind !== 'cancelled');
+  const cards = [...liveTicketsOf(db, tenantId, orderIds).values()]
+    .flatMap((stations) => [...stations.values()])
+    .map((live) => ({ live, latest: ticketFromRow(live.at(-1)!) }));
+  const told = new Set(
+    cards.flatMap(({ latest }) => latest.lines.lines.map((line) => toldKey(latest, line))),
+  );
+  const open = cards
+    .filter(({ latest }) => latest.readyAt === null && latest.kind !== 'cancelled')
+    .map((card) => ({ station: card.latest.station, lines: linesLeft(db, card, told) }))
+    .filter(({ lines }) => lines.length > 0);
 
   const stations = sortStationIds(open.map(({ station }) => station)).map((station) => {
-    const cards = open.filter((ticket) => ticket.station === station);
-    return {
-      station,
-      cards: cards.length,
-      items: aggregateKitchenLines(cards.flatMap((ticket) => linesLeft(db, ticket, told))),
-    };
+    const here = open.filter((card) => card.station === station);
+    return { station, cards: here.length, items: aggregateKitchenLines(here.flatMap(({ lines }) => lines)) };
   });
   return { stations };
+}
+
+/** One order at one station. */
+interface OpenCard {
+  live: readonly KitchenTicketRow[];
+  latest: KitchenTicket;
 }
 
 function toldKey({ station }: KitchenTicket, { cafeLineId }: Pick<TicketLine, 'cafeLineId'>): string {
@@ -73,17 +85,18 @@ function toldKey({ station }: KitchenTicket, { cafeLineId }: Pick<TicketLine, 'c
 }
 
 /** Without the dishes that have gone to another table's check since, and stand on a ticket of that one too. */
-function linesLeft(db: Db, ticket: KitchenTicket, told: ReadonlySet<string>): readonly TicketLine[] {
-  const { orderId, revision, station, lines } = ticket;
-  if (!lines.restaurant) return lines.lines;
+function linesLeft(db: Db, { live, latest }: OpenCard, told: ReadonlySet<string>): readonly TicketLine[] {
+  const { orderId, revision, station, lines } = latest;
+  const toMake = leftToMake(db, live, lines.lines);
+  if (!lines.restaurant) return toMake;
   const moves = transferRecords(db, orderId).map(({ transfer, ...record }) => {
     const out = transfer.out.filter(
       ({ toOrderId, toCafeLineId }) =>
-        toOrderId !== orderId && told.has(toldKey(ticket, { cafeLineId: toCafeLineId })),
+        toOrderId !== orderId && told.has(toldKey(latest, { cafeLineId: toCafeLineId })),
     );
     return { ...record, transfer: { out, in: [] } };
   });
-  return adjustBaseForTransfers(lines.lines, revision, station, moves);
+  return adjustBaseForTransfers(toMake, revision, station, moves);
 }
 
 /** Notes and formules do not set dishes apart here; the most wanted comes first. */

@@ -42,6 +42,26 @@ it('calls an order ready when every station that somebody follows says so', () =
   expect([...board(30_000), ...board(61_000)]).toEqual([0, 1, 0, 0]);
 });
 
+it("neither calls nor counts last night's orders in the morning", () => {
+  const { engine, db, tenantId, atTill, orderId, order, printTickets } = orderAtCounter();
+  engine.setKdsSetting({ ...atTill, enabled: true });
+  printTickets(orderId);
+  const after = (hours: number) => {
+    const now = Date.now() + hours * 3_600_000;
+    db.run('UPDATE kitchen_ticket SET ready_at = NULL');
+    const toMake = engine.kitchenTotals(tenantId, { now }).stations.length;
+    engine.tillMarkStationReady({ ...order, station: 'bar', revision: 1, now });
+    const called = engine.kdsReadyBoard({ tenantId, now }).orders.length;
+    return { toMake, called, rungFor: engine.kitchenReadyOrders(tenantId, { now }).length };
+  };
+  const waitedFor = { toMake: 2, called: 1, rungFor: 1 };
+  expect([after(3), after(5)]).toEqual([waitedFor, { toMake: 0, called: 0, rungFor: 0 }]);
+  // Ordered in the morning for the afternoon.
+  const today = engine.businessDateNow(tenantId, Date.now() + 5 * 3_600_000);
+  db.run('UPDATE cafe_order SET business_date = ?', today);
+  expect(after(5)).toEqual(waitedFor);
+});
+
 it('adds up what is left to make', () => {
   const { engine, tenantId, orderId, send, cancel, ready, printTickets } = orderAtCounter();
   send([of('tea', '1'), { ...of('coffee', '1'), kitchenNote: 'serré' }]);
@@ -59,6 +79,28 @@ it('adds up what is left to make', () => {
     },
   ]);
   expect(engine.kitchenTotals(tenantId, { now: Date.now() + 18 * 3_600_000 }).stations).toEqual([]);
+});
+
+it('does not count again what was served before the order changed', () => {
+  const { engine, tenantId, atTill, payNow, add, refund, linesOf, printTickets } = openCafeShop();
+  const orderId = payNow([of('coffee', '3')]).cafeOrderId!;
+  const left = () =>
+    engine
+      .kitchenTotals(tenantId)
+      .stations.map(({ cards, items }) => [
+        cards,
+        ...items.map(({ quantity, productId }) => `${quantity} ${productId}`),
+      ]);
+  const ready = (revision: number) => {
+    printTickets(orderId);
+    engine.tillMarkStationReady({ ...atTill, orderId, station: 'bar', revision });
+  };
+  ready(1);
+  add(orderId, [of('coffee', '1'), of('tea', '1')]);
+  expect(left()).toEqual([[1, '1 coffee', '1 tea']]);
+  ready(2);
+  refund(orderId, [{ cafeLineId: linesOf(orderId)[0]!.cafeLineId, quantity: '1' }]);
+  expect(left()).toEqual([]);
 });
 
 it('keeps a phone number only with consent, and only until its one message is given up', () => {

@@ -4,6 +4,7 @@ import { getKdsSetting, requireKdsEnabled } from '../routing/screen-settings.ts'
 import { liveTicketsOf } from '../tickets/ticket-record.ts';
 import { instantAt } from '../till-action.ts';
 import { orderKitchenFor, trackedReady } from './kitchen-status.ts';
+import { presentDay, STILL_WAITED_FOR } from './present-orders.ts';
 
 const READY_BOARD_MAX = 12;
 /** A number that was handed over stays on the board this long. */
@@ -38,14 +39,19 @@ interface OrderRow {
 // The plus leaves SQLite only the way from the tickets to their orders.
 const SELECT_LATELY_READY = `SELECT order_id, order_number, order_prefix FROM cafe_order
   WHERE order_id IN (SELECT order_id FROM kitchen_ticket WHERE tenant_id = @tenantId AND ready_at >= @cutoff)
-    AND +tenant_id = @tenantId AND status <> 'cancelled' AND handed_over_at IS NULL`;
+    AND +tenant_id = @tenantId AND status <> 'cancelled' AND handed_over_at IS NULL
+    AND ${STILL_WAITED_FOR}`;
 const SELECT_HANDED_OVER = `SELECT order_id, order_number, order_prefix, handed_over_at FROM cafe_order
   WHERE tenant_id = ? AND handed_over_at >= ? AND handed_over_at <= ? AND status <> 'cancelled'
   ORDER BY handed_over_at DESC, order_number DESC LIMIT ${READY_BOARD_MAX}`;
 
-/** The orders that wait at the counter, the one that became ready last first. */
-function readyOrdersSince(db: Db, tenantId: string, cutoff: string): ReadyOrder[] {
-  const rows = db.all<OrderRow>(SELECT_LATELY_READY, { tenantId, cutoff });
+/**
+ * The orders that wait at the counter, the one that became ready last first. A card of last night that a cook clears
+ * away in the morning calls nobody.
+ */
+function readyOrders(db: Db, tenantId: string, now: number, windowMs: number): ReadyOrder[] {
+  const cutoff = instantAt(now - windowMs);
+  const rows = db.all<OrderRow>(SELECT_LATELY_READY, { tenantId, cutoff, ...presentDay(db, tenantId, now) });
   const tickets = liveTicketsOf(db, tenantId, idsOf(rows));
   return rows
     .flatMap((row) => {
@@ -60,7 +66,7 @@ export function kitchenReadyOrders(
   tenantId: string,
   { now = Date.now() }: { now?: number | undefined } = {},
 ): ReadyOrder[] {
-  return readyOrdersSince(db, tenantId, instantAt(now - READY_POLL_WINDOW_MS));
+  return readyOrders(db, tenantId, now, READY_POLL_WINDOW_MS);
 }
 
 export function kdsReadyBoard(
@@ -68,7 +74,6 @@ export function kdsReadyBoard(
   { tenantId, now = Date.now() }: { tenantId: string; now?: number | undefined },
 ): ReadyBoard {
   requireKdsEnabled(db, tenantId);
-  const cutoff = instantAt(now - getKdsSetting(db, tenantId).readyDisplayMin * MINUTE_MS);
   const handed = db.all<OrderRow & { handed_over_at: string }>(
     SELECT_HANDED_OVER,
     tenantId,
@@ -78,7 +83,7 @@ export function kdsReadyBoard(
   const kitchen = orderKitchenFor(db, tenantId, idsOf(handed));
   return {
     serverNow: now,
-    orders: readyOrdersSince(db, tenantId, cutoff)
+    orders: readyOrders(db, tenantId, now, getKdsSetting(db, tenantId).readyDisplayMin * MINUTE_MS)
       .slice(0, READY_BOARD_MAX)
       .map(({ orderId: _private, ...shown }) => shown),
     handedOver: handed

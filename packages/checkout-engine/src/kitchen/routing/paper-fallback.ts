@@ -34,7 +34,7 @@ const SELECT_CANDIDATES = `SELECT t.ticket_id AS ticketId, t.order_id AS orderId
     t.screen_served_at AS screenServedAt, t.screen_seen_at AS screenSeenAt, t.acknowledged_at AS acknowledgedAt
   FROM kitchen_ticket t CROSS JOIN cafe_order o ON o.order_id = t.order_id
   WHERE t.tenant_id = @tenantId AND t.route = 'screen' AND t.fallback_at IS NULL AND t.acknowledged_at IS NULL
-    AND t.delivery <> 'superseded' AND (NOT @heldOnly OR o.replica_of IS NULL)
+    AND t.delivery <> 'superseded' AND t.created_at >= @since AND (NOT @heldOnly OR o.replica_of IS NULL)
     AND (+t.delivery IN ('pending', 'failed') OR (+t.delivery = 'shown' AND t.delivered_via = 'kds' AND NOT EXISTS (
       SELECT 1 FROM kitchen_ticket later
       WHERE later.order_id = t.order_id AND later.station = t.station AND later.revision > t.revision
@@ -47,13 +47,13 @@ const LAST_EVENT = 'SELECT rowid AS id FROM kds_event WHERE +tenant_id = ? ORDER
 const ACTIVE_STATIONS = `SELECT DISTINCT station FROM kds_event
   WHERE +tenant_id = ? AND rowid > ? AND rowid <= ? AND action IN ('ack', 'ready', 'recall')`;
 
-/** The screen tickets that may still go to paper; with `heldOnly`, not those of other tills' orders. */
+/** The screen tickets that may still go to paper; with `heldOnly`, not those of other tills' orders. `since` is an instant. */
 export function listScreenFallbackCandidates(
   db: Db,
   tenantId: string,
-  { heldOnly = false }: { heldOnly?: boolean | undefined } = {},
+  { heldOnly = false, since = '' }: { heldOnly?: boolean | undefined; since?: string | undefined } = {},
 ): FallbackCandidate[] {
-  return db.all<FallbackCandidate>(SELECT_CANDIDATES, { tenantId, heldOnly: Number(heldOnly) });
+  return db.all<FallbackCandidate>(SELECT_CANDIDATES, { tenantId, since, heldOnly: Number(heldOnly) });
 }
 
 /** The candidates of the cards that these tickets belong to: a card goes to paper whole. */

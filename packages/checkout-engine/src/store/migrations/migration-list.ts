@@ -90,6 +90,7 @@ const VERSIONS: readonly (readonly [version: number, name: string])[] = [
   [80, 'state of sales and documents with the tax authority'],
   [81, 'parked baskets that are to go'],
   [82, 'parked baskets of a table'],
+  [83, 'bills that guests have begun to pay'],
 ];
 
 export const MIGRATIONS: readonly Migration[] = VERSIONS.map(([version, name]) => {

@@ -27,7 +27,7 @@ const NOW = new Date('2027-03-03T08:05:09.120Z');
 
 test('a new database has every table and column, index and trigger', () => {
   const db = connect(':memory:');
-  expect(runMigrations(db, ':memory:')).toEqual({ from: 0, to: 82, backupPath: undefined });
+  expect(runMigrations(db, ':memory:')).toEqual({ from: 0, to: 83, backupPath: undefined });
   const expected = readFileSync(new URL('./final-schema.txt', import.meta.url), 'utf8')
     .trimEnd()
     .split('\n');
@@ -63,9 +63,9 @@ describe('opening the data of a shop', () => {
   });
 
   test('changes nothing when the schema is up to date, and refuses that of a newer version', () => {
-    expect(runMigrations(shop.db, shop.path)).toEqual({ from: 82, to: 82, backupPath: undefined });
-    shop.db.exec('PRAGMA user_version = 83');
-    expect(() => runMigrations(shop.db, shop.path)).toThrow(new SchemaTooNewError(83, 82));
+    expect(runMigrations(shop.db, shop.path)).toEqual({ from: 83, to: 83, backupPath: undefined });
+    shop.db.exec('PRAGMA user_version = 84');
+    expect(() => runMigrations(shop.db, shop.path)).toThrow(new SchemaTooNewError(84, 83));
     expect(files()).toEqual([]);
   });
 
@@ -80,7 +80,7 @@ describe('opening the data of a shop', () => {
     }
     shop.db.exec('PRAGMA user_version = 79');
     const { backupPath } = runMigrations(shop.db, shop.path, MIGRATIONS, NOW);
-    expect(backupPath).toBe(`${shop.path}.pre-migration-v79-to-v82-2027-03-03T08-05-09-120Z.bak`);
+    expect(backupPath).toBe(`${shop.path}.pre-migration-v79-to-v83-2027-03-03T08-05-09-120Z.bak`);
     expect(listPreMigrationBackups(shop.path)).toEqual([
       backupPath,
       `${shop.path}.pre-migration-v5.bak`,
@@ -114,22 +114,22 @@ describe('opening the data of a shop', () => {
       up: (db) => db.exec(sql),
     });
     const steps = [
-      change(83, 'CREATE TABLE kept (id)'),
-      change(84, 'CREATE TABLE half (id); INSERT INTO nowhere VALUES (1)'),
-      change(85, 'CREATE TABLE never (id)'),
+      change(84, 'CREATE TABLE kept (id)'),
+      change(85, 'CREATE TABLE half (id); INSERT INTO nowhere VALUES (1)'),
+      change(86, 'CREATE TABLE never (id)'),
     ];
     const failure = thrownBy(() => runMigrations(shop.db, shop.path, steps, NOW));
     expect(failure).toBeInstanceOf(MigrationFailedError);
     expect(failure).toMatchObject({
-      version: 84,
-      migrationName: 'step 84',
+      version: 85,
+      migrationName: 'step 85',
       message:
-        'schema migration 84 (step 84) failed and was rolled back; the database is unchanged ' +
+        'schema migration 85 (step 85) failed and was rolled back; the database is unchanged ' +
         `(pre-migration backup: ${dirname(shop.path)}/${basename(shop.path)}` +
-        '.pre-migration-v82-to-v85-2027-03-03T08-05-09-120Z.bak): no such table: nowhere',
+        '.pre-migration-v83-to-v86-2027-03-03T08-05-09-120Z.bak): no such table: nowhere',
     });
     const made = shop.db.all("SELECT name FROM sqlite_master WHERE name IN ('kept', 'half', 'never')");
     expect(made).toEqual([{ name: 'kept' }]);
-    expect(shop.db.get('PRAGMA user_version')).toEqual({ user_version: 83 });
+    expect(shop.db.get('PRAGMA user_version')).toEqual({ user_version: 84 });
   });
 });

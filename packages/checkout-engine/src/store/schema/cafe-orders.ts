@@ -53,6 +53,8 @@ export const tables = [
         'bill_printed_revision INTEGER',
         'split_of TEXT',
       ],
+      // Guests have paid their part of the bill at this till, and the sale is not booked yet.
+      83: ['guests_paying INTEGER NOT NULL DEFAULT 0'],
     },
     {
       indexes: {

@@ -1,7 +1,9 @@
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { useState } from 'react';
+import { tillApi } from '../../../api/calls/till-api.ts';
 import type { Product } from '../../../api/records/catalogue.ts';
 import type { Discount } from '../../../api/records/sales.ts';
+import { isPricedBeforeTax } from '../../../catalogue/vat/before-tax.ts';
 import { amountWithUnit, currencyUnit, useLocale } from '../../../format/locale.ts';
 import {
   decimalForField,
@@ -12,6 +14,7 @@ import {
 } from '../../../format/money.ts';
 import { unitAbbreviation } from '../../../format/units.ts';
 import { localizedName, translate } from '../../../language/translate.ts';
+import { useApiData } from '../../../shell/api-data.ts';
 import { Button } from '../../../ui/buttons/button.tsx';
 import { Modal } from '../../../ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../../../ui/forms/action-form.tsx';
@@ -149,7 +152,9 @@ export function PriceOverrideDialog({
   const [typed, setTyped] = useState(decimalForField(initial?.price));
   const [reason, setReason] = useState(initial?.reason ?? '');
   const price = readPrice(typed, scale);
+  const catalogue = useApiData(() => tillApi.catalogue()).data;
   const currency = currencyUnit();
+  const perUnit = { currency, unit: unitAbbreviation(product) };
 
   return (
     <Modal title={translate('Prix — {name}', { name: localizedName(product) })} onClose={onClose}>
@@ -159,10 +164,11 @@ export function PriceOverrideDialog({
         submit={() => onDone({ price: price!, reason: reason.trim() })}
       >
         <AmountField
-          label={translate('Nouveau prix TTC ({currency} / {unit})', {
-            currency,
-            unit: unitAbbreviation(product),
-          })}
+          label={
+            catalogue && isPricedBeforeTax(product, catalogue.taxCategories)
+              ? translate('Nouveau prix HT ({currency} / {unit})', perUnit)
+              : translate('Nouveau prix TTC ({currency} / {unit})', perUnit)
+          }
           hint={translate('Prix catalogue : {price} {currency}', {
             price: formatDecimal(product.unitPrice),
             currency,

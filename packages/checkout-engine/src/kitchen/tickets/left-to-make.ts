@@ -1,0 +1,35 @@
+import { lineCourse } from '@kavru/domain/cafe/table-service';
+import type { Db } from '../../store/db.ts';
+import { adjustBaseForTransfers, transferRecords } from './moved-lines.ts';
+import { stationDiff } from './ticket-lines.ts';
+import type { KitchenTicketRow, TicketContent, TicketLine } from './ticket-record.ts';
+
+const SELECT_CALLED = 'SELECT course FROM restaurant_course_fire WHERE order_id = ? AND fired_at <= ?';
+
+/**
+ * What a station still has to make of `lines`, its part of an order. What was ready before the order changed has been
+ * served, unless its course was still held then. `live` are the station's tickets, the latest last.
+ */
+export function leftToMake(
+  db: Db,
+  live: readonly KitchenTicketRow[],
+  lines: readonly TicketLine[],
+): readonly TicketLine[] {
+  const latest = live.at(-1);
+  const served = live.findLast((ticket) => ticket.ready_at !== null);
+  if (!latest || !served || served === latest) return lines;
+  const { order_id: orderId, revision, station, ready_at: readyAt } = served;
+  const called = db.all<{ course: number }>(SELECT_CALLED, orderId, readyAt).map(({ course }) => course);
+  const made = (JSON.parse(served.lines_json) as TicketContent).lines.filter((line) =>
+    [0, ...called].includes(lineCourse(line)),
+  );
+  // What has gone to another check is not there any more to be taken for what was ordered since.
+  const departures = transferRecords(db, orderId, latest.revision).map(({ transfer, ...move }) => ({
+    ...move,
+    transfer: { out: transfer.out, in: [] },
+  }));
+  const base = adjustBaseForTransfers(made, revision, station, departures);
+  return stationDiff(base, lines).flatMap(({ sign, quantity, line }) =>
+    sign === '+' ? { ...line, quantity } : [],
+  );
+}

@@ -1,0 +1,43 @@
+import { useState } from 'react';
+import { PaymentDialog } from '../../checkout/payment-dialog.tsx';
+import { translate } from '../../language/translate.ts';
+import type { PaymentDialogProps } from '../../selling/neighbours.ts';
+import { CustomerPickerDialog, CustomerRow } from '../../selling/ticket/ticket-customer.tsx';
+import type { TicketCustomer } from '../../selling/ticket/use-ticket.ts';
+
+/** An order keeps no customer, and here it is on no ticket that shows one: who collects the points is chosen now. */
+export function ListedOrderPayment(order: PaymentDialogProps) {
+  const [customer, setCustomer] = useState<TicketCustomer | null>(null);
+  const [choosing, setChoosing] = useState(false);
+  return (
+    <>
+      <PaymentDialog
+        // Points that one customer was to pay with are not another one's.
+        key={customer?.customerId}
+        {...order}
+        loyaltyCustomerId={customer?.customerId ?? null}
+        ticketCustomerId={customer?.customerId}
+        customerRow={
+          <CustomerRow
+            customer={customer}
+            loyalty
+            priceGroupName={undefined}
+            onChoose={() => setChoosing(true)}
+            onRemove={() => setCustomer(null)}
+          />
+        }
+      />
+      {choosing && (
+        <CustomerPickerDialog
+          title={translate('Client fidélité')}
+          groups={[]}
+          onClose={() => setChoosing(false)}
+          onPick={(picked) => {
+            setCustomer(picked);
+            setChoosing(false);
+          }}
+        />
+      )}
+    </>
+  );
+}

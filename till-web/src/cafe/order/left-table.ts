@@ -1,0 +1,31 @@
+import { tillApi } from '../../api/calls/till-api.ts';
+import { newUuid } from '../../api/new-uuid.ts';
+import { basketToRequestLines } from '../../selling/ticket/basket.ts';
+import { loadStoredCart } from '../../selling/ticket/use-ticket.ts';
+import { sessionStore } from '../../shell/storage.ts';
+import { discardTableDraft } from '../table-draft.ts';
+import { readOrderSession, type SessionTable } from './order-session.ts';
+
+/**
+ * What another waiter has begun for a table and not sent makes room on the ticket. It is parked, and waits on the floor.
+ * Answers with the table, if there was one.
+ */
+export async function setLeftTableAside(staffId: string): Promise<SessionTable | null> {
+  const { table, editing, openOrderId, unansweredSend } = readOrderSession();
+  // What the kitchen may have already is asked about first.
+  if (!table?.serverStaffId || editing || openOrderId || unansweredSend) return null;
+  if (table.serverStaffId === staffId) return null;
+  const basket = loadStoredCart();
+  if (basket.length > 0) {
+    await tillApi.parkBasket({
+      draftId: sessionStore.read('kavru.cart.draft.v1') || newUuid(),
+      label: table.label,
+      orderMode: 'sur_place',
+      tableId: table.tableId,
+      covers: table.covers ?? undefined,
+      lines: basketToRequestLines(basket),
+    });
+  }
+  discardTableDraft();
+  return table;
+}

@@ -1,0 +1,27 @@
+import { expect, it, vi } from 'vitest';
+import { type Answers, Refusal, scriptedTill, testScreen } from '../../testing/screen.ts';
+import { ToastProvider } from '../../ui/toasts.tsx';
+import { keptSplit } from './kept-parts.ts';
+import { SplitBillPanel } from './split-bill-panel.tsx';
+
+const screen = testScreen();
+
+it('takes no money for a check that another till has taken over meanwhile', async () => {
+  const route = 'POST /api/restaurant/checks/check/guests-paying';
+  const answers: Answers = { [route]: new Refusal(409, 'cafe_order_other_till', { holderPrefix: 'T2' }) };
+  scriptedTill(answers);
+  await screen.draw(
+    <ToastProvider>
+      <SplitBillPanel bill="check" total={9000n} covers={3} onTenders={vi.fn()} onCancel={vi.fn()} />
+    </ToastProvider>,
+  );
+  await screen.press('Encaisser la part 1');
+  expect(screen.text()).toContain('Cette commande est tenue par la caisse T2');
+  expect(keptSplit('check', 9000n)).toBeNull();
+
+  // A till that does not answer keeps nobody from paying.
+  Object.assign(answers, { [route]: undefined });
+  await screen.press('Encaisser la part 1');
+  await screen.press('Encaisser la part 2');
+  expect(keptSplit('check', 9000n)?.payments).toMatchObject([{ amount: 3000n }, { amount: 3000n }]);
+});
