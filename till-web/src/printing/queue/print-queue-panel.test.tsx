@@ -5,6 +5,8 @@ import { announce } from '../../shell/window-events.ts';
 import { letTimePass, Refusal, scriptedTill, testScreen } from '../../testing/screen.ts';
 import type { Reply, Sketch } from '../../testing/scripted-answers.ts';
 import { printErrorText } from './print-jobs.ts';
+// The panel loads it when it is opened, which takes longer than a test waits.
+import './pending-jobs-dialog.tsx';
 import { PrintQueuePanel } from './print-queue-panel.tsx';
 
 const screen = testScreen();

@@ -2,14 +2,14 @@ import { IconWifiOff } from '@tabler/icons-react';
 import { useCallback, useEffect, useState } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { SyncView } from '../../api/records/device.ts';
-import { timeAgo } from '../../format/dates.ts';
-import { translate, translateWithBrand } from '../../language/translate.ts';
-import { Button } from '../../ui/buttons/button.tsx';
-import { Alert, Badge, type Tone } from '../../ui/notices.tsx';
+import { translate } from '../../language/translate.ts';
+import { Badge, type Tone } from '../../ui/notices.tsx';
 import { usePoll } from '../../ui/use-poll.ts';
-import { FigureRow } from '../../ui/values/figures.tsx';
+import { lazyPart } from '../lazy-page.tsx';
 import { onAnnounced } from '../window-events.ts';
 import { HeaderPanel } from './header-panel.tsx';
+
+const SyncDetails = lazyPart(async () => (await import('./sync-details.tsx')).SyncDetails);
 
 const RELOAD_MS = 10_000;
 /** By then the engine has tried to send what a change left to send. */
@@ -47,13 +47,12 @@ export function SyncBadge() {
   return view && <SyncPill view={view} load={load} />;
 }
 
-interface SyncProps {
-  view: SyncView;
-  load: () => Promise<void>;
-}
-
-function SyncPill({ view, load }: SyncProps) {
+function SyncPill({ view, load }: { view: SyncView; load: () => Promise<void> }) {
   const [open, setOpen] = useState(false);
+  const reloadOnceSent = async () => {
+    await new Promise((resolve) => setTimeout(resolve, SENT_MS));
+    await load();
+  };
   const { name, text, tone } = syncState(view);
   return (
     <HeaderPanel
@@ -80,7 +79,7 @@ function SyncPill({ view, load }: SyncProps) {
         </div>
       }
     >
-      <SyncDetails view={view} rejected={name === 'rejected'} load={load} />
+      <SyncDetails view={view} rejected={name === 'rejected'} reloadOnceSent={reloadOnceSent} />
     </HeaderPanel>
   );
 }
@@ -112,64 +111,4 @@ function useSyncView() {
   }, [load]);
 
   return { view, load };
-}
-
-function SyncDetails({ view, rejected, load }: SyncProps & { rejected: boolean }) {
-  const [sending, setSending] = useState(false);
-  const { catalogue } = view;
-
-  async function sendNow(): Promise<void> {
-    setSending(true);
-    // The next view tells whether anything was sent.
-    await tillApi.syncNow().catch(() => {});
-    await new Promise((resolve) => setTimeout(resolve, SENT_MS));
-    await load();
-    setSending(false);
-  }
-
-  return (
-    <div className="grid gap-3 text-sm">
-      <dl className="grid gap-1.5 [&_dd]:font-semibold">
-        <FigureRow label={translate("Ventes en attente d'envoi")}>{view.pending}</FigureRow>
-        {view.oldestPendingAt && (
-          <FigureRow label={translate('Plus ancienne')}>{timeAgo(view.oldestPendingAt)}</FigureRow>
-        )}
-        <FigureRow label={translate('Dernier envoi réussi')}>{timeAgo(view.lastSuccessAt)}</FigureRow>
-        <FigureRow label={translate('Dernière tentative')}>{timeAgo(view.lastAttemptAt)}</FigureRow>
-        <FigureRow label={translate('Base locale')}>
-          {view.storageOk ? translate('Intègre') : translate('À vérifier')}
-        </FigureRow>
-        {catalogue && (
-          <FigureRow label={translate('Catalogue en ligne')}>
-            {catalogue.lastPulledAt
-              ? translate('mis à jour {ago}', { ago: timeAgo(catalogue.lastPulledAt) })
-              : translate('pas encore synchronisé')}
-          </FigureRow>
-        )}
-      </dl>
-      {(catalogue?.lastRound?.conflicts ?? 0) > 0 && (
-        <Alert tone="warn">
-          {translate(
-            "Une modification faite sur ce poste a été remplacée par celle du tableau de bord en ligne (la plus récente côté serveur l'emporte).",
-          )}
-        </Alert>
-      )}
-      {rejected && (
-        <Alert>
-          {translateWithBrand(
-            'Le serveur répond mais refuse ce poste (il ne le reconnaît pas ou il a été révoqué). Les ventes restent enregistrées ici ; contactez le support {brand}.',
-          )}
-          {view.rejectedReason && <span className="block">{view.rejectedReason}</span>}
-        </Alert>
-      )}
-      <p className="text-ink-soft">
-        {translate(
-          "Les ventes sont enregistrées sur ce poste d'abord. Hors ligne, l'envoi est retenté automatiquement (de quelques secondes à 5 minutes d'intervalle), sans perte.",
-        )}
-      </p>
-      <Button size="touch" loading={sending} onClick={sendNow}>
-        {translate('Synchroniser maintenant')}
-      </Button>
-    </div>
-  );
 }
