@@ -179,6 +179,17 @@ it('numbers that could not be read cannot be counted away', async () => {
   await page.keyboard.press('Escape');
 });
 
+it('a count is scanned from the shelf, without emptying the list first', async () => {
+  await openRow('Téléphone A1');
+  await press('Compter les numéros');
+  await scan(IMEI);
+  await shows('1 numéro(s) sur 2');
+  await scan(MISTYPED_IMEI);
+  await press('Enregistrer le comptage');
+  await shows('Comptage enregistré : 0 ajouté(s), 0 retiré(s), stock 2.');
+  await page.keyboard.press('Escape');
+});
+
 it('a promotion is made once, and the till gives it', async () => {
   await openPage('Promotions et fidélité');
   await page.getByRole('button', { name: 'Nouvelle promotion' }).first().click();
@@ -196,6 +207,14 @@ it('a promotion is made once, and the till gives it', async () => {
   await touch('Yaourt vanille', '4,50');
   await scan(YOGHURT);
   await shows('Encaisser 7,00');
+});
+
+it('a phone is sold by its IMEI, although another code of its box was scanned first', async () => {
+  await touch('Téléphone A1');
+  await scan(YOGHURT);
+  await shows('Un IMEI a 15 chiffres.');
+  await scan(IMEI);
+  await shows(`Téléphone A1 1 pce × 900,00 IMEI ${IMEI}`);
 });
 
 async function product(sku: string): Promise<unknown> {

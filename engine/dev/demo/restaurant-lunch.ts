@@ -7,9 +7,9 @@ import type { TillClient } from './till-client.ts';
 const LUNCH: [table: string, covers: number, dishes: Record<string, string>][] = [
   ['1', 2, { Harira: '2', 'Tajine de poulet': '2', 'Café noir': '2' }],
   ['3', 4, { Zaalouk: '2', 'Couscous sept légumes': '4', "Jus d'orange": '3' }],
-  ['T1', 1, { 'Tajine de kefta': '1', 'Café noir': '1' }],
+  ['21', 1, { 'Tajine de kefta': '1', 'Café noir': '1' }],
   ['6', 5, { Briouates: '3', "Tajine d'agneau": '2', 'Pastilla au poulet': '3', Jawhara: '2' }],
-  ['T4', 3, { 'Salade marocaine': '2', 'Brochettes de poulet': '3', "Jus d'orange": '3' }],
+  ['24', 3, { 'Salade marocaine': '2', 'Brochettes de poulet': '3', "Jus d'orange": '3' }],
   ['2', 2, { 'Cornes de gazelle': '2', 'Café noir': '2' }],
   ['9', 4, { Harira: '4', 'Tajine de poulet': '3', 'Oranges à la cannelle': '4' }],
 ];

@@ -217,11 +217,11 @@ export const AREAS: { nameFr: string; nameAr: string; tables: Table[] }[] = [
     nameFr: 'Terrasse',
     nameAr: 'الشرفة',
     tables: [
-      ['T1', 2, 'round', 2, 2, 3, 3],
-      ['T2', 2, 'round', 8, 2, 3, 3],
-      ['T3', 2, 'round', 14, 2, 3, 3],
-      ['T4', 6, 'rect', 4, 8, 4, 3],
-      ['T5', 6, 'rect', 11, 8, 4, 3],
+      ['21', 2, 'round', 2, 2, 3, 3],
+      ['22', 2, 'round', 8, 2, 3, 3],
+      ['23', 2, 'round', 14, 2, 3, 3],
+      ['24', 6, 'rect', 4, 8, 4, 3],
+      ['25', 6, 'rect', 11, 8, 4, 3],
     ],
   },
 ];

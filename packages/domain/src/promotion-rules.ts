@@ -1,6 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { asText, isRecord, isWholeNumber, type JsonRecord, storedTexts } from './json-values.ts';
 import { MAD_SCALE } from './money.ts';
+import { isSameOutlet } from './outlet-ids.ts';
 import { LOCAL_DATE_TIME } from './time/local-time.ts';
 
 const PROMOTION_KINDS = [
@@ -192,12 +193,10 @@ export function parsePromotionOutlets(raw: string | null): string[] | null {
 }
 
 export function promotionAppliesAtOutlet(
-  p: Pick<PromotionDefinition, 'outletIds'>,
+  p: { outletIds: readonly string[] | null },
   outletId: string | null,
 ): boolean {
-  if (p.outletIds === null) return true;
-  const outlet = outletId?.toLowerCase();
-  return p.outletIds.some((id) => id.toLowerCase() === outlet);
+  return p.outletIds === null || p.outletIds.some((id) => isSameOutlet(id, outletId));
 }
 
 /** Whether a promotion runs at a local date-time (YYYY-MM-DDTHH:MM) of the tenant's zone. */

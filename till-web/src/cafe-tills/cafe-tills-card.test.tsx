@@ -56,10 +56,11 @@ it('a till that asked to join shows its number until the main till confirms it',
     ...alone,
     role: 'secondary',
     prefix: 'T2',
-    link: { status: 'active', secure: true, online: true },
+    link: { status: 'active', secure: true, online: true, lastError: 'hub_refused' },
   };
   await twoSeconds();
   expect(screen.text()).toMatch(/Cette caisse : T2.*Liaison chiffréeEn ligne/);
+  expect(screen.text()).toContain('à la même heure');
 });
 
 it('names the orders that would be lost, to whoever is about to leave the café', async () => {

@@ -171,7 +171,7 @@ function LinkBadges({ link: { status, secure, online, hubCloudMenu } }: { link: 
   );
 }
 
-function LinkNotes({ link: { status, verifyNumber, secure, hubId, online } }: { link: Link }) {
+function LinkNotes({ link: { status, verifyNumber, secure, hubId, online, lastError } }: { link: Link }) {
   if (status === 'pending') {
     return (
       verifyNumber !== null && (
@@ -201,6 +201,13 @@ function LinkNotes({ link: { status, verifyNumber, secure, hubId, online } }: { 
         <Alert tone="warn">
           {translate(
             'La caisse principale ne répond pas : cette caisse continue de vendre et imprime elle-même ses tickets cuisine (« ÉCRAN HORS LIGNE »).',
+          )}
+        </Alert>
+      )}
+      {online && lastError === 'hub_refused' && (
+        <Alert tone="warn">
+          {translate(
+            "La caisse principale refuse des commandes de cette caisse, qui imprime elle-même leurs tickets cuisine. Vérifiez que les deux appareils sont à la même heure : plus de 10 minutes d'écart suffisent.",
           )}
         </Alert>
       )}

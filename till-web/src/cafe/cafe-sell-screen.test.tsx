@@ -101,6 +101,23 @@ it('says that an order leaves the discount on the ticket behind', async () => {
   expect(document.body.textContent).toContain("La remise sur le ticket n'est pas gardée avec la commande");
 });
 
+it('makes a new order of what was added over midnight to a paid one, before any money is taken', async () => {
+  answers['GET /api/cafe/menu'] = menu;
+  const adding = { orderId: 'o', orderNumber: '7', baseRevision: 1, businessDate: '2026-01-15' };
+  sessionStorage.setItem('kavru.cafe.order.v1', JSON.stringify({ adding }));
+  await screen.draw(null);
+  await drawOn('2026-01-15');
+  expect(screen.text()).toContain('Ajout à la commande payée N° 7');
+  await screen.press('Café12,00/pcestock 9');
+  await quiet();
+  await drawOn('2026-01-16');
+  await screen.press('Encaisser14,00F9');
+  expect(document.querySelector('[role=dialog]')).toBeNull();
+  expect(screen.text()).not.toContain('Ajout à la commande payée');
+  await screen.press('Encaisser14,00F9');
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('14,00');
+});
+
 it('takes a parked order up beside a sent one that was emptied, not in its place', async () => {
   const sentOrder = { orderId: 'o', orderNumber: '7', baseRevision: 1, businessDate: '2026-01-15' };
   const editing = { ...sentOrder, status: 'open', loadedKey: 'sent' };

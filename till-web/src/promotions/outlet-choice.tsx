@@ -1,9 +1,10 @@
+import { isSameOutlet } from '@kavru/domain/outlet-ids';
 import { useState } from 'react';
 import type { PromotionOutlets } from '../api/records/promotions.ts';
 import { translate } from '../language/translate.ts';
 import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
 import { CheckField } from '../ui/forms/fields.tsx';
-import { isSameOutlet, outletLabel } from './promotion-texts.ts';
+import { outletLabel } from './promotion-texts.ts';
 
 export function OutletChoice({
   outlets,

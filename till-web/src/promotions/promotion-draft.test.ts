@@ -1,6 +1,7 @@
+import { promotionAppliesAtOutlet } from '@kavru/domain/promotion-rules';
 import { expect, it } from 'vitest';
 import { type PromotionDraft, promotionBody, promotionDraft } from './promotion-draft.ts';
-import { outletLabel, promotionAppliesHere, promotionRuleText } from './promotion-texts.ts';
+import { outletLabel, promotionRuleText } from './promotion-texts.ts';
 
 const typed = {
   ...promotionDraft(undefined),
@@ -40,6 +41,6 @@ it.each([
 it('an outlet is the same in capitals', () => {
   const outlets = { currentOutletId: 'AB', outlets: [{ outletId: 'AB', name: 'Centre', current: true }] };
   expect(outletLabel(outlets, 'ab')).toBe('Centre (ce magasin)');
-  expect(promotionAppliesHere({ outletIds: ['ab'] }, outlets)).toBe(true);
-  expect(promotionAppliesHere({ outletIds: ['cd'] }, outlets)).toBe(false);
+  expect(promotionAppliesAtOutlet({ outletIds: ['ab'] }, outlets.currentOutletId)).toBe(true);
+  expect(promotionAppliesAtOutlet({ outletIds: ['cd'] }, outlets.currentOutletId)).toBe(false);
 });

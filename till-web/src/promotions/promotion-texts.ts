@@ -1,3 +1,4 @@
+import { isSameOutlet } from '@kavru/domain/outlet-ids';
 import type { Promotion, PromotionOutlets } from '../api/records/promotions.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
@@ -50,18 +51,9 @@ export function promotionRuleText(rule: Rule): string {
 
 export const formatPromotionTime = (local: string | null) => local?.replace('T', ' ') ?? '—';
 
-export const isSameOutlet = (one: string, other: string | null) => one.toLowerCase() === other?.toLowerCase();
-
 export function outletLabel({ currentOutletId, outlets }: PromotionOutlets, outletId: string): string {
   const name = outlets.find((outlet) => isSameOutlet(outletId, outlet.outletId))?.name;
   if (!isSameOutlet(outletId, currentOutletId))
     return name || translate('Magasin {id}', { id: shortId(outletId) });
   return name ? translate('{name} (ce magasin)', { name }) : translate('Ce magasin');
-}
-
-export function promotionAppliesHere(
-  { outletIds }: Pick<Promotion, 'outletIds'>,
-  { currentOutletId }: PromotionOutlets,
-): boolean {
-  return outletIds === null || outletIds.some((id) => isSameOutlet(id, currentOutletId));
 }

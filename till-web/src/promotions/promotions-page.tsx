@@ -1,3 +1,5 @@
+import { promotionAppliesAtOutlet } from '@kavru/domain/promotion-rules';
+import { localDateTimeIn } from '@kavru/domain/time/local-time';
 import { IconDiscount, IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { promotionsApi } from '../api/calls/promotions-api.ts';
@@ -8,6 +10,7 @@ import { localizedNameOr } from '../language/localized-names.ts';
 import { translate } from '../language/translate.ts';
 import { LoyaltyEarningCard, PointsPaymentCard } from '../loyalty/loyalty-cards.tsx';
 import { useApiData } from '../shell/api-data.ts';
+import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
@@ -16,12 +19,7 @@ import { LoadState } from '../ui/load-state.tsx';
 import { Badge, EmptyState } from '../ui/notices.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { PromotionEditor } from './promotion-editor.tsx';
-import {
-  formatPromotionTime,
-  outletLabel,
-  promotionAppliesHere,
-  promotionRuleText,
-} from './promotion-texts.ts';
+import { formatPromotionTime, outletLabel, promotionRuleText } from './promotion-texts.ts';
 
 /** Promotions are never deleted: one that is switched off stays in the list, and on the tickets it was given to. */
 export default function PromotionsPage() {
@@ -155,9 +153,13 @@ function Promotions({
 }
 
 function Status({ promotion, outlets }: { promotion: Promotion; outlets: PromotionOutlets }) {
+  const now = localDateTimeIn(useSession().me.locale.timeZone);
   if (!promotion.active) return <Badge>{translate('Désactivée')}</Badge>;
-  if (!promotionAppliesHere(promotion, outlets))
+  if (!promotionAppliesAtOutlet(promotion, outlets.currentOutletId))
     return <Badge tone="warn">{translate('Pas dans ce magasin')}</Badge>;
+  if (promotion.endsAt !== null && promotion.endsAt <= now) return <Badge>{translate('Terminée')}</Badge>;
+  if (promotion.startsAt !== null && promotion.startsAt > now)
+    return <Badge tone="brand">{translate('À venir')}</Badge>;
   return (
     <Badge dot tone="ok">
       {translate('Active')}

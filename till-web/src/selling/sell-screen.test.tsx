@@ -237,6 +237,25 @@ it('opens the payment with the new total when the key came before the price', as
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('60,00');
 });
 
+it('keeps the price of a waiting ticket up to date until it is being paid', async () => {
+  onTestFinished(() => {
+    PRICES.milk = '7.00';
+  });
+  const minute = async () => {
+    await letTimePass(60_000);
+    await quiet();
+  };
+  await tapTile('milk');
+  await quiet();
+  PRICES.milk = '5.00';
+  await minute();
+  expect(ticket()).toEqual(['milk 5,00']);
+  await act(async () => button('Encaisser')?.click());
+  PRICES.milk = '7.00';
+  await minute();
+  expect(ticket()).toEqual(['milk 5,00']);
+});
+
 it('says before the payment that a ticket has a price which only a manager may give', async () => {
   await tapTile('oil');
   await quiet();

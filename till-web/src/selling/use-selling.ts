@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { Catalogue } from '../api/records/catalogue.ts';
 import type { CheckoutAnswer } from '../api/records/sales.ts';
@@ -13,6 +14,7 @@ import { forgetStoredTicket, sessionStore } from '../shell/storage.ts';
 import { announce } from '../shell/window-events.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { useIsShown } from '../ui/use-is-shown.ts';
+import { usePoll } from '../ui/use-poll.ts';
 import { indexCatalogue, NO_FILTERS } from './grid/catalogue-filters.ts';
 import type { PaidTicket } from './neighbours.ts';
 import { useSellingKeys } from './selling-keys.ts';
@@ -80,6 +82,10 @@ export function useSelling(useCafe: UseCafe) {
     order: cafe.editing,
     asSent: !cafe.changed,
   });
+  // A promotion may begin or end while the ticket waits for its customer. What is being paid stays as it was said.
+  usePoll(() => {
+    if (payment === null && ticket.basket.length > 0) quote.retry();
+  }, MINUTE_MS);
 
   const display = useCustomerDisplay({
     basket: ticket.basket,

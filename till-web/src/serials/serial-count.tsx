@@ -92,6 +92,9 @@ export function SerialStockSection({ productId, kind, onChanged }: TrackedProduc
   );
 }
 
+/** While a full shelf is being scanned, most of it is missing. */
+const MOST_NAMED = 10;
+
 const wholeUnits = (quantity: string) => divideHalfUp(parseScaled(quantity, 3), 1000n);
 
 function CountForm({
@@ -105,8 +108,10 @@ function CountForm({
   // The next scan begins on a line of its own.
   const [text, setText] = useState(() => inStock.map((serial) => `${serial}\n`).join(''));
   const { run, dialog } = useImeiOverride();
+  const entry = parseSerialEntry(text, kind);
+  const listed = new Set('error' in entry ? inStock : entry.serials);
+  const missing = inStock.filter((serial) => !listed.has(serial));
   const form = useSubmit(async () => {
-    const entry = parseSerialEntry(text, kind);
     if ('error' in entry) throw new InputProblem(entry.error);
     const count = await run((override) =>
       tillApi.countSerials(productId, entry.serials, undefined, override),
@@ -130,6 +135,13 @@ function CountForm({
           )}
         </p>
         <SerialListField kind={kind} value={text} onChange={setText} expected={expected} beginsAnew />
+        {missing.length > 0 && (
+          <Alert tone="warn">
+            {translate('Absents de la liste, ces numéros sortiront du stock : {list}', {
+              list: missing.slice(0, MOST_NAMED).join(', ') + (missing.length > MOST_NAMED ? '…' : ''),
+            })}
+          </Alert>
+        )}
       </ActionForm>
       {dialog}
     </>

@@ -10,6 +10,10 @@ import { usePoll } from '../ui/use-poll.ts';
 import { isUnanswered } from './api-data.ts';
 import { onSessionChangedElsewhere, tellOtherWindows } from './other-windows.ts';
 import type { Session } from './session.ts';
+import { localStore } from './storage.ts';
+
+/** Kept from the wish to sign out until the till has heard of it. */
+const ENDING = 'kavru.session.ending';
 
 interface SignedIn extends Pick<Session, 'refresh' | 'logout'> {
   /** The person at the till: not known yet (`undefined`), nobody (`null`), or who it is. */
@@ -27,17 +31,21 @@ export function useSignedIn(): SignedIn {
   const isEnrolling = Boolean(me?.staff.mfaPending);
 
   const refresh = useCallback(async () => {
+    const isEnding = localStore.read(ENDING) !== null;
     try {
+      if (isEnding) await endSession();
       const answer = await tillApi.me();
       applyBrand(answer);
       setMe(answer);
     } catch (error) {
       // A till that does not answer has signed nobody out.
-      setMe((shown) => (isUnanswered(error) && shown) || null);
+      setMe((shown) => (!isEnding && isUnanswered(error) && shown) || null);
     }
   }, []);
 
   const login = useCallback((answer: SessionSummary) => {
+    // The till has ended the session before this one by itself.
+    localStore.remove(ENDING);
     setMe(answer);
     tellOtherWindows();
   }, []);
@@ -47,7 +55,7 @@ export function useSignedIn(): SignedIn {
     if (table && table.items > 0 && !window.confirm(unsentTableQuestion(table.label))) return;
     discardTableDraft();
     // The till is free for the next person even when the engine does not answer.
-    await tillApi.logout().catch(() => {});
+    await endSession().catch(() => {});
     setExpired(false);
     setMe(null);
     tellOtherWindows();
@@ -85,6 +93,13 @@ export function useSignedIn(): SignedIn {
   }, MINUTE_MS);
 
   return { me, expired, login, refresh, logout };
+}
+
+/** The cookie outlives a page load. Whoever came next could reload, and go on under the name of who had left. */
+async function endSession(): Promise<void> {
+  localStore.write(ENDING, '1');
+  await tillApi.logout();
+  localStore.remove(ENDING);
 }
 
 function unsentTableQuestion(label: string): string {

@@ -3,6 +3,7 @@ export type LocalKey =
   | 'kavru.lang'
   | 'kavru.brand'
   | 'kavru.session.changed'
+  | 'kavru.session.ending'
   | 'kavru.kds.lang'
   | 'kavru.kds.langs'
   | 'kavru.kds.chime'

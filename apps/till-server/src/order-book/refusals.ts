@@ -1,6 +1,7 @@
 import {
   CafeLineIdUnknownError,
   CafeOrderAdditionRefusedError,
+  CafeOrderGuestsPayingError,
   CafeOrderLineMoneyForbiddenError,
   CafeOrderLinesNotAllowedError,
   CafeOrderNoChangeError,
@@ -43,7 +44,7 @@ export const orderBookRefusals: readonly RefusalRow[] = [
   ...rows(400, NotifyConsentRequiredError),
   ...rows(400, CafeOrderLinesNotAllowedError),
   ...rows(404, CafeOrderNotFoundError),
-  ...rows(409, IdempotencyKeyReusedError),
+  ...rows(409, CafeOrderGuestsPayingError, IdempotencyKeyReusedError),
   ...rows(
     422,
     CafeLineIdUnknownError,

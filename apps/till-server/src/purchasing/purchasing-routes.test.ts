@@ -49,12 +49,12 @@ const drawer = (scale: number) =>
   cashMoved(shop.db, getOpenShiftId(shop.db, shop.tenantId, shop.config.registerId)!, scale).toString();
 
 async function sentOrder(...lines: object[]) {
-  const { poId } = await shop.post(ORDERS, { poId: newId(), supplierId: shop.supplierId, lines });
-  return shop.post(`${ORDERS}/${poId}/send`);
+  const { poId } = await postTwice(ORDERS, { poId: newId(), supplierId: shop.supplierId, lines });
+  return postTwice(`${ORDERS}/${poId}/send`);
 }
 
 /** Sent twice, as after a lost answer. */
-async function postTwice(path: string, body: object) {
+async function postTwice(path: string, body: object = {}) {
   const first = await shop.post(path, body);
   const written = everyRow(shop.db);
   expect(await shop.post(path, body)).toEqual(first);
@@ -123,21 +123,34 @@ it('refuses what is wrong, and writes nothing then', async () => {
   await shop.post(RETURNS, sendBack([oil('4')], { receiptId }));
   const delivery = (...goods: object[]) => ({ receiptId: newId(), supplierId, poId, lines: goods });
   const phone = { productId: 'phone', quantity: '1', unitCost: '1', serials: ['SN1'] };
+  const { poId: cancelled } = await sentOrder(oil('1'));
+  await shop.post(`${ORDERS}/${cancelled}/close`, { reason: 'Rupture' });
+  const another = { supplierId: (await shop.post('/api/suppliers', { displayName: 'Rif' })).supplierId };
   const before = everyRow(shop.db);
 
   for (const [path, body, answer] of [
     [ORDERS, { lines: {} }, '400 bad_field'],
     [`${ORDERS}/${poId}/close`, {}, '422 invalid_value'],
+    [`${ORDERS}/${cancelled}/close`, { reason: 'Rupture' }, '409 purchase_order_state'],
+    [`${ORDERS}/${cancelled}/send`, {}, '409 purchase_order_state'],
+    [RECEIPTS, { ...delivery(oil('1', { unitCost: '5' })), poId: cancelled }, '409 purchase_order_state'],
+    [RECEIPTS, { ...delivery(six), ...another }, '422 invalid_value'],
+    [RECEIPTS, delivery({ ...six, productId: 'rice' }), '422 invalid_value'],
+    [RECEIPTS, delivery({ ...six, poLineId: newId() }), '404 purchasing_not_found'],
     [RECEIPTS, delivery(six, six), '422 over_receipt_reason_required'],
     [RECEIPTS, delivery(six, { productId: 'milk', quantity: '1', unitCost: '4' }), '422 lot_required'],
     [RECEIPTS, delivery(phone, phone), '422 serial_duplicate'],
     [RECEIPTS, delivery(oil('1', { unitCost: '6111234500026' })), '422 invalid_value'],
     [INVOICES, invoice('-1', { supplierReference: ' A1 ' }), '409 supplier_reference_taken'],
     [INVOICES, invoice('1', { receiptIds: [receiptId] }), '409 receipt_already_invoiced'],
+    [INVOICES, invoice('1', { receiptIds: [receiptId], ...another }), '422 invalid_value'],
+    [INVOICES, invoice('-1', { taxTotal: '2' }), '422 invalid_value'],
     [INVOICES, invoice('1', { taxTotal: '' }), '400 missing_field'],
     [PAYMENTS, payment('1', { method: 'cheque' }), '422 payment_reference_required'],
     [PAYMENTS, payment('1', { invoiceId: newId() }), '404 purchasing_not_found'],
     [RETURNS, sendBack([oil('4'), oil('3')], { receiptId }), '422 supplier_return_exceeds_receipt'],
+    [RETURNS, sendBack([oil('1')], { receiptId, ...another }), '422 invalid_value'],
+    [RETURNS, sendBack([oil('1')], { reason: ' ' }), '422 invalid_value'],
     [RETURNS, sendBack([{ productId: 'rice', quantity: '1' }]), '422 invalid_value'],
   ] as const) {
     expect(await shop.refused(path, body), JSON.stringify(body)).toBe(answer);
@@ -163,6 +176,31 @@ it('pays the named invoice, then by due date, and keeps the rest as an advance',
     '-430.00',
   ]);
   expect(shop.engine.supplierBalances(shop.tenantId)).toMatchObject([{ balance: '1170.00' }]);
+});
+
+it('takes in more than was ordered for a reason, which the journal keeps', async () => {
+  const { poId, lines } = await sentOrder(oil('10', { unitCostExpected: '5' }));
+  const { poLineId } = lines[0];
+  const goods = [
+    { poLineId, quantity: '9', overReason: 'Inutile' },
+    { poLineId, quantity: '3', overReason: ' Offert ' },
+  ];
+  await shop.post(RECEIPTS, { receiptId: newId(), poId, lines: goods });
+  expect(await shop.get(`${ORDERS}/${poId}`)).toMatchObject({
+    status: 'received',
+    lines: [{ quantityReceived: '12.000', quantityRemaining: '0.000' }],
+  });
+  const { detail } = shop.engine.listAuditEvents(shop.tenantId)[0]!;
+  expect(detail).toMatchObject({ overReceived: [{ quantity: '3.000', reason: 'Offert' }] });
+});
+
+it('only cash comes out of the drawer, and only while it is open', async () => {
+  const transfer = { method: 'bank_transfer', reference: 'V-17' };
+  await shop.post(PAYMENTS, payment('30', transfer));
+  expect(drawer(2)).toBe('0.00');
+  shop.engine.closeShift({ ...shop.owner, scope: shop.config, countedCash: '0' });
+  expect(await shop.refused(PAYMENTS, payment('30'))).toBe('409 cash_payment_needs_open_shift');
+  expect(await shop.post(PAYMENTS, payment('30', transfer))).toMatchObject({ number: 'PF-000002' });
 });
 
 it('says when it is the cost that is missing, of goods that come in or go back', async () => {

@@ -26,9 +26,11 @@ const draft = (lines: object[], more = {}) => ({
   ...more,
 });
 
-/** From the depot through the cloud to the shop. */
+/** From the depot through the cloud to the shop. The draft is sent twice, as after a lost answer. */
 async function send(lines: object[], more = {}) {
-  const path = `/api/transfers/${(await depot.post('/api/transfers', draft(lines, more))).transferId}`;
+  const prepared = draft(lines, more);
+  const path = `/api/transfers/${prepared.transferId}`;
+  expect(await depot.post('/api/transfers', prepared)).toEqual(await depot.post('/api/transfers', prepared));
   const sent = await depot.post(`${path}/send`);
   expect([await depot.sync(), await shop.sync()]).toMatchObject([
     { ok: true },
@@ -93,6 +95,53 @@ it('a transfer goes from one till to another, with stock and average cost right 
     ({ db, tenantId }) => transferLossesOn(db, tenantId, receipts[1].businessDate).total,
   );
   expect(losses).toEqual(['0.00', '12.35']);
+});
+
+it('refuses what is wrong, and writes nothing then', async () => {
+  const toRegisterId = shop.config.registerId;
+  const { path, receive, lineId } = await send([goods('oil', 3)], { toRegisterId });
+  const { transferId } = await depot.post('/api/transfers', draft([goods('oil', 1)]));
+  const own = await shop.post('/api/transfers', { ...draft([goods('oil', 1)]), toOutletId: depot.outletId });
+  const arrived = (quantityReceived: string, more = {}) => ({ lineId, quantityReceived, ...more });
+  const toItself = draft([goods('oil', 1)], { toRegisterId: depot.config.registerId });
+  const request = (more = {}) => ({
+    ...{ requestId: newId(), sourceOutletId: depot.outletId, lines: [goods('oil', 1)] },
+    ...more,
+  });
+  const before = [depot, shop].map((till) => everyRow(till.db));
+
+  for (const [till, target, body, answer] of [
+    [depot, '/api/transfers', draft([]), '422 invalid_value'],
+    [depot, '/api/transfers', draft([goods('oil', '0')]), '422 invalid_value'],
+    [depot, '/api/transfers', draft([goods('milk', 1, { lotId: newId() })]), '404 lot_not_found'],
+    [depot, '/api/transfers', toItself, '422 transfer_destination'],
+    [
+      shop,
+      '/api/transfers',
+      { ...draft([goods('oil', 1)]), transferId: path.split('/').at(-1) },
+      '409 transfer_id_conflict',
+    ],
+    [depot, `${path}/cancel`, { reason: 'Erreur' }, '409 transfer_state'],
+    [depot, `/api/transfers/${transferId}/cancel`, { reason: ' ' }, '422 invalid_value'],
+    [depot, receive, { lines: [arrived('3')] }, '409 transfer_state'],
+    [shop, `/api/transfers/${own.transferId}/receive`, { lines: [arrived('3')] }, '409 transfer_state'],
+    [shop, receive, { lines: [arrived('1'), arrived('2')] }, '422 invalid_value'],
+    [shop, receive, { lines: [arrived('3'), arrived('1', { lineId: newId() })] }, '422 invalid_value'],
+    [shop, receive, { lines: [arrived('4', { quantityDamaged: '-1' })] }, '422 invalid_value'],
+    [shop, receive, { lines: [arrived('0')], final: false }, '422 invalid_value'],
+    [shop, receive, { lines: [arrived('4')] }, '422 transfer_discrepancy_reason_required'],
+    [shop, '/api/transfer-requests', request({ lines: [] }), '422 invalid_value'],
+    [
+      shop,
+      '/api/transfer-requests',
+      request({ sourceOutletId: shop.outletId }),
+      '422 transfer_request_source',
+    ],
+    [shop, '/api/transfer-requests', request({ note: 'x'.repeat(501) }), '422 invalid_value'],
+  ] as const) {
+    expect(await till.refused(target, body), JSON.stringify(body)).toBe(answer);
+  }
+  expect([depot, shop].map((till) => everyRow(till.db))).toEqual(before);
 });
 
 it('sends lots by expiry, expired ones last and recalled ones never, and the receiver keeps their dates', async () => {
@@ -249,7 +298,10 @@ it('skips what is no transfer, keeps nothing of a page that it cannot store, and
 async function askDepot() {
   const requestId = newId();
   const lines = [goods('rice', 4)];
-  await shop.post('/api/transfer-requests', { requestId, sourceOutletId: depot.outletId, lines });
+  const asked = { requestId, sourceOutletId: depot.outletId, lines };
+  expect(await shop.post('/api/transfer-requests', asked)).toEqual(
+    await shop.post('/api/transfer-requests', asked),
+  );
   await tellDepot();
   return { requestId, lines, path: `/api/transfer-requests/${requestId}` };
 }

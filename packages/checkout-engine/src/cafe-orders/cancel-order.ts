@@ -1,8 +1,9 @@
 import type { EngineContext } from '../context-types.ts';
 import { dropNotify } from '../kitchen/counter/notices.ts';
+import { CafeOrderGuestsPayingError } from '../order-book/order-errors.ts';
 import { recordRevision } from '../order-book/order-events.ts';
 import { currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
-import { assertHeldHere, assertOpenAt, requireReason } from '../order-book/order-rules.ts';
+import { areGuestsPaying, assertHeldHere, assertOpenAt, requireReason } from '../order-book/order-rules.ts';
 import { appendRevision, type NewRevision } from '../order-book/order-writes.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -34,6 +35,7 @@ export function cancelOrder(ctx: EngineContext, p: CancelOrder): OrderWrite {
     assertHeldHere(db, tenantId, order);
     assertOwnCheck(db, tenantId, order, stamp.staffId);
     assertOpenAt(order, baseRevision);
+    if (areGuestsPaying(db, orderId)) throw new CafeOrderGuestsPayingError(orderId);
 
     const before = currentRevisionOf(db, order).lines;
     const written: NewRevision = {

@@ -5,6 +5,7 @@ import { cancelTicketJobs } from '../kitchen/tickets/ticket-jobs.ts';
 import { ticketsOfOrder } from '../kitchen/tickets/ticket-record.ts';
 import { instantAt } from '../kitchen/till-action.ts';
 import { findOrder } from '../order-book/order-records.ts';
+import { areGuestsPaying } from '../order-book/order-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import {
@@ -116,8 +117,6 @@ const TICKET_ON_ITS_WAY = `SELECT 1 FROM kitchen_ticket
 const COURSE_SLIP_ON_ITS_WAY = `SELECT 1 FROM print_queue WHERE document_kind = 'course_fire'
   AND document_id > @orderId || ':c' AND document_id < @orderId || ':d' AND +status IN ('queued', 'failed', 'printing')`;
 
-const GUESTS_PAYING = 'SELECT 1 FROM cafe_order WHERE order_id = ? AND guests_paying = 1';
-
 function reasonToRefuse(db: Db, order: StoredOrder, request: Request): string | null {
   const { orderId } = order;
   if (order.replicaOf !== null) return order.replicaOf === request.toDeviceId ? null : 'not_held';
@@ -126,7 +125,7 @@ function reasonToRefuse(db: Db, order: StoredOrder, request: Request): string | 
   if (order.currentRevision !== request.revision) return 'revision_changed';
   const isPrinting = db.get(TICKET_ON_ITS_WAY, orderId) ?? db.get(COURSE_SLIP_ON_ITS_WAY, { orderId });
   if (isPrinting) return 'ticket_sending';
-  return db.get(GUESTS_PAYING, orderId) ? 'guests_paying' : null;
+  return areGuestsPaying(db, orderId) ? 'guests_paying' : null;
 }
 
 /** From this commit on the order cannot be changed or paid here, whether or not the requester ever hears of it. */

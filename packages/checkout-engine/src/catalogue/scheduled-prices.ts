@@ -1,17 +1,12 @@
 import { isFilledText, isWholeNumber, membersOf } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
+import { isSameOutlet } from '@kavru/domain/outlet-ids';
 import { instantOfLocalDateTime, isLocalDateTime } from '@kavru/domain/time/local-time';
 import { insertAuditEvent } from '../audit-log.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import type { Db } from '../store/db.ts';
-import {
-  canonicalPrice,
-  isOptionalText,
-  isSameOutlet,
-  type PricedTill,
-  pricedTill,
-} from './cloud/cloud-price.ts';
+import { canonicalPrice, isOptionalText, type PricedTill, pricedTill } from './cloud/cloud-price.ts';
 
 // Price changes that the owner planned for a local date and time. They take effect with or without the cloud.
 

@@ -5,7 +5,7 @@ import { permittedAuthor } from '../input-rules.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { enqueueCustomerProfile } from './cloud-events.ts';
-import { addLedgerEntryInTx, type LedgerEntry, positiveAmount } from './credit-ledger.ts';
+import { addLedgerEntryInTx, type LedgerEntry, ledgerAmount } from './credit-ledger.ts';
 import { getCustomerRow } from './customer-records.ts';
 import { AdjustmentReasonRequiredError } from './errors.ts';
 
@@ -62,7 +62,7 @@ export function adjustCustomerBalance(ctx: EngineContext, params: AdjustCustomer
   if (reason === '') {
     throw new AdjustmentReasonRequiredError('a balance correction needs a reason — master plan 4.3');
   }
-  const amount = positiveAmount(params.amount, moneyScaleIn(ctx.db, tenantId), 'adjustment');
+  const amount = ledgerAmount(params.amount, moneyScaleIn(ctx.db, tenantId), 'adjustment');
 
   return withTransaction(ctx.db, () => {
     const entry = addLedgerEntryInTx(ctx.db, {

@@ -93,7 +93,7 @@ function toLedgerEntry({ paymentMethod, reference, ...entry }: LedgerEntryRow): 
 }
 
 /** An amount as a request brings it: `what` names it in the refusal. */
-export function positiveAmount(text: string, scale: number, what: string): Fixed {
+export function ledgerAmount(text: string, scale: number, what: string): Fixed {
   const amount = boundedAmount(text, scale, what);
   if (amount.isZero() || amount.isNegative()) {
     throw new RangeError(`${what} amount must be positive, got ${text}`);

@@ -86,9 +86,9 @@ const CUSTOMERS_BY_NAME = `SELECT ${COLUMNS}, coalesce((SELECT b.owed_milli FROM
 export function listCustomers(db: Db, tenantId: string): ListedCustomer[] {
   const scale = moneyScaleIn(db, tenantId);
   return db.all<CustomerRow & { owed_milli: number }>(CUSTOMERS_BY_NAME, tenantId).map((row) => ({
-    ...toCustomer(row),
-    ...(row.group_id !== null && { groupId: row.group_id }),
     balance: balanceOfMilli(row.owed_milli, scale).toString(),
+    ...(row.group_id !== null && { groupId: row.group_id }),
+    ...toCustomer(row),
   }));
 }
 

@@ -13,7 +13,7 @@ import { withTransaction } from '../store/transaction.ts';
 import {
   addLedgerEntryInTx,
   type LedgerEntry,
-  positiveAmount,
+  ledgerAmount,
   REPAYMENT_METHODS,
   type RepaymentMethod,
 } from './credit-ledger.ts';
@@ -43,7 +43,7 @@ export function recordRepayment(ctx: EngineContext, params: RecordRepayment): Le
   getDevice(ctx.db, deviceId, tenantId);
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   getCustomerRow(ctx.db, customerId, tenantId);
-  const amount = positiveAmount(params.amount, moneyScaleIn(ctx.db, tenantId), 'repayment');
+  const amount = ledgerAmount(params.amount, moneyScaleIn(ctx.db, tenantId), 'repayment');
   const { method, reference, cash } = readPayment(params);
 
   return withTransaction(ctx.db, () => {

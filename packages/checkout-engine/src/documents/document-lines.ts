@@ -1,8 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { storedAmount } from '@kavru/domain/money';
 import { HUNDRED } from '@kavru/domain/percent';
-import { QUANTITY_SCALE, RATE_SCALE } from '@kavru/domain/scales';
-import { sumOf, sumOfStored } from '../amounts.ts';
+import { RATE_SCALE } from '@kavru/domain/scales';
+import { quantityOf, sumOf, sumOfStored } from '../amounts.ts';
 import {
   type Product,
   type ProductUnit,
@@ -50,7 +50,7 @@ export function netLines(db: Db, tenantId: string, { lines, priceGroup }: Priced
 
   return lines.flatMap((line) => {
     const returned = returnedBefore(db, line.lineId, scale);
-    const quantity = Fixed.fromString(line.quantity, QUANTITY_SCALE).sub(returned.quantity);
+    const quantity = quantityOf(line.quantity).sub(returned.quantity);
     if (quantity.isZero() || quantity.isNegative()) return [];
     const total = storedAmount(line.lineTotal, scale).sub(returned.total);
     const tax = storedAmount(line.taxAmount, scale).sub(returned.tax);
@@ -122,7 +122,7 @@ function taxComesOnTop(db: Db, line: SaleLine, reductions: Fixed): boolean {
   if (stored(line.taxAmount).isZero()) return db.get(TAX_ON_TOP, line.taxCategoryId) !== undefined;
   const gross = line.labelPrice
     ? stored(line.labelPrice)
-    : Fixed.fromString(line.quantity, QUANTITY_SCALE).mul(stored(line.unitPrice), reductions.scale);
+    : quantityOf(line.quantity).mul(stored(line.unitPrice), reductions.scale);
   return gross.sub(reductions).eq(stored(line.lineSubtotal));
 }
 

@@ -2,6 +2,7 @@ import { SELLER_TEXT_MAX } from '@kavru/domain/input-limits';
 import { asText, isWholeNumber } from '@kavru/domain/json-values';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { documentText } from './document-text.ts';
@@ -63,16 +64,13 @@ export function setDocumentSettings(ctx: EngineContext, params: SetDocumentSetti
   const { db } = ctx;
   const { tenantId, deviceId } = params;
   getDevice(db, deviceId, tenantId);
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'document.settings', 'change the invoice and quote settings');
+  const author = permittedAuthor(ctx, params, 'document.settings', 'change the invoice and quote settings');
   const settings = changed(getDocumentSettings(db, tenantId), params.settings);
 
   withTransaction(db, () => {
-    db.run(SAVE_SETTINGS, tenantId, JSON.stringify(settings), new Date().toISOString(), staffId);
+    db.run(SAVE_SETTINGS, tenantId, JSON.stringify(settings), new Date().toISOString(), author.staffId);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'sales_document.settings_changed',
       subjectType: 'tenant',
       subjectId: tenantId,

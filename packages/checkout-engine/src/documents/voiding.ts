@@ -2,6 +2,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { DOCUMENT_VOID_REASON_MAX } from '@kavru/domain/input-limits';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { getDocument, type SalesDocument } from './document-record.ts';
 import { documentText } from './document-text.ts';
@@ -20,8 +21,7 @@ export function voidDocument(ctx: EngineContext, params: VoidDocument): SalesDoc
   const { db } = ctx;
   const { tenantId, deviceId, documentId } = params;
   getDevice(db, deviceId, tenantId);
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'document.void', 'void an invoice, quote or delivery note');
+  const author = permittedAuthor(ctx, params, 'document.void', 'void an invoice, quote or delivery note');
   const reason = documentText(params.reason, 'reason', DOCUMENT_VOID_REASON_MAX);
   if (reason === null) throw new RangeError('voiding a document needs a reason');
 
@@ -29,11 +29,9 @@ export function voidDocument(ctx: EngineContext, params: VoidDocument): SalesDoc
     const { kind, number, status } = getDocument(db, tenantId, documentId);
     if (status === 'void') throw new SalesDocumentStateError(`${number} is already void`);
     const voidedAt = new Date().toISOString();
-    db.run(MARK_VOID, voidedAt, staffId, reason, documentId);
+    db.run(MARK_VOID, voidedAt, author.staffId, reason, documentId);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'sales_document.voided',
       subjectType: 'sales_document',
       subjectId: documentId,
@@ -44,7 +42,7 @@ export function voidDocument(ctx: EngineContext, params: VoidDocument): SalesDoc
       deviceId,
       aggregateId: newId(),
       eventType: 'sales_document.voided',
-      payload: { void: { documentId, kind, number, reason, voidedAt, voidedByStaffId: staffId } },
+      payload: { void: { documentId, kind, number, reason, voidedAt, voidedByStaffId: author.staffId } },
       occurredAt: voidedAt,
     });
     return getDocument(db, tenantId, documentId);

@@ -1,6 +1,7 @@
 import { countryPack, DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
 import { isValidTimeZone } from '@kavru/domain/time/local-time';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { hasPostedDocuments, postedDocumentCount } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -28,8 +29,7 @@ export function setLocaleSettings(
   params: SetLocaleSettings,
 ): { timeZone: string; currency: string } {
   const { tenantId, deviceId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'settings.locale', 'change the time zone or currency');
+  const author = permittedAuthor(ctx, params, 'settings.locale', 'change the time zone or currency');
 
   const current = getLocaleSettings(ctx.db, tenantId);
   const timeZone = params.timeZone ?? current.tenantTimeZone;
@@ -52,9 +52,7 @@ export function setLocaleSettings(
   withTransaction(ctx.db, () => {
     ctx.db.run(SET_ZONE_AND_CURRENCY, tenantId, timeZone, currency, new Date().toISOString());
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'settings.locale_changed',
       subjectType: 'settings',
       subjectId: tenantId,
@@ -63,7 +61,7 @@ export function setLocaleSettings(
         to: { timeZone, currency },
       },
     });
-    enqueueLocale(ctx, tenantId, deviceId, { timeZone, currency, staffId });
+    enqueueLocale(ctx, tenantId, deviceId, { timeZone, currency, staffId: author.staffId });
   });
   return { timeZone, currency };
 }

@@ -114,6 +114,15 @@ export class CafeLineIdUnknownError extends Error {
   }
 }
 
+export class CafeOrderGuestsPayingError extends Error {
+  readonly orderId: string;
+
+  constructor(orderId: string) {
+    super(`guests have paid a part of café order ${orderId}`);
+    this.orderId = orderId;
+  }
+}
+
 export class CafeOrderNoChangeError extends Error {
   readonly orderId: string;
 

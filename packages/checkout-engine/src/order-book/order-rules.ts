@@ -54,6 +54,11 @@ export function assertNoOpenOrderMoneyFields(lines: readonly SaleLineRequest[]):
 
 // What state the order must be in
 
+/** Whether guests have paid their part of the bill at this till, while nothing is booked yet. */
+export function areGuestsPaying(db: Db, orderId: string): boolean {
+  return db.get('SELECT 1 FROM cafe_order WHERE order_id = ? AND guests_paying = 1', orderId) !== undefined;
+}
+
 export function assertHeldHere(
   db: Db,
   tenantId: string,

@@ -1,4 +1,5 @@
 import { isRecord, stringOrNull } from '@kavru/domain/json-values';
+import { isSameOutlet } from '@kavru/domain/outlet-ids';
 import { localOutletId } from '../lookups.ts';
 import { transferSyncState } from '../shared-tills/transfer-sync-state.ts';
 import type { Db } from '../store/db.ts';
@@ -20,8 +21,7 @@ export interface OutletChoices {
 export function promotionOutletChoices(db: Db, tenantId: string): OutletChoices {
   const currentOutletId = localOutletId(db, tenantId);
   const known = knownOutlets(db, tenantId);
-  const sameAs = (id: string) => (outlet: { outletId: string }) =>
-    outlet.outletId.toLowerCase() === id.toLowerCase();
+  const sameAs = (id: string) => (outlet: { outletId: string }) => isSameOutlet(outlet.outletId, id);
 
   const outlets: OutletChoice[] = [];
   if (currentOutletId !== null) {

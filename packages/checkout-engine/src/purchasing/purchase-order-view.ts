@@ -138,7 +138,7 @@ export function* listPurchaseOrders(
     const lines = db.all<Ordered & { poId: string }>(LINES_OF_ORDERS, ids);
     for (const head of heads) {
       const values = lines.filter((line) => line.poId === head.poId).map(expectedValue);
-      listed.push({ ...head, orderedTotal: moneySum(values).toString(), lineCount: values.length });
+      listed.push({ orderedTotal: moneySum(values).toString(), lineCount: values.length, ...head });
     }
     yield;
   }

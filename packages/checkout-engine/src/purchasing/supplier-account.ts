@@ -78,7 +78,7 @@ export function supplierStatement(
   const entries = bookings.sort(byTimeThenNumber).map(({ sign, ...booking }) => {
     const effect = sign < 0 ? moneyOf(booking.amount).neg() : moneyOf(booking.amount);
     balance = balance.add(effect);
-    return { ...booking, effect: effect.toString(), runningBalance: balance.toString() };
+    return { effect: effect.toString(), runningBalance: balance.toString(), ...booking };
   });
   return {
     supplierId,

@@ -64,11 +64,11 @@ function invoiceView(
   const paid = moneyOfHundredths(paidHundredths);
   const outstanding = moneyOf(invoice.total).sub(paid);
   return {
-    ...invoice,
     receiptIds: JSON.parse(receiptIdsJson),
     paid: paid.toString(),
     outstanding: outstanding.toString(),
     overdue: invoice.dueDate !== null && invoice.dueDate < today && outstanding.units > 0n,
+    ...invoice,
   };
 }
 

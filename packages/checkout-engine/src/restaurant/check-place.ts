@@ -1,6 +1,8 @@
 import { asText } from '@kavru/domain/json-values';
 import type { EngineContext } from '../context-types.ts';
-import { type CafeOrder, loadOrder } from '../order-book/order-records.ts';
+import { transferRecords } from '../kitchen/tickets/moved-lines.ts';
+import { type CafeOrder, findOrder, loadOrder } from '../order-book/order-records.ts';
+import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { activeTable } from '../tables/floor-plan.ts';
 import { RestaurantServerNotFoundError } from './errors.ts';
@@ -22,6 +24,7 @@ export function moveCheck(ctx: EngineContext, params: CheckRequest & { tableId: 
 
     db.run(SET_TABLE, tableId, label, acting.at, orderId);
     stampCheckInTx(db, check);
+    stampJoinedInTx(db, check);
     auditCheck(ctx, acting, 'restaurant.check_moved', check, {
       orderNumber: check.orderNumber,
       from: { tableId: check.tableId, label: check.label },
@@ -29,6 +32,15 @@ export function moveCheck(ctx: EngineContext, params: CheckRequest & { tableId: 
     });
     return loadOrder(db, tenantId, orderId);
   });
+}
+
+/** The kitchen's cards of the checks that joined this one name its table. */
+function stampJoinedInTx(db: Db, { tenantId, orderId }: CafeOrder): void {
+  const received = transferRecords(db, orderId).flatMap(({ transfer }) => transfer.in);
+  for (const from of new Set(received.map(({ fromOrderId }) => fromOrderId))) {
+    const source = findOrder(db, tenantId, from);
+    if (source?.status === 'cancelled' && !source.replicaOf) stampCheckInTx(db, source);
+  }
 }
 
 const ACTIVE_STAFF = 'SELECT 1 FROM staff WHERE staff_id = ? AND tenant_id = ? AND active = 1';

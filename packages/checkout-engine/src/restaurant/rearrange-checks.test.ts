@@ -5,6 +5,7 @@ import { openRestaurant } from '@kavru/tests/support/restaurant-shop';
 import { everyRow } from '@kavru/tests/support/rows';
 import { expect, test } from 'vitest';
 import { sumOf } from '../amounts.ts';
+import { CafeOrderGuestsPayingError } from '../order-book/order-errors.ts';
 import type { RevisionLine } from '../order-book/order-records.ts';
 import { firedCourses } from '../tables/course-fires.ts';
 import { CompRefusedError, TransferRefusedError } from './errors.ts';
@@ -154,15 +155,18 @@ test.each([
   ]);
 });
 
-test('a check stays at its till once guests have paid a part of it, or of the one that joined it', () => {
-  const { engine, db, on, seat } = openRestaurant();
+test('what guests have paid of a check is not forgotten when it joins another one, or is to be cancelled', () => {
+  const { engine, on, seat, current } = openRestaurant();
   const [first, second] = [seat([of('coffee', '1')]), seat([of('salad', '1')])];
-  const paying = () => db.all('SELECT order_id FROM cafe_order WHERE guests_paying = 1 ORDER BY rowid');
+  const cancel = () => {
+    const baseRevision = current(second).revision;
+    return engine.cancelCafeOrder({ ...on(second), reason: 'parti', baseRevision }).order.status;
+  };
   engine.setGuestsPaying({ ...on(first), paying: true });
   engine.mergeChecks({ ...on(first), intoOrderId: second });
-  expect(paying()).toEqual([{ order_id: first }, { order_id: second }]);
+  expect(cancel).toThrow(CafeOrderGuestsPayingError);
   engine.setGuestsPaying({ ...on(second), paying: false });
-  expect(paying()).toEqual([{ order_id: first }]);
+  expect(cancel()).toBe('cancelled');
 });
 
 test('a line that was ordered again under its old id can join its twin, and both are paid', () => {

@@ -1,5 +1,4 @@
-import { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { quantityOf } from '../amounts.ts';
 import type { ImeiOverride } from '../approvals/imei-override.ts';
 import { checkImeiOverride } from '../approvals/imei-override.ts';
 import { getProduct } from '../catalogue/product-record.ts';
@@ -42,7 +41,7 @@ export function adjustStock(ctx: EngineContext, params: AdjustStock): StaffMovem
     'adjust stock (count, waste, damage)',
   );
   getProduct(ctx.db, productId, tenantId);
-  const quantityDelta = Fixed.fromString(params.quantityDelta, QUANTITY_SCALE);
+  const quantityDelta = quantityOf(params.quantityDelta);
   if (quantityDelta.isZero()) throw new RangeError('stock adjustment quantity delta cannot be zero');
   const comesIn = !quantityDelta.isNegative();
 

@@ -1,5 +1,6 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
+import { COST_SCALE } from '@kavru/domain/scales';
+import { quantityOf } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
 import { getStockOnHand } from './on-hand.ts';
 
@@ -19,10 +20,10 @@ export function nextAverageCost(
   receivedQty: string,
   unitCost: string,
 ): string {
-  const held = Fixed.fromString(onHand, QUANTITY_SCALE);
+  const held = quantityOf(onHand);
   const cost = Fixed.fromString(unitCost, COST_SCALE);
   if (currentAverage === null || held.units <= 0n) return cost.toString();
-  const received = Fixed.fromString(receivedQty, QUANTITY_SCALE);
+  const received = quantityOf(receivedQty);
   const value = held.mulExact(Fixed.fromString(currentAverage, COST_SCALE)).add(received.mulExact(cost));
   return value.div(held.add(received), COST_SCALE).toString();
 }

@@ -141,7 +141,7 @@ export function viewLot<Row extends Lot>(
   today: string,
   withinDays: number,
 ): Omit<Row, 'onHandMilli'> & Pick<LotView, 'onHand' | 'status'> {
-  return { ...lot, onHand: milliToQuantity(onHandMilli), status: lotStatus(lot, today, withinDays) };
+  return { onHand: milliToQuantity(onHandMilli), status: lotStatus(lot, today, withinDays), ...lot };
 }
 
 function lotStatus(

@@ -1,6 +1,5 @@
-import { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE } from '@kavru/domain/scales';
-import { checkedUnitCost } from '../amounts.ts';
+import type { Fixed } from '@kavru/decimal/fixed';
+import { checkedUnitCost, quantityOf } from '../amounts.ts';
 import type { ImeiOverride } from '../approvals/imei-override.ts';
 import { checkImeiOverride } from '../approvals/imei-override.ts';
 import { getProduct } from '../catalogue/product-record.ts';
@@ -40,7 +39,7 @@ export function receiveStock(ctx: EngineContext, params: ReceiveStock): StaffMov
   const author = permittedAuthor(ctx, { ...params, tenantId }, 'stock.receive', 'receive stock');
   getProduct(ctx.db, productId, tenantId);
   const supplier = params.supplierId ? getSupplierRow(ctx.db, params.supplierId, tenantId) : null;
-  const quantity = Fixed.fromString(params.quantity, QUANTITY_SCALE);
+  const quantity = quantityOf(params.quantity);
   if (quantity.units <= 0n) throw new RangeError(`received quantity must be positive, got ${quantity}`);
   const unitCost = params.unitCost || null;
   const averageUnitCost = unitCost === null ? null : checkedUnitCost(unitCost);

@@ -1,6 +1,6 @@
-import { Fixed } from '@kavru/decimal/fixed';
+import type { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { quantityOf, wholeQuantity } from '../amounts.ts';
 import {
   checkImeiOverride,
   type ImeiOverride,
@@ -74,8 +74,8 @@ export function countSerials(ctx: EngineContext, params: CountSerials): SerialCo
     documentId: newId(),
   });
 
-  const before = Fixed.fromString(getStockOnHand(ctx.db, tenantId, outletId, productId), QUANTITY_SCALE);
-  const after = Fixed.fromMinorUnits(units.listed, 0).rescale(QUANTITY_SCALE);
+  const before = quantityOf(getStockOnHand(ctx.db, tenantId, outletId, productId));
+  const after = wholeQuantity(units.listed);
   const { added, removed } = units;
   const result = {
     productId,

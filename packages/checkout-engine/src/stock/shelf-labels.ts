@@ -1,5 +1,5 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { quantityOf } from '../amounts.ts';
 import type { Product } from '../catalogue/product-record.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
@@ -7,12 +7,16 @@ import { moneyScaleIn } from '../store/money-scale.ts';
 
 export interface ShelfLabel
   extends Pick<Product, 'productId' | 'sku' | 'nameFr' | 'nameAr' | 'unit' | 'barcode' | 'unitPrice'> {
+  /** Customers pay tax on top of these prices. */
+  beforeTax: boolean;
   /** Price of one kilogram or litre. */
   referencePrice: string | null;
   referenceUnit: 'kg' | 'L' | null;
   /** "M / Rouge", or null for a product without variants. */
   variant: string | null;
 }
+
+const PRICED_BEFORE_TAX = 'SELECT 1 FROM tax_category WHERE tax_category_id = ? AND inclusive = 0';
 
 /** One label for each id, in the order given. One unknown product refuses them all. */
 export function labelData(db: Db, tenantId: string, productIds: readonly string[]): ShelfLabel[] {
@@ -22,6 +26,7 @@ export function labelData(db: Db, tenantId: string, productIds: readonly string[
     const { productId, sku, nameFr, nameAr, unit, barcode, unitPrice, variantAttributes } = product;
     return {
       ...{ productId, sku, nameFr, nameAr, unit, barcode, unitPrice },
+      beforeTax: db.get(PRICED_BEFORE_TAX, product.taxCategoryId) !== undefined,
       ...referenceOf(product, scale),
       variant: variantAttributes && Object.values(variantAttributes).join(' / '),
     };
@@ -34,6 +39,6 @@ function referenceOf(
 ): Pick<ShelfLabel, 'referencePrice' | 'referenceUnit'> {
   if (unit !== 'piece') return { referencePrice: unitPrice, referenceUnit: unit === 'kg' ? 'kg' : 'L' };
   if (contentQty === null || contentUnit === null) return { referencePrice: null, referenceUnit: null };
-  const price = Fixed.fromString(unitPrice, scale).div(Fixed.fromString(contentQty, QUANTITY_SCALE), scale);
+  const price = Fixed.fromString(unitPrice, scale).div(quantityOf(contentQty), scale);
   return { referencePrice: price.toString(), referenceUnit: contentUnit };
 }

@@ -123,6 +123,14 @@ it('begins a new check with what was typed for a table whose bill a colleague ha
   answers['POST /api/cafe/orders/o/revise'] = new Refusal(409, 'cafe_order_other_till', {
     holderPrefix: 'T1',
   });
+  answers['GET /api/cafe/orders/o'] = {
+    order: { currentRevision: 1, status: 'open' },
+    revisions: [],
+    holderPrefix: 'T1',
+  };
+  await screen.press('Envoyer');
+  await letTimePass(500);
+  expect(screen.text()).toContain("L'addition est passée à la caisse T1");
   answers['GET /api/cafe/orders/o'] = { order: { currentRevision: 2, status: 'paid' }, revisions: [] };
   await screen.press('Envoyer');
   await letTimePass(500);

@@ -16,7 +16,7 @@ export function orderPayment(
   ticket: OrderTicket,
   requests: OrderRequests,
 ) {
-  const { editing, table, changed } = ticket;
+  const { editing, adding, table, changed } = ticket;
 
   async function openPayment({ orderId, orderNumber }: OrderToPay): Promise<void> {
     const { total, revision, needsDiscountRight } = await cafeApi.quote(orderId, basketDiscount);
@@ -53,6 +53,15 @@ export function orderPayment(
     if (requests.busy || ticket.unansweredSend) return true;
     if (table && (!editing || changed)) {
       toast(translate("Envoyez d'abord la commande en cuisine, puis encaissez."), 'bad');
+      return true;
+    }
+    if (adding && adding.businessDate !== me.businessDate) {
+      // Refused only when it is confirmed, the payment would have gone through the card terminal already.
+      ticket.state.change({ adding: null });
+      toast(
+        translate('La commande a été payée un autre jour : ces articles font une nouvelle commande.'),
+        'bad',
+      );
       return true;
     }
     if (editing?.status === 'open') void payOrder(editing);

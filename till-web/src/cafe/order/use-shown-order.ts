@@ -53,7 +53,11 @@ export function useShownOrder(
     const { table } = state.latest();
     if (!table || edited.status === 'paid' || status === 'open') {
       if (currentRevision !== edited.baseRevision) showOrder(detail, isUnheard ? undefined : edited);
-      return null;
+      if (!table || !detail.holderPrefix) return null;
+      return translate(
+        "L'addition est passée à la caisse {till}. Touchez la table dans la salle pour la reprendre : votre saisie reste sur le ticket.",
+        { till: detail.holderPrefix },
+      );
     }
     // The table has paid, or joined another one.
     const { staffId, displayName } = me.staff;

@@ -75,6 +75,7 @@ function LabelCard({ label, kind }: { label: ShelfLabel; kind: LabelKind }) {
           <span className="font-bold text-[18pt] leading-none">{formatDecimal(label.unitPrice)}</span>{' '}
           {currencySignMark()}
           {PER_UNIT[unit]}
+          {label.beforeTax && ` ${translate('HT')}`}
         </p>
       )}
       {hasReference && (

@@ -272,6 +272,7 @@ export const SCREENS_RECIPES_TABLES: readonly TroubleshootingEntry[] = [
       'restaurant_not_a_check',
       'restaurant_nothing_to_fire',
       'restaurant_server_not_found',
+      'cafe_order_guests_paying',
     ],
     title: {
       fr: 'Service à table : addition refusée',
@@ -279,9 +280,9 @@ export const SCREENS_RECIPES_TABLES: readonly TroubleshootingEntry[] = [
       ar: 'الخدمة على الطاولة: حساب مرفوض',
     },
     fix: {
-      fr: "Ouvrez la table depuis **Salle**, avec son nombre de couverts (1 à 99), avant d'ajouter des plats. Avec « Mes tables seulement », seul le serveur de la table ou un gérant peut la modifier, réclamer la suite, imprimer ou encaisser l'addition ; un gérant peut **Changer de serveur**. La suite d'un plat (entrée, plat, dessert) se choisit avant l'envoi et ne change plus une fois en cuisine. Retirer un article envoyé demande un motif : erreur de saisie, client qui a changé d'avis, plat refusé ou autre. Quand toutes les suites sont parties, il n'y a plus rien à réclamer.",
-      en: "Open the table from the **Floor**, with its number of covers (1 to 99), before adding dishes. With “My tables only”, only the table's waiter or a manager can change it, fire the next course, print or charge the bill; a manager can **Change waiter**. A dish's course (starter, main, dessert) is chosen before sending and no longer changes once it is in the kitchen. Removing a sent item takes a reason: wrong entry, customer changed their mind, dish sent back or other. Once all courses have gone, there is nothing left to fire.",
-      ar: 'افتح الطاولة من **القاعة**، مع عدد الأشخاص (من 1 إلى 99)، قبل إضافة الأطباق. مع «طاولاتي فقط»، لا يمكن إلا لنادل الطاولة أو لمسير تعديلها أو طلب الدفعة التالية أو طباعة الحساب أو تحصيله؛ ويمكن للمسير **تغيير النادل**. تُختار دفعة الطبق (المقبلات، الطبق الرئيسي، التحلية) قبل الإرسال ولا تتغير بعد وصوله إلى المطبخ. إزالة صنف مرسل تتطلب سببًا: خطأ في الإدخال، أو زبون غيّر رأيه، أو طبق مرفوض، أو غير ذلك. بعد إرسال كل الدفعات، لا يبقى شيء يُطلب.',
+      fr: "Ouvrez la table depuis **Salle**, avec son nombre de couverts (1 à 99), avant d'ajouter des plats. Avec « Mes tables seulement », seul le serveur de la table ou un gérant peut la modifier, réclamer la suite, imprimer ou encaisser l'addition ; un gérant peut **Changer de serveur**. La suite d'un plat (entrée, plat, dessert) se choisit avant l'envoi et ne change plus une fois en cuisine. Retirer un article envoyé demande un motif : erreur de saisie, client qui a changé d'avis, plat refusé ou autre. Quand toutes les suites sont parties, il n'y a plus rien à réclamer. Une addition dont des convives ont payé leur part ne s'annule pas : dans l'encaissement, touchez **Annuler la dernière part** jusqu'à ce qu'il n'en reste plus, et rendez l'argent.",
+      en: "Open the table from the **Floor**, with its number of covers (1 to 99), before adding dishes. With “My tables only”, only the table's waiter or a manager can change it, fire the next course, print or charge the bill; a manager can **Change waiter**. A dish's course (starter, main, dessert) is chosen before sending and no longer changes once it is in the kitchen. Removing a sent item takes a reason: wrong entry, customer changed their mind, dish sent back or other. Once all courses have gone, there is nothing left to fire. A bill of which guests have paid their share can't be cancelled: in the payment window, tap **Undo the last share** until none is left, and give the money back.",
+      ar: 'افتح الطاولة من **القاعة**، مع عدد الأشخاص (من 1 إلى 99)، قبل إضافة الأطباق. مع «طاولاتي فقط»، لا يمكن إلا لنادل الطاولة أو لمسير تعديلها أو طلب الدفعة التالية أو طباعة الحساب أو تحصيله؛ ويمكن للمسير **تغيير النادل**. تُختار دفعة الطبق (المقبلات، الطبق الرئيسي، التحلية) قبل الإرسال ولا تتغير بعد وصوله إلى المطبخ. إزالة صنف مرسل تتطلب سببًا: خطأ في الإدخال، أو زبون غيّر رأيه، أو طبق مرفوض، أو غير ذلك. بعد إرسال كل الدفعات، لا يبقى شيء يُطلب. الحساب الذي دفع بعض الضيوف حصتهم منه لا يُلغى: في نافذة الأداء المس **إلغاء الجزء الأخير** حتى لا يبقى أي جزء، وأعد المال.',
     },
   },
   {

@@ -193,6 +193,29 @@ describe('the till of whoever is signed in', () => {
     expect(screen.text()).not.toContain('expiré');
   });
 
+  it('lets nobody go on as somebody whose signing out the till did not hear', async () => {
+    let signedIn = true;
+    const till: Answers = {
+      ...answers(summary()),
+      'GET /api/me': () => (signedIn ? summary() : new Refusal(401, 'session_invalid')),
+      'POST /api/logout': undefined,
+    };
+    scriptedTill(till);
+    await screen.draw(<App key="leaving" />);
+    await screen.press('SESalma El IdrissiCaissier');
+    await screen.press("Changer d'utilisateur");
+    expect(screen.text()).toContain('Qui est à la caisse ?');
+
+    await screen.draw(<App key="the till is still away" />);
+    expect(screen.text()).toContain('Qui est à la caisse ?');
+    till['POST /api/logout'] = () => {
+      signedIn = false;
+      return { ok: true };
+    };
+    await screen.draw(<App key="reloaded" />);
+    expect([screen.text().includes('Qui est à la caisse ?'), signedIn]).toEqual([true, false]);
+  });
+
   it('keeps the person whose session the till could not look up', async () => {
     scriptedTill(answers(summary()));
     await screen.draw(<App />);

@@ -8,7 +8,7 @@ export interface SubmitState {
   busy: boolean;
   /** Why the last attempt was refused, ready to show; `null` once a new one begins. */
   refusal: string | null;
-  /** Shows a refusal of the form's own, such as a missing field, or takes it away. */
+  /** Shows what was refused outside a sending, or takes a refusal away. A sending's own checks throw an `InputProblem`. */
   refuse: (text: string | null) => void;
   /** For a form's `onSubmit` or a button's `onClick`. */
   submit: (event?: FormEvent | Event) => void;

@@ -37,6 +37,7 @@ test('a shelf label lets customers compare prices', () => {
     '',
   ]);
   expect(printed(olives)).toEqual(['Olives', '24,90 DH /kg', 'OLI-1']);
+  expect(printed({ ...olives, beforeTax: true })).toEqual(['Olives', '24,90 DH /kg', 'Prix HT', 'OLI-1']);
 });
 
 test('a label shows the price in the money of the shop', () => {

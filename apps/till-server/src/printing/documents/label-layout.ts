@@ -11,6 +11,8 @@ export interface ProductLabel {
   nameFr: string;
   unit: ProductUnit;
   unitPrice: string;
+  /** Customers pay tax on top of the prices. */
+  beforeTax?: boolean;
   /** The price of a kilogram, a litre or whatever else lets customers compare. */
   referencePrice: string | null;
   referenceUnit: string | null;
@@ -65,6 +67,7 @@ function printPrice(printer: EscPos, label: ProductLabel, currency = DEFAULT_CUR
     .double(true)
     .line(price(label.unitPrice) + PRICE_UNIT[label.unit])
     .double(false);
+  if (label.beforeTax) printer.line('Prix HT');
   if (label.referencePrice && label.unit === 'piece') {
     printer.line(`soit ${price(label.referencePrice)} / ${label.referenceUnit}`);
   }

@@ -30,11 +30,6 @@ export function pricedTill(db: Db, tenantId: string, deviceId: string): PricedTi
   return { tenantId, deviceId, outletId, scale: moneyScaleIn(db, tenantId) };
 }
 
-/** The cloud may spell an outlet's id in other letters than the device. */
-export function isSameOutlet(a: string, b: string): boolean {
-  return a.toLowerCase() === b.toLowerCase();
-}
-
 /** For who changed a price and when: the cloud may leave these out. */
 export function isOptionalText(value: unknown): value is string | null | undefined {
   return value == null || typeof value === 'string';

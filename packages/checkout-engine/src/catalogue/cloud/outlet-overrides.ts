@@ -1,10 +1,11 @@
 import { isFilledText, isWholeNumber, membersOf } from '@kavru/domain/json-values';
 import { isPlainAmount } from '@kavru/domain/money';
+import { isSameOutlet } from '@kavru/domain/outlet-ids';
 import { insertAuditEvent } from '../../audit-log.ts';
 import { assertSameTenant } from '../../input-rules.ts';
 import type { Db } from '../../store/db.ts';
 import { withTransaction } from '../../store/transaction.ts';
-import { canonicalPrice, isOptionalText, isSameOutlet, type PricedTill, pricedTill } from './cloud-price.ts';
+import { canonicalPrice, isOptionalText, type PricedTill, pricedTill } from './cloud-price.ts';
 
 // The price and the assortment of this outlet where they differ from the shop's. Only the cloud changes them.
 

@@ -103,15 +103,21 @@ test('a claimed course brings back a card that was made ready, and a moved table
   expect(poll()[0]!.toMake).toMatchObject([{ productId: 'coffee' }]);
 });
 
-test('what is being made for a table that joined another one is for that table', () => {
-  const { engine, seat, on, t2, poll } = openKitchen();
+test('what is being made for a table that joined another one is for that table, wherever it moves', () => {
+  const { engine, seat, on, t1, t2, poll } = openKitchen();
   const [coffee, salad] = [seat([of('coffee', '1')]), seat([of('salad', '1')])];
   engine.moveCheck({ ...on(salad), tableId: t2 });
   poll();
   engine.mergeChecks({ ...on(coffee), intoOrderId: salad });
-  expect(poll().map(({ orderId, restaurant }) => [orderId, restaurant?.table])).toEqual([
+  const tables = () => poll().map(({ orderId, restaurant }) => [orderId, restaurant?.table]);
+  expect(tables()).toEqual([
     [coffee, 'T2'],
     [salad, 'T2'],
+  ]);
+  engine.moveCheck({ ...on(salad), tableId: t1 });
+  expect(tables()).toEqual([
+    [coffee, 'T1'],
+    [salad, 'T1'],
   ]);
 });
 

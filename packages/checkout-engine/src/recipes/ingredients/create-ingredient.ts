@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
-import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
-import { wholeQuantity } from '../../amounts.ts';
+import { COST_SCALE } from '@kavru/domain/scales';
+import { quantityOf, wholeQuantity } from '../../amounts.ts';
 import { isProductUnit, type ProductUnit } from '../../catalogue/product-record.ts';
 import { upsertProduct } from '../../catalogue/product-writes.ts';
 import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
@@ -168,7 +168,7 @@ function receiveOpeningStock(
 ): string {
   return receiveStockInTx(ctx, {
     ...place,
-    quantity: Fixed.fromString(quantity, QUANTITY_SCALE),
+    quantity: quantityOf(quantity),
     averageUnitCost: unitCost,
     movementUnitCost: unitCost,
     supplierId: null,

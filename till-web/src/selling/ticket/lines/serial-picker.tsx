@@ -9,6 +9,7 @@ import { ActionForm } from '../../../ui/forms/action-form.tsx';
 import { Field, Input } from '../../../ui/forms/fields.tsx';
 import { SubsectionTitle } from '../../../ui/headers.tsx';
 import { useSubmit } from '../../../ui/sending/use-submit.ts';
+import { searchedText } from '../../../ui/taps-and-scans/scanner.ts';
 import { LeftToRight } from '../../../ui/values/left-to-right.tsx';
 import { normalizeSerialInput, serialProblemText, serialWord } from '../serials.ts';
 
@@ -88,6 +89,15 @@ export function SerialPickerDialog({
             onChange={(event) => {
               setTyped(event.target.value);
               refuse(null);
+            }}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter') return;
+              // The box has the article's code beside the number: whoever scanned that one first scans again.
+              const scanned = searchedText(event.nativeEvent, typed);
+              if (scanned === typed) return;
+              event.preventDefault();
+              setTyped(scanned);
+              ask(scanned);
             }}
           />
         </Field>
