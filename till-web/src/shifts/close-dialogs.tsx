@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { cafeApi } from '../api/calls/cafe-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { ListedOrder } from '../api/records/cafe.ts';
-import type { Shift, ShiftCash, ShiftTips } from '../api/records/shift.ts';
+import type { Shift, ShiftTips } from '../api/records/shift.ts';
 import { ApiError } from '../api/request.ts';
 import { inOneLine } from '../format/in-one-line.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
@@ -20,7 +20,6 @@ import { CashField } from './cash-field.tsx';
 
 export interface ClosedShift {
   shift: Shift;
-  cash: ShiftCash;
   tips?: ShiftTips;
 }
 

@@ -57,21 +57,16 @@ describe('the drawer is counted blind', () => {
     ['5.00', '+5,00 MAD (excédent)'],
     ['0', 'Aucun écart'],
   ])('a difference of %s reads %s', async (variance, words) => {
-    const cash = [
-      { kind: 'opening_float' as const, amount: '100.00' },
-      { kind: 'cash_drop' as const, amount: '-40.00' },
-    ];
-    await openPage({ 'POST /api/shift/close': { shift: { ...closedShift, variance }, cash } });
+    await openPage({ 'POST /api/shift/close': { shift: { ...closedShift, variance } } });
     await screen.press('Compter et clôturer');
     await screen.write('Espèces comptées', '300,5');
     await screen.press('Valider le comptage et clôturer');
     expect(screen.text()).toContain(words);
-    expect(screen.text()).toContain('Fond de caisse100,00Dépôt au coffre\u221240,00');
     expect(screen.text()).toContain('Saisissez le fond de caisse présent dans le tiroir.');
   });
 
   it('is told by the second attempt when the answer of the first got lost', async () => {
-    const closed = { shift: { ...closedShift, variance: '-12.50' }, cash: [] };
+    const closed = { shift: { ...closedShift, variance: '-12.50' } };
     await openPage({ 'POST /api/shift/close': new LostAnswer(closed) });
     await screen.press('Compter et clôturer');
     await screen.write('Espèces comptées', '300,5');
@@ -94,7 +89,7 @@ describe('the drawer is counted blind', () => {
     const answers = [
       new Refusal(409, 'cafe_open_orders', { count: 1, numbers: [7] }),
       new Refusal(409, 'cafe_open_orders', { count: 1, numbers: [7] }),
-      { shift: { ...closedShift, variance: '0.00' }, cash: [] },
+      { shift: { ...closedShift, variance: '0.00' } },
     ];
     const asked = await openPage({ 'POST /api/shift/close': () => answers.shift() });
     await screen.press('Compter et clôturer');

@@ -47,7 +47,7 @@ export default function ShiftPage() {
         )}
         {closed && (
           <div ref={bringIntoView} className="scroll-mt-4">
-            <ClosedShiftSummary shift={closed.shift} cash={closed.cash} />
+            <ClosedShiftSummary shift={closed.shift} />
           </div>
         )}
         {closed?.tips && (

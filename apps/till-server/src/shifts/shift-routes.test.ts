@@ -25,10 +25,6 @@ test('the drawer opens, takes cash and is counted', async () => {
   expect(await ask('POST /api/shift/cash', movement)).toEqual({ ok: true });
   expect(await close('119')).toEqual({
     shift: expect.objectContaining({ status: 'closed', expectedCash: '120.00', variance: '-1.00' }),
-    cash: [
-      { kind: 'opening_float', amount: '100.00' },
-      { kind: 'paid_in', amount: '20.00' },
-    ],
   });
 });
 

@@ -42,8 +42,7 @@ export const shiftRoutes = (till: Till) => {
       { body: { countedCash: requiredText, acknowledgeOpenOrders: offUnlessTrue } },
       ({ poster, body }) => {
         const shift = engine.closeShift({ ...poster, ...body });
-        const { tenantId, shiftId } = shift;
-        return { shift, cash: engine.shiftCash(tenantId, shiftId), ...tipsOf(till, shiftId) };
+        return { shift, ...tipsOf(till, shift.shiftId) };
       },
     ),
   ];

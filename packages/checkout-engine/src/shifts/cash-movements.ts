@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { isUuid, newJournalId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
-import { boundedAmount, sumOf } from '../amounts.ts';
+import { boundedAmount } from '../amounts.ts';
 import type { EngineContext } from '../context-types.ts';
 import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
 import { linkDrawerMovement } from '../money-accounts/account-movements.ts';
@@ -25,7 +25,6 @@ const ADDS_TO_DRAWER = {
 } as const;
 
 export type CashMovementKind = keyof typeof ADDS_TO_DRAWER;
-const CASH_MOVEMENT_KINDS = Object.keys(ADDS_TO_DRAWER) as CashMovementKind[];
 
 export interface CashMovement {
   tenantId: string;
@@ -69,33 +68,12 @@ const MOVEMENTS_OF_SHIFT = 'SELECT kind, amount FROM cash_movement WHERE shift_i
 
 /** What the shift's movements left in the drawer. Cash tips are not among them. */
 export function cashMoved(db: Db, shiftId: string, scale: number): Fixed {
-  return sumOf([...movedByKind(db, shiftId, scale).values()], scale);
-}
-
-/** What one kind of movement came to in a shift: below zero where it took cash from the drawer. */
-export interface MovedCash {
-  kind: CashMovementKind;
-  amount: string;
-}
-
-/** How the expected cash of a shift adds up, the opening float first. Cash tips come on top. */
-export function shiftCash(db: Db, tenantId: string, shiftId: string): MovedCash[] {
-  const moved = movedByKind(db, shiftId, moneyScaleIn(db, tenantId));
-  return CASH_MOVEMENT_KINDS.flatMap((kind) => {
-    const amount = moved.get(kind);
-    return amount ? { kind, amount: amount.toString() } : [];
-  });
-}
-
-function movedByKind(db: Db, shiftId: string, scale: number): Map<CashMovementKind, Fixed> {
-  const movements = db.all<{ kind: CashMovementKind; amount: string }>(MOVEMENTS_OF_SHIFT, shiftId);
-  const moved = new Map<CashMovementKind, Fixed>();
-  for (const { kind, amount } of movements) {
-    const sum = moved.get(kind) ?? Fixed.zero(scale);
-    const change = storedAmount(amount, scale);
-    moved.set(kind, ADDS_TO_DRAWER[kind] ? sum.add(change) : sum.sub(change));
-  }
-  return moved;
+  return db
+    .all<{ kind: CashMovementKind; amount: string }>(MOVEMENTS_OF_SHIFT, shiftId)
+    .reduce((sum, movement) => {
+      const amount = storedAmount(movement.amount, scale);
+      return ADDS_TO_DRAWER[movement.kind] ? sum.add(amount) : sum.sub(amount);
+    }, Fixed.zero(scale));
 }
 
 // By hand

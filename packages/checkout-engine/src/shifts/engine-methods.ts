@@ -1,11 +1,10 @@
 import { reads, writes } from '../contexts.ts';
-import { recordCashMovement, shiftCash } from './cash-movements.ts';
+import { recordCashMovement } from './cash-movements.ts';
 import { getOpenShift } from './shift-record.ts';
 import { closeShift, openShift } from './shifts.ts';
 
 export const shiftMethods = {
   getOpenShift: reads(getOpenShift),
-  shiftCash: reads(shiftCash),
 
   openShift: writes(openShift),
   recordCashMovement: writes(recordCashMovement),

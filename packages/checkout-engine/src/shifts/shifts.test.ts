@@ -59,17 +59,6 @@ describe('the drawer', () => {
       variance: '-1.50',
     });
     expect(closed).not.toHaveProperty('cashTips');
-    expect(shop.engine.shiftCash(shop.tenantId, shiftId).map(({ kind, amount }) => [kind, amount])).toEqual([
-      ['opening_float', '200.00'],
-      ['cash_sale', '50.00'],
-      ['cash_refund', '-10.00'],
-      ['paid_in', '20.00'],
-      ['paid_out', '-30.00'],
-      ['cash_drop', '-100.00'],
-      ['customer_repayment', '7.00'],
-      ['supplier_payment', '-9.00'],
-      ['supplier_refund', '2.00'],
-    ]);
     expect(actions()).toEqual([
       'shift.closed',
       'cash_movement.cash_drop',

@@ -5,5 +5,3 @@ type ShiftAnswer = Answer<'GET /api/shift'>;
 export type Shift = NonNullable<ShiftAnswer['shift']>;
 export type ShiftTips = NonNullable<ShiftAnswer['tips']>;
 export type CashMovementKind = Body<'POST /api/shift/cash'>['kind'];
-/** How the expected cash of a closed shift adds up. */
-export type ShiftCash = Answer<'POST /api/shift/close'>['cash'];
