@@ -16,7 +16,7 @@ export default defineConfig(({ mode }) => {
   const application = APPLICATIONS[mode === 'kds' ? 'kds' : 'till'];
   return {
     base: application.base,
-    plugins: [react(), tailwindcss(), servedAsIndex(application.page)],
+    plugins: [react(), tailwindcss(), servedAsIndex(application.page), warnsOfSlowStart()],
     build: {
       outDir: application.outDir,
       emptyOutDir: true,
@@ -24,12 +24,28 @@ export default defineConfig(({ mode }) => {
       // The server allows no inlined fonts, sounds or scripts: every asset stays a file of its own.
       assetsInlineLimit: 0,
       target: 'es2022',
-      // The selling screen comes in one file, which compresses best. About here it would pass the benchmark's 180 kB.
-      chunkSizeWarningLimit: 510,
+      // The one size that counts is that of the first file.
+      chunkSizeWarningLimit: Number.MAX_SAFE_INTEGER,
       rolldownOptions: { input: application.page },
     },
   };
 });
+
+/** The selling screen comes in one file, which compresses best. About here it would pass the benchmark's 180 kB. */
+const FIRST_FILE_MAX_BYTES = 505_000;
+
+function warnsOfSlowStart(): Plugin {
+  return {
+    name: 'warns-of-slow-start',
+    generateBundle(_options, bundle) {
+      for (const file of Object.values(bundle)) {
+        if (file.type !== 'chunk' || !file.isEntry) continue;
+        const bytes = Buffer.byteLength(file.code);
+        if (bytes > FIRST_FILE_MAX_BYTES) this.warn(`${file.fileName} has grown to ${bytes} bytes`);
+      }
+    },
+  };
+}
 
 /** Every application is served at its folder's root, whatever its page is called in the source. */
 function servedAsIndex(page: string): Plugin {

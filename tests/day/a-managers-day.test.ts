@@ -80,7 +80,7 @@ it('she orders from a new supplier', async () => {
   await confirm('Ajouter une ligne');
   await orderLine(ALMONDS, '5', '70');
   await confirm('Créer le brouillon');
-  await shows(TEA, 'THE', '20 0 20', '9,5000');
+  await shows(TEA, 'THE', '20 0 20', '9,50');
   // 504 + 190 + 350
   await shows('Montant prévu (HT)', '1 044,00');
   await press('Marquer comme envoyé');

@@ -122,4 +122,21 @@ export const MORNING: Record<string, string>[] = [
   { 'HUILE-OLIVE': '2', LENTILLES: '1', RIZ: '2', PAIN: '6' },
 ];
 
+/** Nobody has these telephone numbers. */
+export const SUPPLIER = { displayName: 'Atlas Distribution', phone: '05 00 00 00 07' };
+export const CUSTOMERS: [name: string, phone: string][] = [
+  ['Café des Amis', '06 00 00 00 02'],
+  ['Fatima Benali', '06 00 00 00 03'],
+  ['Khadija Tazi', '06 00 00 00 04'],
+  ['Omar Berrada', '06 00 00 00 05'],
+  ['Youssef El Amrani', '06 00 00 00 06'],
+];
+
 export const ON_THE_CARNET = { FARINE: '2', HUILE: '2', SUCRE: '1', THE: '1', OEUFS: '1' };
+export const ON_THE_INVOICE = { CAFE: '4', THE: '2', LAIT: '6', MENTHE: '5' };
+export const IN_THE_QUOTE = { 'DATTES-KG': '3', AMLOU: '6', MIEL: '4' };
+/** What runs short is on its way. */
+export const ON_ORDER: [sku: string, quantity: string, unitCost: string][] = [
+  ['JBEN', '20', '7.20'],
+  ['LESSIVE', '12', '16.00'],
+];

@@ -3,14 +3,19 @@ import type { Fields, TillClient } from './till-client.ts';
 
 type Checkout = Fields<'POST /api/checkout'>;
 
-/** Sells a basket at the price that the till quotes. */
+/** Sells a basket at the price that the till quotes, and gives the sale's id. */
 export async function sell(
   call: TillClient,
   method: Checkout['tenders'][number]['method'],
   basket: Omit<Checkout, 'checkoutId' | 'tenders'>,
-): Promise<void> {
+): Promise<string> {
   const { total } = await call('POST /api/quote', { lines: basket.lines });
-  await call('POST /api/checkout', { ...basket, checkoutId: newId(), tenders: [{ method, amount: total }] });
+  const { sale } = await call('POST /api/checkout', {
+    ...basket,
+    checkoutId: newId(),
+    tenders: [{ method, amount: total }],
+  });
+  return sale.saleId;
 }
 
 /** The ids that the till has given to what the tables of a demonstration call by name. */

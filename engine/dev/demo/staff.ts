@@ -11,6 +11,11 @@ export interface Furnished {
 
 const OPENING_FLOAT = '500.00';
 
+/** No shop has these numbers. An invoice must show them. */
+const PHONE = '05 00 00 00 01';
+const RECEIPT_IDS = { ice: '000000000000001', if: '00000001' };
+const TRADE_REGISTER = '000001';
+
 export function newPin(): string {
   return String(randomInt(1_000_000)).padStart(6, '0');
 }
@@ -21,7 +26,10 @@ export async function ownerMovesIn(call: TillClient, pin: string, address: strin
   await call('POST /api/login', { staffId: staff[0]!.staffId, pin });
   const { secret } = await call('POST /api/mfa/enroll', {});
   await call('POST /api/onboarding/dismiss', {});
-  await call('POST /api/settings/printer', { header: { address, footer: 'Merci de votre visite' } });
+  await call('POST /api/settings/printer', {
+    header: { address, phone: PHONE, ids: RECEIPT_IDS, footer: 'Merci de votre visite' },
+  });
+  await call('PUT /api/document-settings', { rc: TRADE_REGISTER });
   return secret;
 }
 

@@ -1,4 +1,3 @@
-import { act } from 'react';
 import { expect, it, vi } from 'vitest';
 import { letTimePass, scriptedTill, testScreen } from '../testing/screen.ts';
 import { CafeTillsCard } from './cafe-tills-card.tsx';
@@ -87,39 +86,4 @@ it('names the open orders that a till takes with it, to whoever is about to unpa
   await screen.press('Dissocier');
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('T2-007');
   expect(JSON.stringify(requests)).not.toContain('revoke');
-});
-
-it('tells what a menu file does to the stations before it is taken over', async () => {
-  const none = { added: 0, updated: 0, archived: 0, skipped: 0 };
-  scriptedTill({
-    'GET /api/cafe/multi-till': alone,
-    'GET /api/kds/status': { settings: { enabled: false } },
-    'GET /api/cafe/cloud-menu': { status: null, busy: false },
-    'POST /api/cafe/menu/import': {
-      fingerprint: 'EE0E-D0E7-354D-BA89',
-      exporter: {},
-      keyKnown: true,
-      groups: none,
-      options: none,
-      combos: none,
-      products: { updated: 0, cleared: 0, skipped: [] },
-      categories: { set: 0, skipped: [] },
-      stations: {
-        added: ['poste_d'],
-        relabelled: ['bar'],
-        restored: ['poste_e'],
-        archived: ['poste_c'],
-        kept: [],
-      },
-    },
-  });
-  await screen.draw(<CafeTillsCard />);
-  const field = document.querySelector<HTMLInputElement>('input[type=file]')!;
-  Object.defineProperty(field, 'files', { value: [new File(['{}'], 'menu.json')] });
-  await act(async () => field.dispatchEvent(new Event('change', { bubbles: true })));
-  await vi.waitFor(() =>
-    expect(document.querySelector('[role=dialog]')?.textContent).toMatch(
-      /Postes1 ajoutés, 2 mis à jour, 1 archivés/,
-    ),
-  );
 });

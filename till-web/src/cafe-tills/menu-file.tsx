@@ -82,25 +82,14 @@ async function downloadMenu(): Promise<void> {
 }
 
 function MenuImportSummary({ summary }: { summary: MenuSummary }) {
-  const {
-    fingerprint,
-    exporter,
-    notHubKey,
-    keyKnown,
-    groups,
-    options,
-    combos,
-    products,
-    categories,
-    stations,
-  } = summary;
+  const { fingerprint, exporter, notHubKey, keyKnown, groups, options, combos, products, categories } =
+    summary;
   const origin = [exporter.prefix, exporter.storeName].filter(Boolean).join(' ');
   const skipped = { p: products.skipped.length, c: categories.skipped.length, f: combos.skipped };
   const changes = [
     [translate("Groupes d'options"), groups],
     [translate('Options'), options],
     [translate('Formules'), combos],
-    ...(stations ? [[translate('Postes'), countsOf(stations)] as const] : []),
   ] as const;
 
   return (
@@ -147,8 +136,4 @@ function MenuImportSummary({ summary }: { summary: MenuSummary }) {
       </Note>
     </div>
   );
-}
-
-function countsOf({ added, relabelled, restored, archived }: NonNullable<MenuSummary['stations']>) {
-  return { added: added.length, updated: relabelled.length + restored.length, archived: archived.length };
 }

@@ -1,8 +1,11 @@
 import { act } from 'react';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import type { Product } from '../api/records/catalogue.ts';
 import type { SessionSummary } from '../api/records/session.ts';
+import type { Body } from '../api/routes.ts';
 import { type BillSplit, paySplitPart, startBillSplit } from '../restaurant/bill/bill-split.ts';
 import { keepSplit, keptSplit } from '../restaurant/bill/kept-parts.ts';
+import { newLine } from '../selling/ticket/basket.ts';
 import { SessionContext } from '../shell/session.ts';
 import { receiptOf } from '../testing/documents.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
@@ -11,6 +14,7 @@ import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
 import { watchScanner } from '../ui/taps-and-scans/scanner.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import CafeSellScreen from './cafe-sell-screen.tsx';
+import { orderContentKey } from './order/order-session.ts';
 
 const me = {
   staff: { staffId: 's', role: 'owner' },
@@ -99,6 +103,27 @@ it('says that an order leaves the discount on the ticket behind', async () => {
   await resumeWithMenu();
   await screen.press('Envoyer en cuisine');
   expect(document.body.textContent).toContain("La remise sur le ticket n'est pas gardée avec la commande");
+});
+
+it('shows an untouched order at the price that it was sent at, and a changed one at that of today', async () => {
+  answers['GET /api/cafe/menu'] = { ...menu, products: [] };
+  answers['POST /api/quote'] = ({ lines, cafeOrderRevision }: Body<'POST /api/quote'>) => {
+    const unitPrice = cafeOrderRevision === 3 ? '9.00' : '12.00';
+    const total = (Number(unitPrice) * lines.length).toFixed(2);
+    const priced = lines.map(({ productId }) => ({ productId, unitPrice, lineTotal: unitPrice }));
+    return { lines: priced, subtotal: total, taxTotal: '0.00', total };
+  };
+  const basket = [{ ...newLine({ ...coffee, unit: 'piece' } as unknown as Product), cafeLineId: 'sent' }];
+  const loadedKey = orderContentKey(basket, 'sur_place', '');
+  const editing = { orderId: 'o', orderNumber: '7', baseRevision: 3, status: 'open', loadedKey };
+  sessionStorage.setItem('kavru.cart.v1', JSON.stringify(basket));
+  sessionStorage.setItem('kavru.cafe.order.v1', JSON.stringify({ editing }));
+  await screen.draw(null);
+  await drawOn('2026-01-15');
+  expect(screen.text()).toMatch(/1 pce × 9,00.*Encaisser9,00/);
+  await screen.press('1Café12,00/pcestock 9');
+  await quiet();
+  expect(screen.text()).toMatch(/1 pce × 12,00.*Encaisser24,00/);
 });
 
 it('makes a new order of what was added over midnight to a paid one, before any money is taken', async () => {

@@ -48,7 +48,8 @@ function expenseToSend(typed: TypedExpense) {
     amount: decimalToSend(typed.amount),
     source: typed.source,
     accountId: typed.source === 'account' ? typed.accountId : null,
-    businessDate: typed.date,
+    // Cash leaves the drawer today, whatever the paper says, and even when midnight has passed over the form.
+    businessDate: typed.source === 'account' ? typed.date : undefined,
     payee: typed.payee.trim() || undefined,
     reference: typed.reference.trim() || undefined,
     note: typed.note.trim() || undefined,
@@ -154,8 +155,7 @@ function SourceFields({
             { value: 'drawer', label: translate('Le tiroir-caisse') },
           ]}
           value={typed.source}
-          // Cash leaves the drawer today, whatever the paper says.
-          onChange={(source) => change(source === 'drawer' ? { source, date: today } : { source })}
+          onChange={(source) => change({ source })}
         />
       </div>
       {fromDrawer ? (
@@ -183,7 +183,7 @@ function SourceFields({
         <DateField
           max={today}
           disabled={fromDrawer}
-          value={typed.date}
+          value={fromDrawer ? today : typed.date}
           onChange={(date) => change({ date: date || today })}
         />
       </Field>

@@ -13,7 +13,7 @@ import {
   isDecimalInput,
   toMinorUnits,
 } from '../format/money.ts';
-import { colon, translate } from '../language/translate.ts';
+import { translate } from '../language/translate.ts';
 import { ShopIdentityFields } from '../printing/shop-identity-fields.tsx';
 import { useApiData } from '../shell/api-data.ts';
 import { navigate } from '../shell/hash-route.ts';
@@ -245,7 +245,6 @@ function FloatStep(step: StepProps) {
 }
 
 function BackupStep(step: StepProps) {
-  const { data } = useApiData(backupApi.list);
   return (
     <>
       <StepNote>
@@ -253,13 +252,6 @@ function BackupStep(step: StepProps) {
           'La sauvegarde contient la clé de chiffrement : rangez la copie en lieu sûr (clé USB que vous gardez avec vous).',
         )}
       </StepNote>
-      {data && (
-        <p>
-          {translate('Dossier')}
-          {colon()}
-          <LeftToRight className="wrap-anywhere">{data.dir}</LeftToRight>
-        </p>
-      )}
       <FinishButton step={step} work={backupApi.create}>
         <IconRocket aria-hidden size={20} />
         {translate('Sauvegarder maintenant')}

@@ -1,5 +1,4 @@
 import { promotionAppliesAtOutlet } from '@kavru/domain/promotion-rules';
-import { localDateTimeIn } from '@kavru/domain/time/local-time';
 import { IconDiscount, IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { promotionsApi } from '../api/calls/promotions-api.ts';
@@ -10,7 +9,6 @@ import { localizedNameOr } from '../language/localized-names.ts';
 import { translate } from '../language/translate.ts';
 import { LoyaltyEarningCard, PointsPaymentCard } from '../loyalty/loyalty-cards.tsx';
 import { useApiData } from '../shell/api-data.ts';
-import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
@@ -153,13 +151,9 @@ function Promotions({
 }
 
 function Status({ promotion, outlets }: { promotion: Promotion; outlets: PromotionOutlets }) {
-  const now = localDateTimeIn(useSession().me.locale.timeZone);
   if (!promotion.active) return <Badge>{translate('Désactivée')}</Badge>;
   if (!promotionAppliesAtOutlet(promotion, outlets.currentOutletId))
     return <Badge tone="warn">{translate('Pas dans ce magasin')}</Badge>;
-  if (promotion.endsAt !== null && promotion.endsAt <= now) return <Badge>{translate('Terminée')}</Badge>;
-  if (promotion.startsAt !== null && promotion.startsAt > now)
-    return <Badge tone="brand">{translate('À venir')}</Badge>;
   return (
     <Badge dot tone="ok">
       {translate('Active')}

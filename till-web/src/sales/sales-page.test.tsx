@@ -78,7 +78,6 @@ describe('a ticket of another till can be found', () => {
     });
     await search(' T-000123 ');
     expect(screen.text()).toContain('T-000123');
-    expect(screen.text()).toContain('2 mars 2026');
     await screen.press(remoteButton);
     expect(asked.at(-1)?.request).toBe('GET /api/multi/remote-sales?q=T-000123');
     expect(screen.text()).toContain("Aucun ticket d'une autre caisse ne correspond.");

@@ -3,7 +3,7 @@ import { IconReceiptOff } from '@tabler/icons-react';
 import { useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SaleSummary } from '../api/records/sales.ts';
-import { formatDateTime, formatTime } from '../format/dates.ts';
+import { formatTime } from '../format/dates.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { saleNumber } from '../format/short-id.ts';
 import { translate } from '../language/translate.ts';
@@ -73,13 +73,7 @@ export default function SalesPage() {
             }
           />
         ) : (
-          <Sales
-            sales={data.sales}
-            // A number is found on whatever day it was sold.
-            formatSold={data.search ? formatDateTime : formatTime}
-            openId={openId}
-            onOpen={setOpenId}
-          />
+          <Sales sales={data.sales} openId={openId} onOpen={setOpenId} />
         )}
         {/* Each till counts its tickets from 1: the number found here may be another customer's. */}
         {elsewhere.length >= REMOTE_SEARCH_MIN && <RemoteSalesSearch key={elsewhere} text={elsewhere} />}
@@ -104,12 +98,10 @@ function wholeTicketNumber(text: string): string {
 
 function Sales({
   sales,
-  formatSold,
   openId,
   onOpen,
 }: {
   sales: readonly SaleSummary[];
-  formatSold: (instant: string) => string;
   openId: string | undefined;
   onOpen: (saleId: string) => void;
 }) {
@@ -130,7 +122,7 @@ function Sales({
       <tbody>
         {sales.map((sale) => (
           <TableRow key={sale.saleId} active={sale.saleId === openId} onClick={() => onOpen(sale.saleId)}>
-            <TableCell mono>{formatSold(sale.postedAt)}</TableCell>
+            <TableCell mono>{formatTime(sale.postedAt)}</TableCell>
             <TableCell mono>{saleNumber(sale)}</TableCell>
             <TableCell secondary>
               <bdi>{sale.staffName ?? '—'}</bdi>

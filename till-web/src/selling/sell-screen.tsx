@@ -144,8 +144,8 @@ function TicketSide({ selling, onDialog }: { selling: Selling; onDialog: (dialog
             cafe.editing?.status === 'paid' ||
             !cafe.mayServeTable
           }
-          payBusy={cafe.busy === 'pay'}
-          onPay={selling.pay}
+          payBusy={cafe.busy === 'pay' || selling.pay.waiting}
+          onPay={selling.pay.wish}
         />
       }
     />

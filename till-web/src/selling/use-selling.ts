@@ -112,7 +112,7 @@ export function useSelling(useCafe: UseCafe) {
     intercept: () => cafe.interceptPay() || isForManager(),
     open: () => setPayment({ of: 'ticket' }),
   });
-  const focusSearch = useSellingKeys(searchField, { pay, capture: entry.addToSearch });
+  const focusSearch = useSellingKeys(searchField, { pay: pay.wish, capture: entry.addToSearch });
 
   /** Refused only when it is confirmed, the payment would have been taken already. */
   function isForManager(): boolean {
@@ -196,7 +196,7 @@ function useWishToPay(till: {
   /** True when the café deals with the wish itself. */
   intercept: () => boolean;
   open: () => void;
-}): () => void {
+}): { wish: () => void; waiting: boolean } {
   const { possible, quote, intercept, open } = till;
   const [wished, setWished] = useState(false);
 
@@ -206,8 +206,11 @@ function useWishToPay(till: {
     if (!possible || quote.current || quote.error !== null) setWished(false);
   }, [wished, possible, quote, open]);
 
-  return () => {
-    if (possible && quote.error === null && !intercept()) setWished(true);
+  return {
+    wish() {
+      if (possible && quote.error === null && !intercept()) setWished(true);
+    },
+    waiting: wished,
   };
 }
 

@@ -15,7 +15,7 @@ import { ActionForm } from '../ui/forms/action-form.tsx';
 import { Field, Input, Select } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
-import { useRequestWithId } from '../ui/sending/request-with-id.ts';
+import { unansweredIds, useRequestWithId } from '../ui/sending/request-with-id.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { CashField } from './cash-field.tsx';
 
@@ -124,8 +124,11 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
  * be what they meant, `record` answers false and `earlier` says what stands in the books.
  */
 function useRecordedOnce(kind: CashMovementKind) {
-  const repeated = useRequestWithId(['movementId'], `cash-movement:${kind}`);
+  const subject = `cash-movement:${kind}`;
+  const repeated = useRequestWithId(['movementId'], subject);
   const [openedAt] = useState(() => new Date().toISOString());
+  // Without one, only a clock that was set back makes a movement older than its dialog.
+  const [mayBeBooked] = useState(() => unansweredIds(subject) !== null);
   const [earlier, setEarlier] = useState<string | null>(null);
 
   async function record(amount: string, note: string, accountId: string): Promise<boolean> {
@@ -136,7 +139,8 @@ function useRecordedOnce(kind: CashMovementKind) {
       post: () => tillApi.cashMovement(kind, amount, note, accountId, movementId),
       recordedAt: ({ movement }) => movement?.occurredAt ?? openedAt,
       onRecorded({ movement }, beforeChanges) {
-        if (!movement || (!beforeChanges && movement.occurredAt >= openedAt)) return;
+        const isOlder = mayBeBooked && movement !== undefined && movement.occurredAt < openedAt;
+        if (!movement || !(beforeChanges || isOlder)) return;
         asShown = false;
         const facts = [
           amountWithUnit(movement.amount),

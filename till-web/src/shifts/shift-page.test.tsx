@@ -44,12 +44,12 @@ describe('the drawer is counted blind', () => {
     expect(screen.button("Sortie d'espècesDépense payée depuis le tiroir").disabled).toBe(true);
   });
 
-  it('a cashier who did not open it is told so before counting', async () => {
+  it('a cashier who did not open it is told so before counting, and the engine has the last word', async () => {
     await openPage({}, { role: 'cashier' });
     expect(screen.text()).toContain(
       'Seule la personne qui a ouvert la caisse, ou un gérant, peut la clôturer.',
     );
-    expect(screen.button('Compter et clôturer').disabled).toBe(true);
+    expect(screen.button('Compter et clôturer').disabled).toBe(false);
   });
 
   it.each([
@@ -140,4 +140,14 @@ it('cash taken to the safe is booked there, unless somebody says otherwise', asy
     accountId: 'safe',
     movementId: expect.any(String),
   });
+});
+
+it('a movement is not taken for an earlier one when the clock was set back before it', async () => {
+  const movement = { amount: '20.00', note: 'monnaie', occurredAt: '2001-01-01T08:00:00.000Z' };
+  await openPage({ 'GET /api/accounts': { accounts: [] }, 'POST /api/shift/cash': { ok: true, movement } });
+  await screen.press("Entrée d'espècesAjout au tiroir (appoint de monnaie…)");
+  await screen.write('Montant', '20');
+  await screen.write('Motif', 'monnaie');
+  await screen.press('Enregistrer');
+  expect(document.querySelector('[role=dialog]')).toBeNull();
 });

@@ -88,6 +88,7 @@ export default function ShiftPage() {
 function OpenShift({ shift, onClosed }: { shift: Shift; onClosed: (closed: ClosedShift) => Promise<void> }) {
   const { me } = useSession();
   const [closing, setClosing] = useState(false);
+  // Only told beforehand: the engine decides, and the right may have been given since this person signed in.
   const mayClose = shift.openedByStaffId === me.staff.staffId || sessionHas(me, 'shift.close_any');
   return (
     <div className="grid items-start gap-4 lg:grid-cols-2">
@@ -120,13 +121,7 @@ function OpenShift({ shift, onClosed }: { shift: Shift; onClosed: (closed: Close
               )
             : translate('Seule la personne qui a ouvert la caisse, ou un gérant, peut la clôturer.')}
         </p>
-        <Button
-          variant="primary"
-          size="xl"
-          className="w-full"
-          disabled={!mayClose}
-          onClick={() => setClosing(true)}
-        >
+        <Button variant="primary" size="xl" className="w-full" onClick={() => setClosing(true)}>
           {translate('Compter et clôturer')}
         </Button>
       </Card>

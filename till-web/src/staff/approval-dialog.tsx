@@ -92,9 +92,7 @@ export function ApprovalDialog(props: ApprovalDialogProps) {
     (person) => person.staffId !== me.staff.staffId && mayApprove(person, kind),
   );
 
-  const [chosen, setChosen] = useState<StaffTile>();
-  // In a small shop there is nobody else to choose.
-  const approver = chosen ?? (approvers?.length === 1 ? approvers[0] : undefined);
+  const [approver, setApprover] = useState<StaffTile>();
   const [pin, setPin] = useState('');
   const [code, setCode] = useState('');
   const pinField = useRef<HTMLInputElement>(null);
@@ -128,7 +126,7 @@ export function ApprovalDialog(props: ApprovalDialogProps) {
   function choose(person: StaffTile): void {
     refuse(null);
     if (person.staffId === approver?.staffId) return;
-    setChosen(person);
+    setApprover(person);
     // Digits that one manager began to type would count as a wrong attempt of the other.
     setPin('');
     setCode('');

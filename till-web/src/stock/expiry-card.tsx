@@ -23,7 +23,7 @@ const HORIZONS = [7, 15, 30, 60, 90];
 
 interface OpenProducts {
   products: ReadonlyMap<string, StockedProduct>;
-  onOpen: (product: StockedProduct) => void;
+  onOpen: (product: StockedProduct, lotId: string) => void;
 }
 
 /** The lots on the shelves that must go, or soon will. They are read again when the revision changes. */
@@ -100,7 +100,7 @@ function Lots({
           {shown.map((lot) => {
             const product = products.get(lot.productId);
             return (
-              <TableRow key={lot.lotId} onClick={product && (() => onOpen(product))}>
+              <TableRow key={lot.lotId} onClick={product && (() => onOpen(product, lot.lotId))}>
                 <TableCell>
                   <NameAndSku name={lot.nameFr} sku={lot.sku} />
                   <div className="text-xs sm:hidden">

@@ -39,10 +39,15 @@ interface ProductStock {
 /** One product's stock: receive it, correct it, and see what has become of it. */
 export function ProductStockDrawer({
   product,
+  lotId,
   suppliers,
   onClose,
   onChanged,
-}: ProductStock & { onClose: () => void }) {
+}: ProductStock & {
+  /** The lot that is to be corrected, when it was for its sake that the product was opened. */
+  lotId?: string;
+  onClose: () => void;
+}) {
   const { productId, serialTracking, trackLots } = product;
   const toast = useToast();
   const [revision, setRevision] = useState(0);
@@ -81,6 +86,7 @@ export function ProductStockDrawer({
           onHand={onHand}
           suppliers={suppliers}
           lots={lots.data ?? []}
+          lotId={lotId ?? null}
           revision={revision}
           onChanged={changed}
         />
@@ -112,9 +118,10 @@ function StockForms({
   onHand,
   suppliers,
   lots,
+  lotId,
   revision,
   onChanged,
-}: ProductStock & { onHand: string; lots: readonly Lot[]; revision: number }) {
+}: ProductStock & { onHand: string; lots: readonly Lot[]; lotId: string | null; revision: number }) {
   const { me } = useSession();
   const packs = packsForProduct(useIngredientPacks(), product);
   const receipt = useDraft<ReceiptDraft>({ ...EMPTY_RECEIPT, packId: '', supplierId: '' });
@@ -122,7 +129,7 @@ function StockForms({
     ...EMPTY_ADJUSTMENT,
     reason: 'count',
     direction: 'minus',
-    lotId: null,
+    lotId,
   });
 
   const tabs: Tab<FormName>[] = [];

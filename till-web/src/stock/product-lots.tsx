@@ -68,19 +68,21 @@ function Lots({
   const { shown, more } = useLongList(lots);
   return (
     <>
-      <Table className="[&_:is(td,th)]:px-2!">
+      <Table className="[&_:is(td,th)]:px-1.5!">
         <thead>
           <tr>
             <TableHeaderCell>{translate('Lot')}</TableHeaderCell>
             <TableHeaderCell secondary>{translate('Péremption')}</TableHeaderCell>
             <TableHeaderCell right>{translate('En stock')}</TableHeaderCell>
+            <TableHeaderCell secondary>{translate('État')}</TableHeaderCell>
             {mayRecall && <TableHeaderCell aria-label={translate('Actions')} />}
           </tr>
         </thead>
         <tbody>
           {shown.map((lot) => (
             <TableRow key={lot.lotId}>
-              <TableCell>
+              {/* A lot number that was broken anywhere could not be compared with the box. */}
+              <TableCell className="min-w-26">
                 <LeftToRight className="wrap-anywhere font-semibold">{lot.lotNumber}</LeftToRight>
                 <div className="grid justify-items-start gap-1 text-xs sm:hidden">
                   {formatLotDate(lot.expiryDate)}
@@ -92,10 +94,9 @@ function Lots({
               </TableCell>
               <TableCell right>
                 <Quantity value={lot.onHand} /> {unit}
-                {/* A column of its own would take the room that a lot number needs. */}
-                <div className="mt-1 max-sm:hidden">
-                  <LotStatusBadge status={lot.status} />
-                </div>
+              </TableCell>
+              <TableCell secondary className="*:whitespace-normal!">
+                <LotStatusBadge status={lot.status} />
               </TableCell>
               {mayRecall && (
                 <TableCell right>

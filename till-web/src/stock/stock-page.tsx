@@ -29,7 +29,8 @@ export default function StockPage() {
   const alerts = useApiData(tillApi.stockAlerts);
   const suppliers = useApiData(tillApi.suppliers);
   const menu = useCafeMenu();
-  const [open, setOpen] = useState<StockedProduct>();
+  const [open, setOpen] = useState<{ product: StockedProduct; lotId?: string }>();
+  const openProduct = (product: StockedProduct) => setOpen({ product });
   const [revision, setRevision] = useState(0);
   const products = catalogue.data?.products;
   const productsById = useMemo(() => new Map(products?.map((one) => [one.productId, one])), [products]);
@@ -43,24 +44,28 @@ export default function StockPage() {
         )}
       />
       <div className="grid grid-cols-1 gap-4">
-        <ExpiryAlertsPanel products={productsById} onOpen={setOpen} revision={revision} />
+        <ExpiryAlertsPanel
+          products={productsById}
+          onOpen={(product, lotId) => setOpen({ product, lotId })}
+          revision={revision}
+        />
         <ReorderPanel revision={revision} />
         <DepletedIngredientsCard items={menu.data?.depletion ?? []} onMarked={menu.reload} />
         {alerts.error !== undefined ? (
           <LoadState {...alerts} />
         ) : (
-          alerts.data && <StockAlertsCard alerts={alerts.data} products={productsById} onOpen={setOpen} />
+          alerts.data && <StockAlertsCard alerts={alerts.data} products={productsById} onOpen={openProduct} />
         )}
         <ProductList
           products={products}
           dishIds={menu.data?.dishIds ?? []}
           error={catalogue.error}
-          onOpen={setOpen}
+          onOpen={openProduct}
         />
       </div>
       {open && (
         <ProductStockDrawer
-          product={open}
+          {...open}
           suppliers={suppliers.data ?? []}
           onClose={() => setOpen(undefined)}
           onChanged={() => {

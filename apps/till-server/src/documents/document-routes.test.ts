@@ -60,6 +60,21 @@ test('an invoice bills what no till refunded, once, until it is voided', async (
   expect((await ask('GET /api/documents?q=*')).documents).toEqual([]);
 });
 
+test('what came back whole stands on no paper, and nothing is billed when all of it did', async () => {
+  const sale = sell([of('savon', '1'), of('ciment', '1')], [cash('79')]);
+  const { saleId } = sale;
+  shop.takeBack(sale, [[0, '1']]);
+  const { document } = await issue('delivery-notes', { saleId });
+  expect(document.lines).toMatchObject([{ productId: 'ciment' }]);
+  shop.takeBack(sale, [[1, '1']]);
+  for (const [what, body] of Object.entries({
+    invoices: { saleIds: [saleId] },
+    'delivery-notes': { saleId },
+  })) {
+    expect((await issue(what, body)).error, what).toBe('invalid_value');
+  }
+});
+
 test('a refused quote takes no number, and a quote is converted once', async () => {
   const lines = [of('savon', '2')];
   for (const wrong of [{ validUntil: '2999-02-30' }, { buyer: {} }, { buyer: { name: 'A', ice: '12345' } }]) {

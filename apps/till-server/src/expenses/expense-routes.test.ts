@@ -1,4 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { addDays } from '@kavru/domain/time/local-time';
 import { addProduct, of } from '@kavru/tests/support/catalogue';
 import { everyRow, insertRow } from '@kavru/tests/support/rows';
 import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
@@ -85,9 +86,19 @@ test('the back office hears of an expense and of its void, never of its photo', 
 });
 
 test('a refusal books nothing', async () => {
-  const { shop, call, safe, bank, expense } = await openBooks();
+  const { shop, call, ask, safe, bank, expense } = await openBooks();
   await call(`POST /api/accounts/${safe}/movements`, { kind: 'deposit', amount: '30', note: 'apport' });
   const fromSafe = { source: 'account', accountId: safe };
+  const [old, gone] = [
+    (await ask('POST /api/expense-categories', { nameFr: 'Publicité' })).category,
+    (await ask('POST /api/accounts', { kind: 'other', name: 'Ancienne caisse' })).account,
+  ];
+  await ask('POST /api/expense-categories', { ...old, active: false });
+  await ask('POST /api/accounts', { accountId: gone.accountId, name: gone.name, active: false });
+  const voided = expense({ ...fromSafe, amount: '1' });
+  await ask('POST /api/expenses', voided);
+  await ask(`POST /api/expenses/${voided.expenseId}/void`, { reason: 'erreur' });
+  const tomorrow = addDays(shop.engine.businessDateNow(shop.tenantId), 1);
   const books = () => ({ ...everyRow(shop.db), staff_session: null });
   const before = books();
   const refused: [number, string, object?][] = [
@@ -95,6 +106,16 @@ test('a refusal books nothing', async () => {
     [400, 'POST /api/expenses', expense({ ...fromSafe, amount: '1', businessDate: '2026-02-30' })],
     [400, 'POST /api/expenses', expense({ amount: '1', businessDate: '2020-01-01' })],
     [400, 'POST /api/expenses', expense({ amount: '1.005' })],
+    [400, 'POST /api/expenses', expense({ ...fromSafe, amount: '1', businessDate: tomorrow })],
+    [400, 'POST /api/expenses', expense({ amount: '1', receipt: 'data:image/png;base64,bm8gcGljdHVyZQ==' })],
+    [400, 'POST /api/expenses', expense({ amount: '1', receipt: '/9j/'.padEnd(700_000, 'A') })],
+    [404, 'POST /api/expenses', expense({ amount: '1', categoryId: 'x' })],
+    [409, 'POST /api/expenses', expense({ amount: '1', categoryId: old.categoryId })],
+    [409, 'POST /api/expenses', expense({ amount: '1', source: 'account', accountId: gone.accountId })],
+    [409, `POST /api/expenses/${voided.expenseId}/void`, { reason: 'encore' }],
+    [409, 'POST /api/accounts/transfer', { fromAccountId: safe, toAccountId: gone.accountId, amount: '1' }],
+    [400, 'POST /api/accounts', { accountId: safe, name: 'Coffre', openingBalance: '5' }],
+    [400, `POST /api/accounts/${safe}/movements`, { kind: 'withdrawal', amount: '1', note: ' ' }],
     [409, 'POST /api/shift/cash', { kind: 'paid_in', amount: '50', note: 'fond', accountId: safe }],
     [409, 'POST /api/accounts/transfer', { fromAccountId: bank, toAccountId: safe, amount: '1' }],
     [409, 'POST /api/accounts', { accountId: safe, name: 'Coffre', active: false }],

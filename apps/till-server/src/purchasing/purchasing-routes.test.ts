@@ -75,6 +75,7 @@ it('an order is received in two parts, invoiced, paid and partly returned', asyn
     status: 'partially_received',
     lines: [{ quantityReceived: '6.000', quantityRemaining: '4.000' }],
   });
+  expect(await shop.refused(RECEIPTS, part('5'))).toBe('422 over_receipt_reason_required');
   const second = await shop.post(RECEIPTS, part('4', '15'));
   expect(shop.stock('oil')).toEqual(['10.000', '13.5000']);
   expect(await shop.refused(RECEIPTS, part('1'))).toBe('409 purchase_order_state');
@@ -157,6 +158,7 @@ it('refuses what is wrong, and writes nothing then', async () => {
   }
   expect(everyRow(shop.db)).toEqual(before);
   expect((await shop.till.call(shop.cashier, `POST ${PAYMENTS}`, payment('1'))).status).toBe(403);
+  await shop.post(RETURNS, sendBack([oil('6')], { receiptId }));
 });
 
 it('pays the named invoice, then by due date, and keeps the rest as an advance', async () => {
@@ -176,6 +178,20 @@ it('pays the named invoice, then by due date, and keeps the rest as an advance',
     '-430.00',
   ]);
   expect(shop.engine.supplierBalances(shop.tenantId)).toMatchObject([{ balance: '1170.00' }]);
+});
+
+it('a payment that runs out leaves the rest owed, which is overdue from the day after', async () => {
+  const today = shop.engine.businessDateNow(shop.tenantId);
+  for (const dueDate of ['2026-01-05', '2026-01-10', today])
+    await shop.post(INVOICES, invoice('100', { dueDate }));
+  const { allocations } = await shop.post(PAYMENTS, payment('150'));
+  expect(allocations).toMatchObject([{ amount: '100.00' }, { amount: '50.00' }]);
+  const { invoices } = await shop.get(`/api/suppliers/${shop.supplierId}/statement`);
+  expect(invoices).toMatchObject([
+    { outstanding: '100.00', overdue: false },
+    { outstanding: '50.00', overdue: true },
+    { outstanding: '0.00', overdue: false },
+  ]);
 });
 
 it('takes in more than was ordered for a reason, which the journal keeps', async () => {

@@ -144,6 +144,28 @@ it('refuses what is wrong, and writes nothing then', async () => {
   expect([depot, shop].map((till) => everyRow(till.db))).toEqual(before);
 });
 
+it('a delivery is complete with its damaged goods, and brings what was not sent for a reason', async () => {
+  const toRegisterId = shop.config.registerId;
+  const { path, receive, sent } = await send([goods('oil', 5), goods('rice', 2)], { toRegisterId });
+  const [{ lineId: oil }, { lineId: rice }] = sent.lines;
+  const lines = [
+    { lineId: oil, quantityReceived: 2, quantityDamaged: 3 },
+    { lineId: rice, quantityReceived: 3 },
+  ];
+  await shop.post(receive, { final: false, lines, reason: 'Carton ouvert' });
+  await tellDepot();
+  for (const till of [depot, shop]) {
+    expect(await till.get(path)).toMatchObject({
+      status: 'received',
+      lines: [
+        { quantityShort: '0.000', quantityOver: '0.000', quantityDamaged: '3.000' },
+        { quantityShort: '0.000', quantityOver: '1.000', quantityDamaged: '0.000' },
+      ],
+    });
+  }
+  expect([shop.stock('oil')[0], shop.stock('rice')[0]]).toEqual(['2.000', '3.000']);
+});
+
 it('sends lots by expiry, expired ones last and recalled ones never, and the receiver keeps their dates', async () => {
   const lot = (lotNumber: string, expiryDate: string) =>
     goods('milk', '2', { unitCost: '4', lotNumber, expiryDate });
@@ -229,6 +251,7 @@ it('answers a request under the cloud’s claim, in parts, at the declared cost'
   expect((await depot.post(`/api/transfers/${part.transferId}/send`)).lines[0].unitCost).toBe('1.2346');
   expect(await depot.get(path)).toMatchObject({
     ...{ status: 'pending', claimNeeded: true, draftTransferId: null },
+    ...{ quantityFulfilled: '6.000', quantityRemaining: '4.000' },
     lines: [{ quantityRemaining: '0.000' }, { quantityRemaining: '4.000' }],
   });
   const rest = await depot.post('/api/transfers', answer(4));
@@ -313,6 +336,25 @@ it('claims no request for somebody who may not answer it', async () => {
   expect([await statusOf({ requestId }), await statusOf(draft(lines, { requestId }))]).toEqual([400, 403]);
   expect(cloud.requestsTo(`POST /v1/transfer-requests/${requestId}/claim`)).toEqual([]);
   expect(await depot.get(path)).toMatchObject({ claimedByDeviceId: null });
+});
+
+it('says why the cloud grants nothing, and tries again when asked', async () => {
+  const { path, receive, lineId } = await send([goods('oil', 2)]);
+  const { path: requestPath, requestId, lines } = await askDepot();
+  const everything = { lines: [{ lineId, quantityReceived: 2 }] };
+  const answer = draft(lines, { requestId });
+  for (const [status, received, answered] of [
+    [403, '409 device_rejected', '409 no'],
+    [404, '404 no', '404 transfer_request_not_found'],
+    [500, '502 no', '502 no'],
+  ] as const) {
+    cloud.next(`POST ${path.replace('/api', '/v1')}/claim`, refusal(status, 'no'));
+    expect(await shop.refused(receive, everything)).toBe(received);
+    cloud.next(`POST ${requestPath.replace('/api', '/v1')}/claim`, refusal(status, 'no'));
+    expect(await depot.refused('/api/transfers', answer)).toBe(answered);
+  }
+  await shop.post(receive, everything);
+  await depot.post('/api/transfers', answer);
 });
 
 it.each([

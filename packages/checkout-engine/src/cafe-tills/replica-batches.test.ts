@@ -4,6 +4,7 @@ import { of } from '@kavru/tests/support/catalogue';
 import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { openCafeTills, ordersAt } from '@kavru/tests/support/shop-network/cafe-tills';
 import { expect, test } from 'vitest';
+import type { SaleLineRequest } from '../basket/requests.ts';
 import { buildReplicaBatch } from './replica-batches.ts';
 import { cafeSyncRequest } from './secondary-exchange.ts';
 
@@ -73,6 +74,16 @@ test('neither a long tab nor a long complaint of a printer cuts the link', () =>
   expect([ordersAt(hub)[orderId]?.order.currentRevision, hub.detail(orderId).tickets.length]).toEqual([
     101, 102,
   ]);
+}, 30_000);
+
+test('an order of thousands of lines stays where it is, and holds up none of the others', () => {
+  const { hub, terrace, ask, round } = openCafeTills();
+  const { orderId: endless } = terrace.send(Array<SaleLineRequest>(2500).fill(of('tea', '1'))).order;
+  const { orderId: usual } = terrace.send().order;
+  expect(ask(terrace).body.orders.map(({ order }) => order.orderId)).toEqual([usual]);
+  round(terrace);
+  expect([endless, usual].map((orderId) => orderId in ordersAt(hub))).toEqual([false, true]);
+  expect(ask(terrace).body.orders).toEqual([]);
 }, 30_000);
 
 test.each([0, 100_000])("a round does not read the café's history, %i changes behind", (behind) => {

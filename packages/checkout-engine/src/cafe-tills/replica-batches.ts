@@ -78,23 +78,28 @@ export function buildReplicaBatch(db: Db, p: BatchRequest): ReplicaBatch {
 
   const orders: Replica[] = [];
   let bytes = 0;
+  let passed = 0;
   let cursor = since;
   for (const { orderId, seq } of candidates.slice(0, limit)) {
     const replica = fitToTravel(orderPayload(db, storedOrder(db, orderId)!, p.myDeviceId));
-    bytes += bytesOf(replica);
-    if (orders.length > 0 && bytes > maxBytes) break;
-    orders.push(replica);
+    if (replica) {
+      bytes += bytesOf(replica);
+      if (orders.length > 0 && bytes > maxBytes) break;
+      orders.push(replica);
+    }
+    passed += 1;
     cursor = seq;
   }
-  const more = orders.length < candidates.length;
+  const more = passed < candidates.length;
   return { orders, cursor: more ? cursor : top, more, lastSeq: top };
 }
 
 /**
  * Every ticket of a long tab repeats all that its station has, so one order can outgrow what another till reads. Its
- * oldest tickets stay behind then: the others have had them when they were new.
+ * oldest tickets stay behind then: the others have had them when they were new. Null for an order of thousands of lines:
+ * no till takes it, and every round would fail until it was forgotten.
  */
-function fitToTravel(whole: Replica): Replica {
+function fitToTravel(whole: Replica): Replica | null {
   if (bytesOf(whole) <= ORDER_BYTES_MAX) return whole;
   const cut = { ...whole, revisions: whole.revisions.slice(-REVISIONS_WHEN_CUT) };
   let bytes = bytesOf(cut);
@@ -104,7 +109,7 @@ function fitToTravel(whole: Replica): Replica {
     bytes -= bytesOf(ticket) + ','.length;
     dropped += 1;
   }
-  return { ...cut, tickets: cut.tickets.slice(dropped) };
+  return bytes <= BATCH_BYTES_MAX ? { ...cut, tickets: cut.tickets.slice(dropped) } : null;
 }
 
 function bytesOf(value: object): number {

@@ -87,6 +87,14 @@ describe('resetting a PIN', () => {
     signIn(reset.staffId, NEW_PIN);
   });
 
+  it('of an owner is left to owners', () => {
+    const admin = { ...shop.addStaff('admin'), actorPin: TEST_PIN };
+    expect(() =>
+      shop.engine.resetStaffPin({ ...admin, staffId: shop.owner.staffId, newPin: NEW_PIN }),
+    ).toThrow("role 'admin' is not permitted to reset an owner's PIN");
+    signIn(shop.owner.staffId, TEST_PIN);
+  });
+
   it('is refused for oneself and for accounts of another outlet', () => {
     const { engine, db, owner, cashier } = shop;
     const reset = (staffId: string) => engine.resetStaffPin({ ...owner, staffId, newPin: NEW_PIN });

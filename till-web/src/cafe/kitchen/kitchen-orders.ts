@@ -1,7 +1,16 @@
+import { KDS_AWAITED_MS } from '@kavru/domain/cafe/kitchen-fallback';
 import type { ListedOrder, StationStatus } from '../../api/records/cafe.ts';
 
 /** So many paid orders are looked through for those of today. */
 export const PAID_ORDERS_LISTED = 200;
+
+/** Whether a paid order is one of today. What was paid just before midnight is still being made after it. */
+export function isStillWaitedFor(
+  order: Pick<ListedOrder, 'businessDate' | 'ageMs'>,
+  businessDate: string,
+): boolean {
+  return order.businessDate === businessDate || order.ageMs < KDS_AWAITED_MS;
+}
 
 /** What can be pressed on the till for a station that works from paper. */
 export function kitchenActions({ tillTrackable, cancelled, status }: StationStatus): {

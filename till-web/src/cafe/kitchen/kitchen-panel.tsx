@@ -19,7 +19,7 @@ import { ActionButton, type Runner } from '../action-button.tsx';
 import { modifiersText } from '../choices/ticket-choices.tsx';
 import { orderName } from '../order-name.ts';
 import { isKitchenReady, type StationLabels } from './delivery-texts.ts';
-import { kitchenActions, kitchenOrders, PAID_ORDERS_LISTED } from './kitchen-orders.ts';
+import { isStillWaitedFor, kitchenActions, kitchenOrders, PAID_ORDERS_LISTED } from './kitchen-orders.ts';
 import { NotifyPhoneDialog } from './notify-phone-dialog.tsx';
 import { ReadyChip, StationChip } from './status-chips.tsx';
 import { kitchenSoundOn, playTone, prepareTones, setKitchenSound } from './till-sounds.ts';
@@ -32,8 +32,8 @@ async function loadKitchen(businessDate: string) {
     cafeApi.orders('open'),
     cafeApi.orders('paid', PAID_ORDERS_LISTED, true),
   ]);
-  const paidToday = paid.orders.filter((order) => order.businessDate === businessDate);
-  return { view, orders: kitchenOrders([open.orders, paidToday]) };
+  const waitedFor = paid.orders.filter((order) => isStillWaitedFor(order, businessDate));
+  return { view, orders: kitchenOrders([open.orders, waitedFor]) };
 }
 
 /** A kitchen that works from paper is followed on the till: received, ready, handed over. */

@@ -11,7 +11,7 @@ import { LoadState } from '../../ui/load-state.tsx';
 import { Alert, EmptyState } from '../../ui/notices.tsx';
 import { useActions } from '../../ui/sending/use-actions.ts';
 import { Tabs } from '../../ui/tabs.tsx';
-import { PAID_ORDERS_LISTED } from '../kitchen/kitchen-orders.ts';
+import { isStillWaitedFor, PAID_ORDERS_LISTED } from '../kitchen/kitchen-orders.ts';
 import { KitchenPanel } from '../kitchen/kitchen-panel.tsx';
 import { amountToPay } from '../order/order-payment.ts';
 import { CancelOrderDialog } from './cancel-order-dialog.tsx';
@@ -38,7 +38,7 @@ async function loadOrders(businessDate: string, focusOrderId: string | undefined
     cafeApi.orders('paid', PAID_ORDERS_LISTED),
   ]);
   const isListed = (order: ListedOrder) =>
-    order.businessDate === businessDate || order.orderId === focusOrderId;
+    isStillWaitedFor(order, businessDate) || order.orderId === focusOrderId;
   return { open: open.orders, paid: paid.orders.filter(isListed) };
 }
 

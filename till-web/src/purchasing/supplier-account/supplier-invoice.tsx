@@ -6,6 +6,7 @@ import {
 import { amountWithUnit, currencyUnit, currentLocale } from '../../format/locale.ts';
 import { decimalToSend, formatDecimal, isDecimalInput } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
+import { useSession } from '../../shell/session.ts';
 import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckList } from '../../ui/forms/check-list.tsx';
@@ -18,22 +19,16 @@ import { useToast } from '../../ui/toasts.tsx';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { inCoins, PurchaseMoney } from '../purchase-money.tsx';
 
-function emptyInvoice({ uninvoicedReceipts }: SupplierStatement) {
+function emptyInvoice({ uninvoicedReceipts }: SupplierStatement, today: string) {
   return {
     reference: '',
-    invoiceDate: todayOnDevice(),
+    invoiceDate: today,
     dueDate: '',
     amount: '',
     tax: '',
     tolerance: '0',
     receiptIds: uninvoicedReceipts.map(({ receiptId }) => receiptId),
   };
-}
-
-/** An invoice bears the day of the calendar, which after midnight is not yet the shop's business date. */
-function todayOnDevice(): string {
-  const now = new Date();
-  return new Date(Date.UTC(now.getFullYear(), now.getMonth(), now.getDate())).toISOString().slice(0, 10);
 }
 
 function invoiceToSend(typed: ReturnType<typeof emptyInvoice>) {
@@ -64,7 +59,8 @@ export function SupplierInvoiceDialog({
   onClose: () => void;
 }) {
   const toast = useToast();
-  const draft = useDraft(() => emptyInvoice(statement));
+  const today = useSession().me.businessDate;
+  const draft = useDraft(() => emptyInvoice(statement, today));
   const currency = currencyUnit();
   const booking = useSubmitWithId({
     request: (invoiceId) => ({ invoiceId, supplierId: statement.supplierId, ...invoiceToSend(draft.values) }),

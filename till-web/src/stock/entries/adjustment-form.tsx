@@ -4,7 +4,7 @@ import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { Lot } from '../../api/records/stock.ts';
 import { ApiError } from '../../api/request.ts';
-import { formatQuantity, positiveMinorUnits } from '../../format/money.ts';
+import { formatQuantity, positiveMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
 import { openRecipesTab } from '../../recipes/recipes-tab.ts';
@@ -128,6 +128,10 @@ function AdjustmentFields({
         <Field
           label={translate('Lot')}
           hint={translate('Le lot compté ou retiré (par exemple un lot périmé).')}
+          error={lotShortage(
+            lots.find(({ lotId }) => lotId === shownLotId),
+            values,
+          )}
         >
           <Select value={shownLotId} onChange={({ target }) => change({ lotId: target.value })}>
             <option value="">{translate('Sans lot')}</option>
@@ -144,6 +148,15 @@ function AdjustmentFields({
       </Field>
     </FormGrid>
   );
+}
+
+/** Said, not refused: the goods are there, and perhaps the books of the lot are wrong. */
+function lotShortage(lot: Lot | undefined, draft: AdjustmentDraft): string | undefined {
+  const removed = addsStock(draft) ? null : positiveMinorUnits(draft.quantity, QUANTITY_SCALE);
+  if (!lot || removed === null || removed <= toMinorUnits(lot.onHand, QUANTITY_SCALE)) return undefined;
+  return translate("Ce lot n'a que {quantity} en stock : retirez le reste d'un autre lot.", {
+    quantity: formatQuantity(lot.onHand),
+  });
 }
 
 /** Whoever has counted a shelf is about to type all that stands there. */

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { noteNewScreen } from '../taps-and-scans/double-tap.ts';
 
 interface OpenDialog {
   layer: HTMLElement;
@@ -70,6 +71,7 @@ function applyInertness(): void {
   const application = document.getElementById('root');
   if (application) application.inert = stack.length > 0;
   for (const dialog of stack) dialog.layer.inert = dialog !== topDialog();
+  noteNewScreen();
 }
 
 /** Runs ahead of every other handler, so that nobody below acts on a key that closes a dialog. */

@@ -75,3 +75,21 @@ it('sends once from a button that says it sends, and leaves a switch switched', 
       ?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
   expect([send.mock.calls.length, flip.mock.calls.length]).toEqual([1, 1]);
 });
+
+it('lets no tap through that a finger gave before a slow device showed the dialog, however late', async () => {
+  await screen.draw(<Shelf onTile={vi.fn()} />);
+  const touch = (name: string, clientX: number) =>
+    act(async () => {
+      for (const type of ['mousedown', 'click']) {
+        screen
+          .button(name)
+          .dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1, clientX }));
+      }
+    });
+  await touch('Bananes', 100);
+  await touch('Ajouter', 104);
+  expect(screen.text()).toContain('Poids');
+  // Whoever knows where the next button will be may be faster than the screen.
+  await touch('Ajouter', 300);
+  expect(screen.text()).not.toContain('Poids');
+});

@@ -2,6 +2,22 @@ const CONTROL = 'button, a, label, [tabindex]';
 const SENDS = '[data-sends]';
 const TAPPED_ONCE = `[inert], [type="submit"], ${SENDS}`;
 
+/** Two taps of one impatient finger are no further apart. */
+const SAME_SPOT_PX = 24;
+
+/** Since when the screen can be seen as it is now. */
+let seenSince = 0;
+
+/** To be called when a dialog or a page has come or gone: a slow device shows that only later. */
+export function noteNewScreen(): void {
+  seenSince = Number.POSITIVE_INFINITY;
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      seenSince = performance.now();
+    }),
+  );
+}
+
 /**
  * Impatient fingers tap twice. When the first tap opened or closed a dialog, or changed the screen, the second one
  * meant a control that is no longer there, and must not press what now lies in its place. Two taps on a control that
@@ -11,24 +27,32 @@ const TAPPED_ONCE = `[inert], [type="submit"], ${SENDS}`;
  */
 export function dropStrayTaps(): () => void {
   let tapped: Element | undefined;
+  let spot = { x: 0, y: 0 };
+  let touchedAt = Number.POSITIVE_INFINITY;
 
   function onPress(event: MouseEvent): void {
-    const { target } = event;
+    const { target, type, detail, clientX, clientY } = event;
     if (!(target instanceof Element)) return;
+    if (type === 'mousedown') touchedAt = event.timeStamp;
     const spent = tapped && (!tapped.isConnected || tapped.closest(TAPPED_ONCE));
-    // The browser counts quick taps on one spot.
-    if (event.detail > 1 && (spent || target.closest(SENDS))) {
+    const onSameSpot = Math.hypot(clientX - spot.x, clientY - spot.y) < SAME_SPOT_PX;
+    // The browser counts quick taps on one spot, but only for half a second. A slow device may answer later than that.
+    const isSecond = detail > 1 || (detail === 1 && onSameSpot && touchedAt < seenSince);
+    if (isSecond && (spent || target.closest(SENDS))) {
       event.preventDefault();
       event.stopImmediatePropagation();
-    } else if (event.type === 'click') {
+    } else if (type === 'click') {
       tapped = target.closest(CONTROL) ?? target;
+      spot = { x: clientX, y: clientY };
     }
   }
 
   // The press that goes before the click would move the focus, and raise the keyboard over a field.
   const types = ['mousedown', 'click'] as const;
   for (const type of types) window.addEventListener(type, onPress, true);
+  window.addEventListener('hashchange', noteNewScreen);
   return () => {
     for (const type of types) window.removeEventListener(type, onPress, true);
+    window.removeEventListener('hashchange', noteNewScreen);
   };
 }
