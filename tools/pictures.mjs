@@ -92,6 +92,12 @@ const SERVICE = [
   ],
 ];
 
+/** Whenever the pictures are taken, the restaurant serves dinner. */
+const dinner = new Date();
+dinner.setHours(20, 15, 0, 0);
+if (dinner > Date.now()) dinner.setDate(dinner.getDate() - 1);
+const minutesSinceDinner = (Date.now() - dinner) / 60_000;
+
 // A build of its own, so that a till that runs from this tree keeps its files.
 const home = mkdtempSync(join(tmpdir(), 'kavru-pictures-'));
 const minutesAgoFile = join(home, 'minutes-ago');
@@ -122,7 +128,7 @@ function build(script, folder) {
 
 /** By a rename, so that the file is never read empty. */
 function setClockBack(minutes) {
-  writeFileSync(`${minutesAgoFile}.new`, String(minutes));
+  writeFileSync(`${minutesAgoFile}.new`, String(minutesSinceDinner + minutes));
   renameSync(`${minutesAgoFile}.new`, minutesAgoFile);
 }
 
@@ -148,6 +154,7 @@ async function pictureGrocery({ page, signIn }) {
 }
 
 async function pictureRestaurant({ page, signIn, ask, printed }) {
+  await page.context().clock.install({ time: dinner });
   await signIn('owner');
   const { stations } = await ask('/api/cafe/stations');
   const screen = { kind: 'kitchen', label: 'Cuisine', stations: stations.map(({ stationId }) => stationId) };

@@ -82,6 +82,7 @@ function kitchenScreen(port: number, { lan, isKitchenPortTaken }: Running): Para
     'It asks for a code: as the owner, open "Reçus et impression", press "Associer un écran",',
     'tick "Bar" too and give it a name. Type the code on the screen and confirm at the till.',
     'Until then the till warns in red that kitchen and bar have no screen.',
+    'Once it is paired, take an order: touch a free table and some dishes, and press "Envoyer".',
   ];
 }
 

@@ -127,6 +127,7 @@ test('a refusal books nothing', async () => {
   ];
   for (const [status, route, body] of refused) expect((await call(route, body)).status, route).toBe(status);
   expect(books()).toEqual(before);
+  expect((await call('POST /api/expenses', expense({ ...fromSafe, amount: '30' }))).status).toBe(200);
 });
 
 test('money that was booked before the currency lost its decimals is still read', async () => {

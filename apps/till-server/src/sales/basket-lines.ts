@@ -11,11 +11,15 @@ import { badField, isPresent, isSet, optionalText, requiredText, textOf } from '
 import { HttpError } from '../http/http-error.ts';
 import { parseSerials } from '../serials/serial-fields.ts';
 
+/** No customer buys so much. With the lines that fit one request, the till would be busy for half a minute. */
+const MOST_LINES = 1000;
+
 /** The lines of a basket, as the till sends them to be priced, parked, sold or exchanged. */
 export function parseLines(raw: Sent<readonly SaleLineRequest[]>): SaleLineRequest[] {
   if (!Array.isArray(raw) || raw.length === 0) {
     throw new HttpError(400, 'empty_basket', 'lines must be a non-empty array');
   }
+  if (raw.length > MOST_LINES) throw badField(`lines has at most ${MOST_LINES} entries`);
   return raw.map((line) => parseLine(membersOf(line)));
 }
 

@@ -117,6 +117,13 @@ describe('a basket line', () => {
     expect(outcome(() => parseLines(lines))).toBe(refusal);
   });
 
+  it('has a limit', () => {
+    expect(parseLines(Array(1000).fill(line))).toHaveLength(1000);
+    expect(outcome(() => parseLines(Array(1001).fill(line)))).toBe(
+      '400 bad_field: lines has at most 1000 entries',
+    );
+  });
+
   it('keeps what it does not have out of the record', () => {
     expect(Object.keys(cafeLineFields({ modifiers: null }))).toEqual([]);
   });

@@ -76,20 +76,18 @@ it('sends once from a button that says it sends, and leaves a switch switched', 
   expect([send.mock.calls.length, flip.mock.calls.length]).toEqual([1, 1]);
 });
 
-it('lets no tap through that a finger gave before a slow device showed the dialog, however late', async () => {
+it('lets no tap through that was made before a slow device showed the dialog, unless it was aimed elsewhere', async () => {
   await screen.draw(<Shelf onTile={vi.fn()} />);
-  const touch = (name: string, clientX: number) =>
+  const touch = (clientX: number) =>
+    ['mousedown', 'click'].map((type) => new MouseEvent(type, { bubbles: true, detail: 1, clientX }));
+  const [first, impatient, ahead] = [touch(100), touch(104), touch(300)];
+  const arrive = (name: string, events: Event[]) =>
     act(async () => {
-      for (const type of ['mousedown', 'click']) {
-        screen
-          .button(name)
-          .dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1, clientX }));
-      }
+      for (const event of events) screen.button(name).dispatchEvent(event);
     });
-  await touch('Bananes', 100);
-  await touch('Ajouter', 104);
+  await arrive('Bananes', first);
+  await arrive('Ajouter', impatient);
   expect(screen.text()).toContain('Poids');
-  // Whoever knows where the next button will be may be faster than the screen.
-  await touch('Ajouter', 300);
+  await arrive('Ajouter', ahead);
   expect(screen.text()).not.toContain('Poids');
 });
