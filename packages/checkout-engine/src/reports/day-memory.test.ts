@@ -1,6 +1,7 @@
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, test } from 'vitest';
+import { DayMemory } from './day-memory.ts';
 
 test('a past day that a report has read is read again after another sale or return, and when a product is counted otherwise', async () => {
   const { db, engine, tenantId } = openTestShop();
@@ -36,4 +37,13 @@ test('a past day that a report has read is read again after another sale or retu
   expect(await figures()).toEqual(['20.00', '3.00', '10.00', '4.00']);
   db.run("UPDATE product SET unit = 'kg', cost_basis = '1'");
   expect(await figures()).toEqual(['20.00', '1.00', '5.00', '2.00']);
+});
+
+test('busy days take no more room together than they may', () => {
+  const { db, tenantId } = openTestShop();
+  const memory = new DayMemory<string>(5, (lines) => lines.length);
+  const on = (date: string) => memory.of(db, { tenantId, date, sales: 1, returns: 0 }, null);
+  for (const [date, lines] of Object.entries({ first: 'aaa', second: 'bb', third: 'cc' }))
+    on(date).keep(lines);
+  expect(['first', 'second', 'third'].map((date) => on(date).found)).toEqual([undefined, 'bb', 'cc']);
 });

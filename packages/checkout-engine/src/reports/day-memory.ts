@@ -15,6 +15,14 @@ interface DayEntry<Found> {
  */
 export class DayMemory<Found> {
   private readonly databases = new WeakMap<Db, Map<string, { state: string; found: Found }>>();
+  private readonly most: number;
+  private readonly sizeOf: (found: Found) => number;
+
+  /** Where a busy day takes much more room than another, `most` is what all of them may take together. */
+  constructor(most = MOST_DAYS, sizeOf: (found: Found) => number = () => 1) {
+    this.most = most;
+    this.sizeOf = sizeOf;
+  }
 
   /** `outletId` is null for the whole shop. Whatever else the finding depends on belongs into `basis`. */
   of(db: Db, day: TradingDay, outletId: string | null, basis = ''): DayEntry<Found> {
@@ -25,12 +33,23 @@ export class DayMemory<Found> {
     const known = days.get(name);
     return {
       found: known?.state === state ? known.found : undefined,
-      keep(found) {
+      keep: (found) => {
         days.delete(name);
-        if (days.size >= MOST_DAYS) days.delete(days.keys().next().value!);
         days.set(name, { state, found });
+        this.makeRoom(days);
         return found;
       },
     };
+  }
+
+  /** Forgets what was read first. */
+  private makeRoom(days: Map<string, { found: Found }>): void {
+    let size = 0;
+    for (const { found } of days.values()) size += this.sizeOf(found);
+    for (const [name, { found }] of days) {
+      if (size <= this.most) return;
+      days.delete(name);
+      size -= this.sizeOf(found);
+    }
   }
 }

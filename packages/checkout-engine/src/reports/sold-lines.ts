@@ -39,7 +39,10 @@ const CAME_BACK = `SELECT l.product_id AS productId, l.quantity, l.line_subtotal
 /** Weighed goods are seldom alike, and a year of them must not fill the memory. */
 const MOST_REMEMBERED = 20_000;
 
-const soldDays = new DayMemory<SoldDay>();
+/** Those of all remembered days together: a year of most shops, and a month of the busiest. */
+const MOST_LINES_OF_DAYS = 200_000;
+
+const soldDays = new DayMemory<SoldDay>(MOST_LINES_OF_DAYS, (day) => day.lines.length);
 const soldKinds = new WeakMap<Db, Map<number, SoldLine>>();
 
 function linesOf(db: Db, day: TradingDay, outletId: string | null): SoldDay {

@@ -137,8 +137,12 @@ it('begins a new check with what was typed for a table whose bill a colleague ha
   expect(screen.text()).toContain("L'addition N° 7 est close");
   await screen.press('Envoyer');
   await letTimePass(500);
+  const lines = [
+    { productId: 'coffee', quantity: '1' },
+    { productId: 'tea', quantity: '1' },
+  ];
   expect(asked.filter(({ request }) => request === 'POST /api/cafe/orders')).toMatchObject([
-    { body: { lines: [{ productId: 'tea', quantity: '1' }], restaurant: { tableId: 't3', covers: 2 } } },
+    { body: { lines, restaurant: { tableId: 't3', covers: 2 } } },
   ]);
 });
 

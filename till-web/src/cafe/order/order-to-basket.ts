@@ -49,15 +49,24 @@ export function withTypedDishes(
   sentBefore: Readonly<Record<string, string>>,
 ): BasketLine[] {
   const units = (quantity: string) => parseScaled(quantity, QUANTITY_SCALE);
-  const typedLines = new Map(typed.map((line) => [line.cafeLineId, line.quantity]));
+  const text = (quantity: bigint) => trimDecimal(formatScaled(quantity, QUANTITY_SCALE));
+  const moreOf = ({ cafeLineId = '', quantity }: BasketLine) =>
+    units(quantity) - units(sentBefore[cafeLineId] ?? quantity);
+  const more = new Map(typed.map((line) => [line.cafeLineId, moreOf(line)]));
+
   const grown = order.map((line) => {
-    const { cafeLineId = '', quantity } = line;
-    const before = sentBefore[cafeLineId] ?? '0';
-    const more = units(typedLines.get(cafeLineId) ?? before) - units(before);
-    if (more <= 0n) return line;
-    return { ...line, quantity: trimDecimal(formatScaled(units(quantity) + more, QUANTITY_SCALE)) };
+    const added = more.get(line.cafeLineId) ?? 0n;
+    return added > 0n ? { ...line, quantity: text(units(line.quantity) + added) } : line;
   });
-  return [...grown, ...typed.filter((line) => !line.cafeLineId)];
+  const remaining = new Set(order.map((line) => line.cafeLineId));
+  const apart = typed.flatMap((line) => {
+    const { cafeLineId, comp: _comp, ...dish } = line;
+    if (!cafeLineId) return [line];
+    // The line that it was added to has been paid, or has left the order.
+    const added = remaining.has(cafeLineId) ? 0n : moreOf(line);
+    return added > 0n ? [{ ...dish, quantity: text(added) }] : [];
+  });
+  return [...grown, ...apart];
 }
 
 function revisionLineToBasketLine(line: RevisionLine, product: Product | undefined): BasketLine {

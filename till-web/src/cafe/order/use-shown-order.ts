@@ -61,7 +61,7 @@ export function useShownOrder(
     }
     // The table has paid, or joined another one.
     const { staffId, displayName } = me.staff;
-    setCart((typed) => (isUnheard ? [] : withTypedDishes([], typed, {})));
+    setCart((typed) => (isUnheard ? [] : withTypedDishes([], typed, edited.loadedQty ?? {})));
     state.replace({
       ...FRESH_ORDER,
       label: table.label,

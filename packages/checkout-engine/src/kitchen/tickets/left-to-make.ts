@@ -23,12 +23,15 @@ export function leftToMake(
   const made = (JSON.parse(served.lines_json) as TicketContent).lines.filter((line) =>
     [0, ...called].includes(lineCourse(line)),
   );
-  // What has gone to another check is not there any more to be taken for what was ordered since.
-  const departures = transferRecords(db, orderId, latest.revision).map(({ transfer, ...move }) => ({
-    ...move,
-    transfer: { out: transfer.out, in: [] },
-  }));
-  const base = adjustBaseForTransfers(made, revision, station, departures);
+  const madeIds = new Set(made.map(({ cafeLineId }) => cafeLineId));
+  // What has gone to another check is not there any more to be taken for what was ordered since. A piece that was cut
+  // off within the check, to offer it, was served with the rest of its line.
+  const moves = transferRecords(db, orderId, latest.revision).map(({ transfer, ...move }) => {
+    const cuts = transfer.in.filter((cut) => cut.fromOrderId === orderId && madeIds.has(cut.fromCafeLineId));
+    for (const { cafeLineId } of cuts) madeIds.add(cafeLineId);
+    return { ...move, transfer: { out: transfer.out, in: cuts } };
+  });
+  const base = adjustBaseForTransfers(made, revision, station, moves);
   return stationDiff(base, lines).flatMap(({ sign, quantity, line }) =>
     sign === '+' ? { ...line, quantity } : [],
   );
