@@ -172,7 +172,7 @@ test('a receipt that comes out late leaves the drawer shut', async () => {
     );
     return () => till.call(cashier, `POST /api/print-jobs/${jobId}/retry`);
   };
-  const retries = [await late(1.5 * MINUTE), await late(2 * MINUTE)];
+  const retries = [await late(9 * MINUTE), await late(10 * MINUTE)];
 
   await printer.turnOn();
   const jobs = [];

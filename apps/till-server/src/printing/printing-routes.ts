@@ -14,13 +14,13 @@ import { receiptToEscPos } from './documents/receipt-layout.ts';
 import type { CopyKind } from './documents/receipt-record.ts';
 import { creditNoteFor, receiptFor } from './documents/shop-documents.ts';
 import { testPage } from './documents/test-page.ts';
-import { DRAWER_WINDOW_MS, RECEIPT_PRINTER, STATION_NOT_CONFIGURED } from './queue/print-job.ts';
+import { ORIGINAL_WINDOW_MS, RECEIPT_PRINTER, STATION_NOT_CONFIGURED } from './queue/print-job.ts';
 import { print, queuePrint } from './queue/print-requests.ts';
 import { stationSettings } from './settings/kitchen-settings.ts';
 import { loadPrinterSettings } from './settings/printer-settings.ts';
 
-/** How long after the sale or return its document can still be the customer's original. */
-const ORIGINAL_WINDOW_MS = 10 * 60 * 1000;
+/** How long after a cash sale a cashier may open the drawer for it. */
+const DRAWER_WINDOW_MS = 2 * 60 * 1000;
 
 const DOCUMENT_TO_PRINT = { jobId: optionalText, copy: copyOf };
 

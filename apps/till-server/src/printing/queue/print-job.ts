@@ -20,8 +20,8 @@ export type PrintJobStatus = 'queued' | 'printing' | 'printed' | 'failed' | 'can
 /** The destination that is no kitchen station. */
 export const RECEIPT_PRINTER = 'receipt';
 
-/** How long after a cash payment its drawer may open: somebody is there, and may still have change to give. */
-export const DRAWER_WINDOW_MS = 2 * 60 * 1000;
+/** How long after the sale or return its document can still be the customer's original, and open the drawer. */
+export const ORIGINAL_WINDOW_MS = 10 * 60 * 1000;
 
 /** One copy of one document on its way to a printer. */
 export interface PrintJob {

@@ -9,13 +9,13 @@ import type { CopyKind } from '../documents/receipt-record.ts';
 import { DestinationChains } from './destination-chains.ts';
 import { type JobChange, type JobFilter, JobTable } from './job-table.ts';
 import {
-  DRAWER_WINDOW_MS,
   EXPIRED,
   INTERRUPTED,
   isKitchenKind,
   isPrintJobKind,
   KitchenJobRetryError,
   NO_RECEIPT_PRINTER,
+  ORIGINAL_WINDOW_MS,
   OUTCOME_NOT_RECORDED,
   type PrintJob,
   type PrintJobKind,
@@ -283,10 +283,10 @@ export class PrintQueue {
     return true;
   }
 
-  /** A receipt that comes out late does not open the drawer: nobody may be there. */
+  /** A receipt that comes out much later does not open the drawer: nobody may be there. */
   private bytesFor({ jobId, drawer, createdAt }: PrintJob): Uint8Array {
     const bytes = this.jobs.payload(jobId);
-    if (!drawer || this.nowMs() - Date.parse(createdAt) < DRAWER_WINDOW_MS) return bytes;
+    if (!drawer || this.nowMs() - Date.parse(createdAt) < ORIGINAL_WINDOW_MS) return bytes;
     const shut = withDrawerShut(bytes);
     this.jobs.keepDrawerShut(jobId, shut);
     return shut;
