@@ -61,7 +61,8 @@ function CustomerChoice({ buyer, customerId, onCustomer }: Omit<BuyerFieldsProps
 
   async function choose(chosenId: string): Promise<void> {
     onCustomer(chosenId || null);
-    const customer = customers.find((one) => one.customerId === chosenId);
+    // A forgotten customer's earlier documents still bear their name.
+    const customer = customers.find((one) => one.customerId === chosenId && one.active);
     if (!customer) return;
     const typed = buyer.values;
     const { documents } = await documentsApi.list().catch(() => ({ documents: [] }));

@@ -86,6 +86,17 @@ describe('issuing an invoice', () => {
     });
   });
 
+  it('gives no forgotten customer their name back', async () => {
+    scriptedTill({
+      'GET /api/customers': [{ customerId: 'c1', displayName: 'Client anonymisé 1', active: false }],
+      'GET /api/documents': { documents: [invoice.document] },
+    });
+    await draw(
+      <IssueInvoiceDialog saleIds={['s1']} customerId="c1" onClose={() => {}} onIssued={() => {}} />,
+    );
+    expect(screen.button(ISSUE).disabled).toBe(true);
+  });
+
   it("sends the numbers of the shop's country", async () => {
     const asked = scriptedTill({});
     await draw(dialog, 'cashier', { pack: { buyerIds: [{ key: 'ninea', label: { fr: 'NINEA' } }] } });

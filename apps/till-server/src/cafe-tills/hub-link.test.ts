@@ -264,6 +264,9 @@ test('without its hub a till prints for the kitchen after fifteen seconds, and f
     clocks: SYSTEM_CLOCKS,
     log: (where) => expect.fail(where),
   });
+  const lastNight = shop.send([of('tajine', '1')]).order;
+  const then = new Date(Date.now() - 4.1 * 3_600_000).toISOString();
+  shop.db.run('UPDATE kitchen_ticket SET created_at = ?', then);
   const { orderId } = shop.send([of('tajine', '1')]).order;
   const fallback = () => shop.detail(orderId).tickets[0]?.fallbackReason;
   cable.cut();
@@ -274,6 +277,7 @@ test('without its hub a till prints for the kitchen after fifteen seconds, and f
   pass(1);
   await restarted.kick();
   expect([fallback(), link()?.hubPort]).toEqual(['hub_offline', hub.port]);
+  expect(shop.detail(lastNight.orderId).tickets[0]?.fallbackReason).toBeNull();
   await restarted.kick();
   expect(hub.shop.detail(orderId).tickets[0]?.fallbackReason).toBe('hub_offline');
 });

@@ -1,4 +1,5 @@
 import type { CafeLink } from '@kavru/checkout-engine/cafe/hub-link';
+import { KDS_AWAITED_MS } from '@kavru/domain/cafe/kitchen-fallback';
 import { b64 } from '@kavru/domain/shop-network/base64url';
 import { channel } from '../shop-network/channel-ciphers.ts';
 import { shopAddress } from './hub-address.ts';
@@ -13,11 +14,13 @@ const ADDRESSES_TO_TRY_MAX = 8;
 
 /** Prints what this till has for the kitchen's screens, which it reaches only through the hub: of these orders, or all. */
 export function printHeldTickets(
-  { engine, config, kitchen }: LinkedTill,
+  { engine, config, kitchen, clocks }: LinkedTill,
   orderIds?: readonly string[],
 ): void {
+  // In the morning the hub may be switched on last: nobody waits for last night's dishes.
+  const since = new Date(clocks.wall() - KDS_AWAITED_MS).toISOString();
   const ticketIds = engine
-    .listScreenFallbackCandidates(config.tenantId, { heldOnly: true })
+    .listScreenFallbackCandidates(config.tenantId, { heldOnly: true, since })
     .filter(({ orderId }) => !orderIds || orderIds.includes(orderId))
     .map(({ ticketId }) => ticketId);
   if (ticketIds.length > 0) kitchen.fallbackTickets(ticketIds, 'hub_offline');

@@ -19,7 +19,7 @@ export const CAFE_MESSAGES = markTranslatable({
   cafe_order_price_changed:
     "Le prix a changé depuis l'envoi — modifiez la commande pour confirmer le nouveau total",
   cafe_order_guests_paying:
-    "Des convives ont déjà payé leur part : annulez leurs parts dans l'encaissement et rendez l'argent, puis annulez la commande.",
+    "Des convives ont déjà payé leur part : ouvrez la table, puis « Encaisser » et « Diviser l'addition ». Annulez leurs parts, rendez l'argent, puis annulez la commande.",
   cafe_order_no_change: "Rien n'a changé dans la commande : rien n'est renvoyé en cuisine.",
   cafe_order_not_open: "Cette commande n'est plus ouverte (déjà payée ou annulée).",
   cafe_order_paid_change_needs_refund:

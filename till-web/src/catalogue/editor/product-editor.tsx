@@ -42,7 +42,7 @@ export function ProductEditor({
   const [unsaved] = useState(() => new Map<string, () => void>());
   const parts: EditorParts = { unsaved, onStored, onSaved, onClose };
   const draft = useDraft(() => productDraft(product, catalogue.taxCategories, defaultRate));
-  const { saved } = useEditorPart(parts, draft.values);
+  const { stored, saved } = useEditorPart(parts, draft.values);
 
   // A product that has one of these SKUs is this form's own, made by an attempt whose answer was lost.
   const [unanswered] = useState(() => new Set<string>());
@@ -52,7 +52,11 @@ export function ProductEditor({
       const sku = draft.values.sku.trim();
       assertNoFault(productProblem(draft.values, scale));
       if (!product && !unanswered.has(sku)) assertNoFault(await takenSku(sku));
-      const answer = await tillApi.saveProduct(productEdit(draft.values)).catch((error: unknown) => {
+      // A planned price may have come into force since the list was read, and an older one would end it.
+      const isPriceKept = product && draft.values.unitPrice === stored.unitPrice;
+      const unitPrice = isPriceKept && (await tillApi.productOfSku(sku)).product?.basePrice;
+      const edit = { ...productEdit(draft.values), ...(unitPrice && { unitPrice }) };
+      const answer = await tillApi.saveProduct(edit).catch((error: unknown) => {
         if (!isRefusal(error)) unanswered.add(sku);
         throw error;
       });
