@@ -258,6 +258,7 @@ it('gives the points of an order from the list to the customer who is chosen at 
     'POST /api/checkout': new Refusal(503, 'server_busy'),
   });
   await payFromList();
+  await screen.press('Carte (TPE)');
   await screen.press('Client fidélité');
   await act(async () => {
     const select = document.querySelector('select')!;
@@ -266,7 +267,9 @@ it('gives the points of an order from the list to the customer who is chosen at 
   });
   await screen.press('Valider');
   await screen.press('Valider le paiement');
-  expect(sent('POST /api/checkout')).toMatchObject([{ cafeOrderId: 'o', loyaltyCustomerId: 'alaoui' }]);
+  expect(sent('POST /api/checkout')).toMatchObject([
+    { cafeOrderId: 'o', loyaltyCustomerId: 'alaoui', tenders: [{ method: 'external_terminal' }] },
+  ]);
 });
 
 const cashier = { staffId: 's', role: 'cashier' } as SessionSummary['staff'];

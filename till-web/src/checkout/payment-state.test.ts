@@ -7,6 +7,7 @@ import {
   quickCashAmounts,
   tendersOf,
   tipOf,
+  withCustomer,
 } from './payment-state.ts';
 import { NO_DETAILS, type PaymentPart } from './tenders/tenders.ts';
 
@@ -146,4 +147,12 @@ describe('several payments', () => {
     const francs = pay({ parts: [part('loyalty', '500')] }, { total: 4850n, scale: 0, maxAmount: '500' });
     expect(francs.points?.points).toBe(5000n);
   });
+});
+
+it('keeps the payment as it was typed when somebody else collects the points, without the points of the one before', () => {
+  const [points, card] = [part('loyalty', '10'), part('external_terminal', '20')];
+  const entry = { ...newEntry('alaoui'), parts: [points, card] };
+  expect(withCustomer(entry, 'alaoui', 'tazi')).toEqual({ ...newEntry('tazi'), parts: [card] });
+  const other = { ...newEntry('chosen'), parts: [points] };
+  expect(withCustomer(other, 'alaoui', null)).toEqual(newEntry('chosen'));
 });

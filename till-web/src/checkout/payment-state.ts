@@ -84,6 +84,17 @@ export function withoutParts(entry: PaymentEntry): PaymentEntry {
   return { ...entry, parts: null, received: '' };
 }
 
+/** Somebody else collects the points. Those of the customer before pay nothing, and their account is no longer meant. */
+export function withCustomer(entry: PaymentEntry, before: string | null, now: string | null): PaymentEntry {
+  const parts = entry.parts?.filter(({ method }) => method !== 'loyalty') ?? [];
+  const isPreset = entry.creditCustomerId === (before ?? '');
+  return {
+    ...entry,
+    parts: parts.length > 0 ? parts : null,
+    creditCustomerId: isPreset ? (now ?? '') : entry.creditCustomerId,
+  };
+}
+
 /** What stays as it is while the dialog is open. Amounts are minor units of the shop's currency, here and below. */
 export interface PaymentTerms {
   total: bigint;

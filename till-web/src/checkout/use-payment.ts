@@ -15,6 +15,7 @@ import {
   paymentState,
   tendersOf,
   tipOf,
+  withCustomer,
   withoutParts,
   withPart,
 } from './payment-state.ts';
@@ -118,6 +119,11 @@ export function usePayment(props: PaymentDialogProps) {
 /** What the cashier types and chooses. */
 function useEntry(customerId: string | null, scale: number, onChange: () => void) {
   const [entry, store] = useState(() => newEntry(customerId));
+  const [customerBefore, setCustomerBefore] = useState(customerId);
+  if (customerBefore !== customerId) {
+    setCustomerBefore(customerId);
+    store(withCustomer(entry, customerBefore, customerId));
+  }
   const setEntry = (changed: (now: PaymentEntry) => PaymentEntry) => {
     store(changed);
     onChange();

@@ -150,10 +150,10 @@ export function* marginReport(db: Db, period: Period): Sliced<MarginReport> {
 
 function* productRows(products: readonly ProductTally[], catalogue: Catalogue): Sliced<ProductMargin[]> {
   const ranked = yield* sortSliced(
-    products.map((product) => ({ ...product, revenue: product.earned.revenue.total() })),
-    (a, b) => b.revenue.cmp(a.revenue) || compareFrench(a.label.nameFr, b.label.nameFr),
+    products.map((product) => ({ product, revenue: product.earned.revenue.total() })),
+    (a, b) => b.revenue.cmp(a.revenue) || compareFrench(a.product.label.nameFr, b.product.label.nameFr),
   );
-  return yield* mapSliced(ranked, ({ label, quantity, unitCost, earned }) => ({
+  return yield* mapSliced(ranked, ({ product: { label, quantity, unitCost, earned } }) => ({
     quantity: quantity.total().toString(),
     unit: catalogue.get(label.productId)?.unit ?? 'piece',
     unitCost: unitCost?.cost.toString() ?? null,

@@ -137,11 +137,11 @@ export function* costedDays(
     if (newIds.size > 0) {
       for (const [id, cost] of currentUnitCosts(db, tenantId, newIds, recipeCosts)) unitCosts.set(id, cost);
     }
-    return lines.map(({ productId, ...line }): CostedLine => {
-      const quantity = figureOf(line.quantity, QUANTITY_SCALE);
+    return lines.map(({ productId, quantity: stored, subtotal }): CostedLine => {
+      const quantity = figureOf(stored, QUANTITY_SCALE);
       const unitCost = unitCosts.get(productId) ?? null;
       const cost = unitCost?.cost.mul(quantity, scale) ?? null;
-      return { productId, quantity, revenue: figureOf(line.subtotal, scale), unitCost, cost };
+      return { productId, quantity, revenue: figureOf(subtotal, scale), unitCost, cost };
     });
   });
   for (const day of tradingDays(db, period)) {

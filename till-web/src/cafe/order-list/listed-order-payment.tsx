@@ -12,8 +12,6 @@ export function ListedOrderPayment(order: PaymentDialogProps) {
   return (
     <>
       <PaymentDialog
-        // Points that one customer was to pay with are not another one's.
-        key={customer?.customerId}
         {...order}
         loyaltyCustomerId={customer?.customerId ?? null}
         ticketCustomerId={customer?.customerId}

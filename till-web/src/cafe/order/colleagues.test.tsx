@@ -147,11 +147,16 @@ it('begins a new check with what was typed for a table whose bill a colleague ha
 });
 
 it('parks what another waiter had begun for a table and not sent, and sells on an empty ticket', async () => {
-  answers['POST /api/drafts'] = {};
   const table = { tableId: 't3', label: '3', covers: 2, serverStaffId: 'Salma', serverName: 'Salma' };
   await drawWith({ label: '3', table }, [tea]);
+  // The first answer got lost, and the page is opened anew.
+  await screen.draw(null);
+  answers['POST /api/drafts'] = {};
+  await drawWith({ label: '3', table }, [tea]);
   const parked = asked.filter(({ request }) => request === 'POST /api/drafts');
-  expect(parked).toMatchObject([{ body: { tableId: 't3', covers: 2, lines: [{ productId: 'tea' }] } }]);
+  const body = { tableId: 't3', covers: 2, lines: [{ productId: 'tea' }] };
+  expect(parked).toMatchObject([{ body }, { body }]);
+  expect(parked[0]).toEqual(parked[1]);
   expect(screen.text()).toContain('elle attend dans la salle');
   expect(sessionStorage.getItem('kavru.cart.v1')).toBeNull();
 });

@@ -17,8 +17,10 @@ export async function setLeftTableAside(staffId: string): Promise<SessionTable |
   if (table.serverStaffId === staffId) return null;
   const basket = loadStoredCart();
   if (basket.length > 0) {
+    // Under the ticket's own id: after a lost answer the next attempt writes over the first.
+    const ticketId = sessionStore.read('kavru.cart.id.v1') || newUuid();
     await tillApi.parkBasket({
-      draftId: sessionStore.read('kavru.cart.draft.v1') || newUuid(),
+      draftId: sessionStore.read('kavru.cart.draft.v1') || ticketId,
       label: table.label,
       orderMode: 'sur_place',
       tableId: table.tableId,
