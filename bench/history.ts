@@ -10,7 +10,10 @@ const RECENT_DAYS = 32;
 const ROUNDS_PER_DAY = 55;
 export const PAST_SALES = Math.round((DAYS * ROUNDS_PER_DAY * SALES_PER_ROUND) / 1000) * 1000;
 
-/** One café three times, on the same morning. */
+/**
+ * One café three times, on the same morning. Until about 4 in the morning (UTC) the kitchen still shows last evening's
+ * cards, which the young café never had: then its feed is not comparable.
+ */
 export interface Cafes {
   /** After a year of trade. */
   old: BenchCafe;
@@ -26,7 +29,7 @@ export interface Cafes {
 
 export function openCafes(): Cafes {
   const firstDay = dateOf(Date.now() - DAYS * DAY_MS);
-  const startMs = Date.parse(`${firstDay}T09:00:00Z`);
+  const startMs = Date.parse(`${firstDay}T01:00:00Z`);
   const { cafe, young, office, counter } = inThePast(startMs, (wait) => {
     const cafe = openCafe();
     sendAll(cafe);
