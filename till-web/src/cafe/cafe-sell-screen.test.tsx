@@ -272,6 +272,19 @@ it('gives the points of an order from the list to the customer who is chosen at 
   ]);
 });
 
+it('takes the new total for an order that a colleague has added to while it was being paid', async () => {
+  await payFromList();
+  answers['POST /api/checkout'] = new Refusal(409, 'cafe_order_revision_conflict');
+  answers['GET /api/cafe/orders/o/quote'] = { total: '49.00', revision: 3 };
+  await screen.press('Valider le paiement');
+  expect(document.querySelector('[role=dialog]')?.textContent).toMatch(/Montant à payer49,00.*modifiée/);
+  await screen.press('Valider le paiement');
+  expect(sent('POST /api/checkout').at(-1)).toMatchObject({
+    cafeOrderRevision: 3,
+    tenders: [{ amount: '49.00' }],
+  });
+});
+
 const cashier = { staffId: 's', role: 'cashier' } as SessionSummary['staff'];
 
 it.each([

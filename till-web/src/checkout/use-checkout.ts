@@ -78,6 +78,8 @@ export function useCheckout(props: PaymentDialogProps, { tenders, creditCustomer
         return undefined;
       case 'cafe_order_revision_conflict':
         if (cafe?.kind === 'addition') announce('kavru:cafe-addition-stale');
+        // A colleague has changed the order: the next attempt pays what it is now.
+        else props.onTotalOutdated?.();
         return undefined;
       case 'server_unreachable':
         return `${errorMessage(error)} ${translate(

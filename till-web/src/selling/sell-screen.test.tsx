@@ -250,6 +250,7 @@ it('keeps the price of a waiting ticket up to date until it is being paid', asyn
   PRICES.milk = '5.00';
   await minute();
   expect(ticket()).toEqual(['milk 5,00']);
+  expect(screen.text()).toContain('1 pce × 5,00');
   await act(async () => button('Encaisser')?.click());
   PRICES.milk = '7.00';
   await minute();

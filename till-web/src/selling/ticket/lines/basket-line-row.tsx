@@ -84,9 +84,8 @@ function QuantityBadge({ quantity, latest, flash }: { quantity: string; latest: 
 function UnitPrice({ line, priced }: Pick<BasketLineRowProps, 'line' | 'priced'>) {
   const { product, override } = line;
   const listPrice = priced?.listUnitPrice;
-  // What the kitchen has already may be sold at the price of when it was sent.
-  const engineDecides = line.cafeLineId || line.modifiers?.length || listPrice;
-  const price = override?.price ?? (engineDecides ? priced?.unitPrice : undefined) ?? product.unitPrice;
+  // The catalogue on the screen may be older than the line's total.
+  const price = override?.price ?? priced?.unitPrice ?? product.unitPrice;
   return (
     <span className="numeric block text-ink-soft text-sm">
       {formatQuantity(line.quantity)} {unitAbbreviation(product)} × <Money value={price} currency={false} />
