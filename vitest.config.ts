@@ -2,7 +2,8 @@ import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
   test: {
-    testTimeout: 20_000,
+    // Some build, sell for minutes of the shop's time or drive a browser, on machines of any speed.
+    testTimeout: 60_000,
     // No test announces a till on the machine's network.
     env: { KAVRU_MDNS: '0' },
     projects: [

@@ -81,7 +81,10 @@ it('a new shop sells at once, and has all its sales after every kind of end', as
   await first.screen.post('/api/shift/open', { openingFloat: '100' });
   const sold = [await sellBread(first.screen)];
   const synced = () => first.screen.get<{ pending: number; connection: string }>('/api/sync');
-  await vi.waitFor(async () => expect(await synced()).toMatchObject({ pending: 0, connection: 'online' }));
+  await vi.waitFor(
+    async () => expect(await synced()).toMatchObject({ pending: 0, connection: 'online' }),
+    PATIENCE,
+  );
   expect(await first.host.kill('SIGTERM')).toBe(0);
 
   const second = await openShop();

@@ -74,7 +74,10 @@ export async function pay(ledger: Ledger, quote: Json, lines: AskedLine[], reque
   const tenders = someTenders(house, cents(quote.total));
   const tipTender = chance(25) ? oneOf([cash, card])(written(house.someMoney(1999))) : null;
   const body = {
-    ...{ checkoutId: newId(), customerId, loyaltyCustomerId: customerId, ...request },
+    checkoutId: newId(),
+    customerId,
+    loyaltyCustomerId: customerId,
+    ...request,
     tenders: tipTender ? [...tenders, tipTender] : tenders,
     tip: tipTender,
   };
@@ -115,7 +118,9 @@ export function somethingBack(ledger: Ledger, ofOrder: boolean) {
     });
   const wasMade = chance(50);
   const request = {
-    ...{ returnId: newId(), originalSaleId: sale.saleId, reason: 'Déçu' },
+    returnId: newId(),
+    originalSaleId: sale.saleId,
+    reason: 'Déçu',
     notPreparedLineIds: wasMade ? null : lines.map((line) => line.originalLineId),
   };
   return { sale, lines, wasMade, request };
@@ -142,12 +147,10 @@ export async function exchange(ledger: Ledger): Promise<void> {
   const request = { ...back.request, returnLines: back.lines, newLines: someBargains(house) };
   const quote = await house.post('/api/exchanges/quote', request);
   const done = await house.post('/api/exchanges', {
-    ...{
-      ...request,
-      exchangeId: newId(),
-      saleCheckoutId: newId(),
-      customerId: house.throws.oneOf(CUSTOMERS),
-    },
+    ...request,
+    exchangeId: newId(),
+    saleCheckoutId: newId(),
+    customerId: house.throws.oneOf(CUSTOMERS),
     tenders: someTenders(house, cents(quote.netDue), [card, credit, wave]),
   });
   ledger.bookReturn(done.return, back.wasMade);

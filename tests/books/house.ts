@@ -105,7 +105,13 @@ export async function openHouse({ currency, taxIncluded, seed }: Setting) {
     throw new Error(`${route} ${JSON.stringify(body)}: ${answer.status} ${JSON.stringify(answer.body)}`);
   };
   return {
-    ...{ shop, till, throws, coin, taxIncluded, tables, ...menu },
+    shop,
+    till,
+    throws,
+    coin,
+    taxIncluded,
+    tables,
+    ...menu,
     hasMobileMoney: currency === 'XOF',
     get: (path: string, ...mayRefuse: string[]) => ask(`GET ${path}`, undefined, mayRefuse),
     post: (path: string, body: object, ...mayRefuse: string[]) => ask(`POST ${path}`, body, mayRefuse),

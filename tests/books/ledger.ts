@@ -137,12 +137,12 @@ export class Ledger {
     const [cash, credit, points] = [paidBy(sale, 'cash'), paidBy(sale, 'credit'), paidBy(sale, 'loyalty')];
     const change = total(sale.tenders, 'amount') - due - cents(sale.tip?.amount);
     this.agreeOn(what, sale, {
-      ...{
-        total: due,
-        subtotal: total(sale.lines, 'lineSubtotal'),
-        taxTotal: total(sale.lines, 'taxAmount'),
-      },
-      ...{ cashTendered: cash, changeGiven: change, receivableAmount: credit },
+      total: due,
+      subtotal: total(sale.lines, 'lineSubtotal'),
+      taxTotal: total(sale.lines, 'taxAmount'),
+      cashTendered: cash,
+      changeGiven: change,
+      receivableAmount: credit,
     });
     this.agreeOn(`${what}, discount`, sale.basketDiscount, {
       total: total(sale.lines, 'basketDiscountShare'),
@@ -261,11 +261,11 @@ export class Ledger {
     const refundCash =
       refundTotal - refundToCredit - cents(posted.refundToPoints) - cents(posted.refundToMobileMoney);
     this.agreeOn(what, posted, {
-      ...{ refundTotal, refundToCredit, refundCash },
-      ...{
-        refundSubtotal: total(posted.lines, 'lineSubtotal'),
-        refundTaxTotal: total(posted.lines, 'taxAmount'),
-      },
+      refundTotal,
+      refundToCredit,
+      refundCash,
+      refundSubtotal: total(posted.lines, 'lineSubtotal'),
+      refundTaxTotal: total(posted.lines, 'taxAmount'),
     });
     if (refundCash < 0n) this.disagreements.push(`${what} asks the customer for cash`);
     this.returns.push(posted);

@@ -185,14 +185,13 @@ export async function buy(
   }
   const tax = divided(worth, 5n);
   await post('/api/supplier-invoices', {
-    ...{
-      invoiceId: newId(),
-      supplierId,
-      supplierReference: receiptId,
-      invoiceDate: today(),
-      receiptIds: [receiptId],
-    },
-    ...{ totalExclTax: written(worth), taxTotal: written(tax) },
+    invoiceId: newId(),
+    supplierId,
+    supplierReference: receiptId,
+    invoiceDate: today(),
+    receiptIds: [receiptId],
+    totalExclTax: written(worth),
+    taxTotal: written(tax),
   });
   const [amount, method] = [someMoney(60_000), throws.oneOf(['cash', 'cheque'])];
   const direction = throws.chance(20) ? 'refund' : 'payment';

@@ -19,7 +19,15 @@ export function periodOf(ledger: Ledger, from: string, to: string) {
   );
   const lines = [...sold, ...returned];
   return {
-    ...{ ledger, from, to, sales, returns, sold, returned, lines, query: `from=${from}&to=${to}` },
+    ledger,
+    from,
+    to,
+    sales,
+    returns,
+    sold,
+    returned,
+    lines,
+    query: `from=${from}&to=${to}`,
     net: (name: 'lineSubtotal' | 'taxAmount' | 'lineTotal') => total(sold, name) - total(returned, name),
     /** Of the sales that fit, and of their returns. */
     takings(fits: (sale: Sale) => unknown) {
@@ -49,12 +57,12 @@ export async function holdDailyReport({
   const report = await ledger.house.get(`/api/reports/daily?date=${date}`);
   const what = `report of ${date}`;
   ledger.agreeOn(what, report, {
-    ...{ saleCount: sales.length, returnCount: returns.length, refundTotal: total(returns, 'refundTotal') },
-    ...{
-      subtotal: total(sales, 'subtotal'),
-      taxTotal: total(sales, 'taxTotal'),
-      total: total(sales, 'total'),
-    },
+    saleCount: sales.length,
+    returnCount: returns.length,
+    refundTotal: total(returns, 'refundTotal'),
+    subtotal: total(sales, 'subtotal'),
+    taxTotal: total(sales, 'taxTotal'),
+    total: total(sales, 'total'),
     receivable: total(sales, 'receivableAmount'),
   });
   const cashKept = cents(report.cashTendered) - cents(report.changeGiven) - cents(report.tips?.cashTaken);
@@ -148,12 +156,11 @@ export async function holdRestaurantReport({
   const atTable = (sale: Sale) => sale.tableLabel;
   const offered = sold.filter((line) => ledger.offered.has(line.cafeLineId ?? ''));
   ledger.agreeOn('restaurant', report.summary, {
-    ...{
-      ...takings(atTable),
-      tips: tips(atTable),
-      checks: new Set(sales.filter(atTable).map((sale) => sale.cafeOrderId)).size,
-    },
-    ...{ comps: offered.length, compTotal: sum(offered, (line) => ledger.worthOf(line)) },
+    ...takings(atTable),
+    tips: tips(atTable),
+    checks: new Set(sales.filter(atTable).map((sale) => sale.cafeOrderId)).size,
+    comps: offered.length,
+    compTotal: sum(offered, (line) => ledger.worthOf(line)),
   });
   for (const part of ['waiters', 'days'])
     ledger.agree(`restaurant ${part}`, total(report[part], 'net'), takings(atTable).net);

@@ -97,8 +97,17 @@ export function addProduct({ engine, config }: TillData, nameFr: string, unitPri
   const { tenantId, taxCategoryId } = config;
   const productId = newId();
   engine.upsertProduct({
-    ...{ productId, tenantId, taxCategoryId, sku: nameFr.toUpperCase(), nameFr, unitPrice },
-    ...{ barcode: null, nameAr: null, cartonSize: null, reorderThreshold: null, costBasis: null },
+    productId,
+    tenantId,
+    taxCategoryId,
+    sku: nameFr.toUpperCase(),
+    nameFr,
+    unitPrice,
+    barcode: null,
+    nameAr: null,
+    cartonSize: null,
+    reorderThreshold: null,
+    costBasis: null,
     unit: 'piece',
     active: true,
   });

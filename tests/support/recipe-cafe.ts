@@ -43,14 +43,19 @@ export function openRecipeCafe() {
   const [large, shot, oat] = group.options.map((option) => option.optionId) as [string, string, string];
 
   const effect = (optionId: string, kind: string, more: Partial<EffectInput> = {}): EffectInput => ({
-    ...{ effectId: newId(), optionId, kind },
+    effectId: newId(),
+    optionId,
+    kind,
     ...more,
   });
   const linesOf = (quantities: Quantities) =>
     Object.entries(quantities).map(([ingredientId, quantity]) => ({ ingredientId, quantity }));
   /** At the recipe's current version. */
   const recipeRequest = (productId: string, lines: Quantities, effects: EffectInput[] = []): SaveRecipe => ({
-    ...{ ...owner, requestId: newId(), productId, effects },
+    ...owner,
+    requestId: newId(),
+    productId,
+    effects,
     baseVersion: engine.getRecipe(tenantId, outletId, productId)?.version ?? 0,
     lines: linesOf(lines).map((line) => ({ ...line, recipeLineId: newId() })),
   });
@@ -58,7 +63,11 @@ export function openRecipeCafe() {
     engine.saveRecipe(recipeRequest(...recipe));
   const saveFormula = (productId: string, yieldQuantity: string, lines: Quantities, shelfLifeDays?: number) =>
     engine.savePreparation({
-      ...{ ...owner, requestId: newId(), productId, yieldQuantity, shelfLifeDays },
+      ...owner,
+      requestId: newId(),
+      productId,
+      yieldQuantity,
+      shelfLifeDays,
       baseVersion: engine.getPreparation(tenantId, outletId, productId)?.version ?? 0,
       lines: linesOf(lines),
     });

@@ -156,7 +156,9 @@ export class CloudClient {
     return answer.body;
   }
 
-  /** Enrols a device with the operator's token. A failure of the network reaches the caller as it is. */
+  // The till itself calls neither of these two. A failure of the network reaches their caller as it is.
+
+  /** Enrols a device with the operator's token. */
   async enrollDevice(
     params: object,
     enrollmentToken?: string,
@@ -172,7 +174,7 @@ export class CloudClient {
     return { deviceSecret, reenrolled: reenrolled === true };
   }
 
-  /** The new secret; the old one stops working at once. A failure of the network reaches the caller as it is. */
+  /** The new secret; the old one stops working at once. */
   async rotateCredential(authorization: string, deviceProof?: string): Promise<string> {
     const headers = { authorization, 'x-kavru-device-proof': deviceProof };
     const answer = await this.call('POST', '/v1/devices/rotate-credential', headers);

@@ -75,7 +75,7 @@ it('answers the request under way and stops, although that screen keeps asking',
   await once(screen, 'data');
 
   const stopped = till.stop();
-  await vi.waitFor(() => expect(fetch(till.url)).rejects.toThrow('fetch failed'));
+  await vi.waitFor(() => expect(fetch(till.url)).rejects.toThrow('fetch failed'), 10_000);
   screen.write('{}');
   expect(String(await once(screen, 'data'))).toContain('200 OK');
   const asking = setInterval(() => screen.write(`${head}\r\n\r\n{}`), 200);

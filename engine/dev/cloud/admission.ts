@@ -91,8 +91,13 @@ function join({ db, body }: Knock): object {
   const { tenantId, tenantName, legalEntityId, country } = findShop(db)!;
   const { bootstrap } = invitation;
   return {
-    ...{ deviceSecret, tenantId, legalEntityId, tenantName },
-    ...{ outletId, outletName: name, outletKind: kind },
+    deviceSecret,
+    tenantId,
+    legalEntityId,
+    tenantName,
+    outletId,
+    outletName: name,
+    outletKind: kind,
     deviceCount: devices.list(db).length,
     staff: staffFeed(db, outletId, null),
     bootstrap: { ...bootstrap, tenantLocale: { ...recordIn(bootstrap, 'locale'), country } },

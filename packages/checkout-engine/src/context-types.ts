@@ -10,7 +10,7 @@ export interface StaffRequest {
   sessionId: string;
 }
 
-/** The same for what a restored or cloned till must not do. */
+/** What staff ask of the till, and a restored or cloned one must not do. */
 export interface TillRequest extends StaffRequest {
   deviceEpoch: string;
 }

@@ -36,7 +36,7 @@ export function writes<Args extends unknown[], Result>(
   };
 }
 
-/** The same for a function that has much to work out before or after its transaction. */
+/** `writes` for a function that has much to work out before or after its transaction. */
 export function writesWithPauses<Args extends unknown[], Result>(
   operation: (ctx: EngineContext, ...args: Args) => Sliced<Result>,
 ): Method<Args, Promise<Result>> {

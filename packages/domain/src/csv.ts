@@ -22,7 +22,7 @@ export function parseCsv(input: string, delimiter = ','): string[][] {
   return rows;
 }
 
-/** The same row by row, with the empty ones at the end. */
+/** `parseCsv` row by row, with the empty ones at the end. */
 export function* csvRows(input: string, delimiter: string): Generator<string[]> {
   let row: string[] = [];
   let cell = '';

@@ -71,7 +71,7 @@ export function fiscalOnIssue(adapterName: string, document: FiscalDocument): Fi
   return resultOfIssue(fiscalAdapter(adapterName), document);
 }
 
-/** The same for an adapter at hand. */
+/** `fiscalOnIssue` for an adapter at hand. */
 export function resultOfIssue(adapter: FiscalAdapter, document: FiscalDocument): FiscalResult | null {
   try {
     const result = adapter.onDocumentIssued(document);

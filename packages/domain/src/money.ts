@@ -36,7 +36,7 @@ export function isPlainAmount(value: unknown): value is string {
   return typeof value === 'string' && PLAIN_AMOUNT.test(value);
 }
 
-/** The same for what an option changes in a price, which may be a reduction. */
+/** What an option changes in a price: a plain amount, or a reduction by one. */
 export function isPriceDelta(value: unknown): value is string {
   return typeof value === 'string' && isPlainAmount(value.replace(/^-/, ''));
 }

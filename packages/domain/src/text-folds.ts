@@ -15,7 +15,7 @@ export function foldHeader(header: string): string {
   return foldText(foldText(header).replace(/[^a-z0-9' ]/g, ' '));
 }
 
-/** The same for a person's name, which may be written in any script. A name of signs alone gives the empty key. */
+/** A person's name, in any script, folded and without signs. A name of signs alone gives the empty key. */
 export function nameKey(name: string): string {
   return foldText(foldText(name).replace(/[^\p{L}\p{N}' ]/gu, ' '));
 }

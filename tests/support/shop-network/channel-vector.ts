@@ -74,18 +74,16 @@ export function vectorBy(channel: Channel, codeKey: Uint8Array): typeof VECTOR {
   const moveAnswerKey = channel.moveAnswerKey(dh, ticket, meeting);
   const [till, linkKey] = [b64(filled(0x81)), b64(filled(0x91))];
   const bytes = {
-    ...{
-      codeKey,
-      pairDh: pairing.dh,
-      pairAnswerKey,
-      channelKey,
-      authKey,
-      dh,
-      c2s,
-      s2c,
-      upgradeKey,
-      moveAnswerKey,
-    },
+    codeKey,
+    pairDh: pairing.dh,
+    pairAnswerKey,
+    channelKey,
+    authKey,
+    dh,
+    c2s,
+    s2c,
+    upgradeKey,
+    moveAnswerKey,
     pairProof: channel.pairProof(codeKey, pairing),
     pairAnswer: channel
       .pairEnvelope(pairAnswerKey, hub)

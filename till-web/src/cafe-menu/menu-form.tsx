@@ -31,7 +31,12 @@ export function MenuForm({
   children: ReactNode;
 }) {
   return (
-    <form noValidate aria-label={title} className="mt-4 grid grid-cols-1 gap-4" onSubmit={form.submit}>
+    <form
+      noValidate
+      aria-label={title}
+      className="mt-4 grid grid-cols-1 gap-4 [&_:not(h3)]:scroll-mb-20"
+      onSubmit={form.submit}
+    >
       <h3 ref={bringIntoView} className="scroll-mb-72 font-bold text-lg">
         {title}
       </h3>

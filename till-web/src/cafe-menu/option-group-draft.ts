@@ -76,7 +76,11 @@ export function groupToForm(group: MenuGroup | undefined): GroupForm {
     maxChoices: String(group.maxChoices),
     active: group.active,
     options: group.options.map(({ optionId, nameFr, isDefault, active, ...option }) => ({
-      ...{ key: optionId, optionId, nameFr, isDefault, active },
+      key: optionId,
+      optionId,
+      nameFr,
+      isDefault,
+      active,
       nameAr: option.nameAr ?? '',
       priceDelta: decimalForField(option.priceDelta),
       maxQuantity: String(option.maxQuantity ?? 1),

@@ -10,7 +10,9 @@ const nothing = async () => {};
 
 it('saving a group takes along what was typed of its options’ ingredients', async () => {
   const options = ['shot', 'syrup'].map((optionId) => ({
-    ...{ optionId, nameFr: optionId, priceDelta: '0.00' },
+    optionId,
+    nameFr: optionId,
+    priceDelta: '0.00',
     active: true,
   }));
   const group = { groupId: 'extras', nameFr: 'Extras', minChoices: 0, maxChoices: 2, active: true, options };

@@ -17,6 +17,7 @@ import { hasCafeFields, type OptionGroup, type OptionMenu } from '../selling/tic
 import type { Ticket } from '../selling/ticket/use-ticket.ts';
 import { sessionStore } from '../shell/storage.ts';
 import type { ShowToast } from '../ui/toasts.tsx';
+import type { OrderSession } from './order/order-session.ts';
 
 /** What a payment is for, when it is for a café order. */
 export type CafePayment =
@@ -175,11 +176,7 @@ export type UseCafe = (inputs: CafeOrderInputs) => CafeController;
 /** Without the pack, what the café left on the ticket can be neither shown nor sold. */
 export function useNoCafe({ cart, resetTicket, toast }: CafeOrderInputs): CafeController {
   const dropCafeTicket = useEffectEvent(() => {
-    const stored = sessionStore.readJson('kavru.cafe.order.v1') as {
-      editing?: unknown;
-      adding?: unknown;
-      unansweredSend?: unknown;
-    } | null;
+    const stored = sessionStore.readJson('kavru.cafe.order.v1') as Partial<OrderSession> | null;
     if (!cart.some(hasCafeFields) && !stored?.editing && !stored?.adding && !stored?.unansweredSend) return;
     sessionStore.remove('kavru.cafe.order.v1');
     resetTicket();

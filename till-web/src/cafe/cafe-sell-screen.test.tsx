@@ -229,10 +229,11 @@ it('sells again the next day what was sold out, on a screen that stayed open', a
 
 /** An order in which another till has offered an article. */
 async function payFromList(who: Partial<SessionSummary> = {}): Promise<void> {
-  const order = { orderId: 'o', orderNumber: 7, mode: 'sur_place', status: 'open', kitchenStatus: [] };
+  const served = { tableId: 't', serverStaffId: 'salma' };
+  const order = { orderId: 'o', orderNumber: 7, mode: 'sur_place', status: 'open', ...served };
   Object.assign(answers, {
     'GET /api/cafe/menu': menu,
-    'GET /api/cafe/orders?status=open': { orders: [order] },
+    'GET /api/cafe/orders?status=open': { orders: [{ ...order, kitchenStatus: [] }] },
     'GET /api/cafe/orders?status=paid&limit=200': { orders: [] },
     'GET /api/cafe/orders/o/quote': { total: '35.00', revision: 2, needsDiscountRight: true },
   });
@@ -286,10 +287,16 @@ it('takes the new total for an order that a colleague has added to while it was 
 });
 
 const cashier = { staffId: 's', role: 'cashier' } as SessionSummary['staff'];
+const ownTables = { enabled: true, ownTablesOnly: true } as SessionSummary['restaurant'];
 
 it.each([
   ['only a manager can take it', { staff: cashier }, 'Un article a été offert sur une autre caisse'],
   ['the till is closed', { shift: null }, 'Aucune caisse ouverte'],
+  [
+    'a colleague serves its table',
+    { staff: cashier, restaurant: ownTables },
+    'Cette table est servie par un autre serveur',
+  ],
 ])('says before the payment of an order that %s', async (_, who, refusal) => {
   await payFromList(who);
   expect(screen.text()).toContain(refusal);
@@ -345,4 +352,19 @@ it('sells what is scanned while the name of the order has the focus', async () =
   await quiet();
   expect(sent('POST /api/quote')).toMatchObject([{ lines: [{ productId: 'coffee' }] }]);
   expect(JSON.parse(sessionStorage.getItem('kavru.cafe.order.v1')!)).toMatchObject({ label: 'Aya' });
+});
+
+it("puts nothing that is scanned on a colleague's check", async () => {
+  answers['GET /api/cafe/menu'] = menu;
+  answers['GET /api/scan?code=6111234500026'] = { kind: 'product', product: { ...coffee, unit: 'piece' } };
+  const table = { tableId: 't', label: '3', covers: 2, serverStaffId: 'salma', serverName: 'Salma' };
+  const editing = { orderId: 'o', orderNumber: '7', baseRevision: 1, status: 'open', loadedKey: '' };
+  await screen.draw(null);
+  sessionStorage.setItem('kavru.cafe.order.v1', JSON.stringify({ table, editing }));
+  await drawOn('2026-01-15', { staff: cashier, restaurant: ownTables });
+  await screen.write('Rechercher un produit', '6111234500026');
+  await screen.key('Enter');
+  await quiet();
+  expect(sent('GET /api/scan?code=6111234500026')).toHaveLength(1);
+  expect(screen.text()).toContain('Ticket vide');
 });

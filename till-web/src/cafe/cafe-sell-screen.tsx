@@ -50,7 +50,9 @@ function cafeSlots(cafe: OrderController): CafeSlots {
     ),
     ticketSize: <TicketSizeButtons initial="half" empty={cafe.cart.length === 0} />,
     order: <CafeOrderPanel cafe={cafe} />,
-    combo: (entry, priced) => <ComboRow entry={entry} priced={priced} setCart={cafe.setCart} />,
+    combo: (entry, priced) => (
+      <ComboRow entry={entry} priced={priced} disabled={!cafe.mayServeTable} setCart={cafe.setCart} />
+    ),
     lineOptions: (line) => <LineModifiersText line={line} />,
     send: (disabled) => <SendToKitchenBar cafe={cafe} disabled={disabled} />,
     listedOrderPayment: (order) => <ListedOrderPayment {...order} />,

@@ -1,4 +1,5 @@
 import { forgetStoredTicket, sessionStore } from '../shell/storage.ts';
+import type { OrderSession } from './order/order-session.ts';
 
 /** A table whose order was begun on this till and not sent to the kitchen yet. */
 export interface TableDraft {
@@ -9,10 +10,7 @@ export interface TableDraft {
 }
 
 export function tableDraftInfo(): TableDraft | null {
-  const order = sessionStore.readJson('kavru.cafe.order.v1') as {
-    editing?: object | null;
-    table?: { tableId: string; label: string } | null;
-  } | null;
+  const order = sessionStore.readJson('kavru.cafe.order.v1') as Partial<OrderSession> | null;
   if (!order?.table || order.editing) return null;
   const basket = sessionStore.readJson('kavru.cart.v1');
   const { tableId, label } = order.table;

@@ -57,6 +57,7 @@ export function ExpenseCategoriesDrawer({
         <form className="flex w-full flex-wrap gap-2" onSubmit={add}>
           {refusal && <Alert className="w-full">{refusal}</Alert>}
           <Input
+            autoFocus
             className="h-11 w-0 grow"
             maxLength={BOOK_NAME_MAX}
             aria-label={translate('Nouvelle catégorie')}

@@ -10,7 +10,7 @@ export const MONEY_ACCOUNT_KIND_LABELS = translatedTable(
 
 /** An amount with its unit, for a title or a choice. */
 export function amountText(amount: string): string {
-  return leftToRight(`${formatDecimal(amount)} ${currencyUnitMark()}`);
+  return leftToRight(`${formatDecimal(amount)}\u00a0${currencyUnitMark()}`);
 }
 
 export function periodDates({ from, to }: Period) {

@@ -57,7 +57,7 @@ export function storeIdLines(store: IdentityHolder, pack: Pack, language: Langua
   return idLines(sellerIdDefsWithoutRc(pack), storeIdValues(store), language);
 }
 
-/** The same for invoices, quotes and delivery notes, trade register included. */
+/** `storeIdLines` for invoices, quotes and delivery notes, trade register included. */
 export function storeIdLinesAll(store: IdentityHolder, pack: Pack, language: Language): string[] {
   return idLines(sellerIdDefs(pack), storeIdValues(store), language);
 }

@@ -17,7 +17,7 @@ export interface ShopLocale {
   name: string;
   names: string;
   symbol: string;
-  /** The same in French whatever the language, for texts that leave the shop. */
+  /** `unit` and `sign` in French whatever the language, for texts that leave the shop. */
   unitMark: string;
   signMark: string;
   fmt: (amount: string) => string;

@@ -92,8 +92,8 @@ export function quantityForField(quantity: string, unit: IngredientUnit): string
 export type UnitsToday = ReadonlyMap<string, { unit: IngredientUnit }>;
 
 /**
- * The same for what was written when the ingredient may have had another unit. Its stock and its cost have kept their
- * numbers since, and so does this: 0.030 kg goes on as 0.030 pieces, not as the 30 that grams showed.
+ * `quantityForField` for what was written when the ingredient may have had another unit. Its stock and its cost have
+ * kept their numbers since, and so does this: 0.030 kg goes on as 0.030 pieces, not as the 30 that grams showed.
  */
 export function quantityToday(
   quantity: string,

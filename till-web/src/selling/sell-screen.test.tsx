@@ -383,6 +383,25 @@ it('says so when the customer of a resumed basket cannot be read', async () => {
   expect(screen.text()).toContain('Client du panier introuvable');
 });
 
+it('keeps the name of a resumed basket that is put aside again', async () => {
+  const lines = [{ productId: 'oil', quantity: '1' }];
+  const draft = {
+    draftId: 'd1',
+    label: 'Mme Alaoui',
+    lineCount: 1,
+    updatedAt: '2026-01-15T10:00:00.000Z',
+    lines,
+  };
+  Object.assign(answers, { 'GET /api/drafts': { drafts: [draft] }, 'POST /api/drafts/d1/resume': draft });
+  await screen.draw(null);
+  await open();
+  await act(async () => button('Paniers en attente')?.click());
+  await screen.press('Reprendre');
+  await screen.press('Mettre en attente');
+  await sendParking();
+  expect(parkings()).toMatchObject([{ body: { draftId: 'd1', label: 'Mme Alaoui' } }]);
+});
+
 it('sells nothing by a double tap on the button for more tiles', async () => {
   onTestFinished(dropStrayTaps());
   const products = Array.from({ length: 250 }, (_, n) => ({ ...catalogue.products[0]!, productId: `p${n}` }));

@@ -44,7 +44,7 @@ export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dia
       )}
       {dialog === 'park' && (
         <ParkBasketDialog
-          name={cafe.label}
+          name={cafe.label || parked.label}
           onClose={onClose}
           onPark={async (label, newDraftId) => {
             await parked.parkCurrentBasket(label, newDraftId);

@@ -46,6 +46,7 @@ export function useSelling(useCafe: UseCafe) {
   const floor = useWayToFloor();
   const turnsOutPaid = () => wasPaidUnheard(ticket.id, onPaid);
 
+  // Some of what the café may call stands further down: it calls nothing before the screen is drawn.
   const cafe = useCafe({
     me,
     cart: ticket.basket,

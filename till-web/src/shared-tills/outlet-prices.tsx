@@ -130,7 +130,7 @@ function PriceTable({
   const byProduct = new Map(overrides.map((override) => [override.productId, override]));
   return (
     <>
-      <Table>
+      <Table className="**:scroll-mb-20">
         <thead>
           <tr className="max-sm:*:whitespace-normal">
             <TableHeaderCell>{translate('Produit')}</TableHeaderCell>

@@ -32,7 +32,7 @@ export function lazyPage(load: () => Promise<PageModule>): LazyPage {
   });
 }
 
-/** The same for a dialog or a piece of a page that few shops need. Nothing stands in its place meanwhile. */
+/** `lazyPage` for a dialog or a piece of a page that few shops need. Nothing stands in its place meanwhile. */
 export function lazyPart<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
 ): ComponentType<Props> {

@@ -1,5 +1,6 @@
 import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { sessionEvents } from '../api/request.ts';
@@ -56,8 +57,11 @@ export function useSignedIn(): SignedIn {
     discardTableDraft();
     // The till is free for the next person even when the engine does not answer.
     await endSession().catch(() => {});
-    setExpired(false);
-    setMe(null);
+    // At once, or what the page was still asking for would be told that the session has expired.
+    flushSync(() => {
+      setExpired(false);
+      setMe(null);
+    });
     tellOtherWindows();
   }, []);
 

@@ -10,7 +10,7 @@ const BUILTIN_DATE_FORMATS = [
   [50, 58],
 ] as const;
 
-/** The same for percentages: a VAT rate of 20 % is stored as 0.2. */
+/** The numbers of the formats that show a percentage: a VAT rate of 20 % is stored as 0.2. */
 const BUILTIN_PERCENT_FORMATS = [9, 10];
 
 export type NumberStyle = 'date' | 'percent' | 'plain';

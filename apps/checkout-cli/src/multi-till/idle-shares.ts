@@ -54,7 +54,7 @@ export function releaseIdleCreditAllowances(
   );
 }
 
-/** The same for customers' points. */
+/** Gives unused shares of customers' points back, and says how many. */
 export function releaseIdleLoyaltyAllowances(
   engine: CheckoutEngine,
   cloud: CloudClient,

@@ -31,7 +31,7 @@ export async function pushPendingStaff(
   return (await unlessStatus(STAFF_EXCHANGE_OFF, push)) ?? NOTHING_PUSHED;
 }
 
-/** The same for whoever needs the cloud to know the accounts right now: every refusal is a failure. */
+/** `pushPendingStaff` for whoever needs the cloud to know the accounts right now: every refusal is a failure. */
 export async function proposeStaff(
   engine: CheckoutEngine,
   cloud: CloudClient,

@@ -42,7 +42,7 @@ export async function claimTransfer(
   return answer;
 }
 
-/** The same for answering a request. */
+/** Of the tills of an outlet, the cloud lets one answer what another outlet asked for. */
 export async function claimTransferRequest(
   engine: CheckoutEngine,
   cloud: CloudClient,

@@ -49,7 +49,11 @@ export const cafeOrderRoutes = (till: Till) => {
   const first = needsCafePack(till);
 
   /** A table's guests need no slip to be called by. */
-  const dispatched = <Written extends OrderWrite>(written: Written, staffId: string, withSlip: boolean) => {
+  const dispatched = <Written extends OrderWrite>(
+    written: Written,
+    staffId: string,
+    { withSlip = false } = {},
+  ) => {
     const { orderId, tableId } = written.order;
     const slip = withSlip && tableId === undefined;
     return { ...written, ...kitchen.afterOrderWrite(orderId, written.tickets, staffId, { slip }) };
@@ -86,7 +90,7 @@ export const cafeOrderRoutes = (till: Till) => {
           ...body,
           defaultStation: defaultStationOf(till),
         });
-        return dispatched(sent, session.staffId, true);
+        return dispatched(sent, session.staffId, { withSlip: true });
       },
     ),
 
@@ -105,7 +109,7 @@ export const cafeOrderRoutes = (till: Till) => {
       async ({ actor, session, params, body }) => {
         await kitchen.settleStations();
         const request = { ...actor, ...params, ...body, defaultStation: defaultStationOf(till) };
-        return dispatched(engine.reviseCafeOrder(request), session.staffId, true);
+        return dispatched(engine.reviseCafeOrder(request), session.staffId, { withSlip: true });
       },
     ),
 
@@ -115,7 +119,7 @@ export const cafeOrderRoutes = (till: Till) => {
       { first, body: { baseRevision: revisionOf, requestId: requestIdOf, reason: reasonOf } },
       async ({ actor, session, params, body }) => {
         await kitchen.settleStations();
-        return dispatched(engine.cancelCafeOrder({ ...actor, ...params, ...body }), session.staffId, false);
+        return dispatched(engine.cancelCafeOrder({ ...actor, ...params, ...body }), session.staffId);
       },
     ),
 
@@ -128,7 +132,7 @@ export const cafeOrderRoutes = (till: Till) => {
         await kitchen.settleStations();
         const refunded = engine.refundCafeOrder({ ...actor, ...params, ...body });
         return {
-          ...dispatched(refunded, session.staffId, false),
+          ...dispatched(refunded, session.staffId),
           creditNote: creditNoteFor(till, refunded.return, 'original'),
         };
       },

@@ -117,7 +117,7 @@ function refusalOf({ status, json }: HubAnswer): HttpError {
   return new HttpError(409, 'pairing_code_invalid', 'invalid or expired pairing code');
 }
 
-/** Also when the hub cannot be told. The till keeps the orders that it holds. */
+/** Ends the link, also when the hub cannot be told. The till keeps the orders that it holds. */
 export async function leaveHub(till: LinkedTill, sessionId: string): Promise<void> {
   const { engine, config, calls } = till;
   const link = engine.getCafeLink(config.tenantId);

@@ -93,8 +93,9 @@ test('a till joins, is confirmed, sends at once, takes an order over, and leaves
   }
 
   await call('POST /api/cafe/orders', { requestId: 'first', mode: 'emporter', lines: [of('tajine', '1')] });
-  await vi.waitFor(() =>
-    expect(Object.values(ordersAt(hub.shop))).toMatchObject([{ tickets: [{ route: 'screen' }] }]),
+  await vi.waitFor(
+    () => expect(Object.values(ordersAt(hub.shop))).toMatchObject([{ tickets: [{ route: 'screen' }] }]),
+    10_000,
   );
 
   const { orderId } = hub.shop.send([of('tajine', '1')]).order;

@@ -26,7 +26,7 @@ export interface HubLinkOptions extends Omit<LinkedTill, 'calls'> {
   timeoutMs?: number | undefined;
 }
 
-/** That of a real till: the system's clocks, and the network as its own listener has it. */
+/** The link of a real till: the system's clocks, and the network as its own listener has it. */
 export function createHubLink(
   {
     engine,

@@ -151,7 +151,7 @@ async function reserveCredit(
   return onCredit && sharedTills.beforeCreditSale(textOf(body.customerId), onCredit.toString());
 }
 
-/** The same for points. Gives the customer whose points it may have reserved. */
+/** Tops this till's share of points up. Gives the customer whose points it may have reserved. */
 async function reservePoints(
   { engine, config, sharedTills }: Till,
   body: Unread<CheckoutBody>,

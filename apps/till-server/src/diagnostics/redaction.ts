@@ -80,7 +80,7 @@ export function redactValue(value: unknown, context: RedactionContext): unknown 
   return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, redactValue(entry, context)]));
 }
 
-/** The same for hundreds of texts in a shop with thousands of customers: only names that occur at all are looked for. */
+/** `redactValue` for hundreds of texts and thousands of customers: only names that occur at all are looked for. */
 export function* redactLongValue<Value>(value: Value, context: RedactionContext): Sliced<Value> {
   const everything = [...new Set(textsIn(value))].join('\n').toUpperCase();
   const names: string[] = [];

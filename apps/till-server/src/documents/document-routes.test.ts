@@ -77,7 +77,13 @@ test('what came back whole stands on no paper, and nothing is billed when all of
 
 test('a refused quote takes no number, and a quote is converted once', async () => {
   const lines = [of('savon', '2')];
-  for (const wrong of [{ validUntil: '2999-02-30' }, { buyer: {} }, { buyer: { name: 'A', ice: '12345' } }]) {
+  for (const wrong of [
+    { validUntil: '2999-02-30' },
+    { buyer: {} },
+    { buyer: { name: 'A', ice: '12345' } },
+    { lines: [of('savon', '-2')] },
+    { lines: [of('savon', '1', { unitPriceOverride: '-5', overrideReason: 'usé' })] },
+  ]) {
     expect((await issue('quotes', { lines, ...wrong })).error).toBe('invalid_value');
   }
   await issue('quotes', { documentId: 'offer', lines });

@@ -75,8 +75,18 @@ test('the back office hears of an expense and of its void, never of its photo', 
 
   const { outletId, registerId } = shop.config;
   const recorded = {
-    ...{ ...paid, expenseId, outletId, registerId, recordedAt, staffId, reference: null, note: null },
-    ...{ categoryName: 'Loyer', amount: '12.50', accountKind: 'safe', accountName: 'Coffre' },
+    ...paid,
+    expenseId,
+    outletId,
+    registerId,
+    recordedAt,
+    staffId,
+    reference: null,
+    note: null,
+    categoryName: 'Loyer',
+    amount: '12.50',
+    accountKind: 'safe',
+    accountName: 'Coffre',
   };
   const events = shop.engine.listPendingOutbox().filter(({ eventType }) => eventType.startsWith('expense.'));
   expect(events.map(({ payload }) => payload)).toEqual([

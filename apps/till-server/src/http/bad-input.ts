@@ -19,7 +19,7 @@ export function badInputAs400<Entry extends Route>(routes: readonly Entry[]): En
   });
 }
 
-/** The same for one step of a route. */
+/** For one step of a route: its `RangeError` is answered with 400. */
 export function throwBadInputAs400(error: unknown): never {
   throw error instanceof RangeError ? invalidValue(error.message) : error;
 }

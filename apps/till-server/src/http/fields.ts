@@ -21,12 +21,12 @@ export function optionalText(value: Sent<Maybe<string>>): string | undefined {
   return isEmpty(value) ? undefined : asText(value);
 }
 
-/** The same with null for none. */
+/** A text that may be missing: then it is null. */
 export function textOrNull(value: Sent<Maybe<string>>): string | null {
   return optionalText(value) ?? null;
 }
 
-/** The same as `optionalText` where false and 0 mean nothing too. */
+/** `optionalText` where false and 0 mean nothing too. */
 export function textIfSet(value: Sent<Maybe<string>>): string | undefined {
   return isSet(value) ? optionalText(value) : undefined;
 }
@@ -51,7 +51,7 @@ export function textOf(value: Sent<Maybe<string>>): string {
   return optionalText(value) ?? '';
 }
 
-/** The same for an amount, rate or percentage, which people also type with a comma. */
+/** `textOf` an amount, rate or percentage, which people also type with a comma. */
 export function decimalOf(value: Sent<Maybe<string>>): string {
   return textOf(value).replace(',', '.');
 }
@@ -68,7 +68,7 @@ export function numberOf(value: Sent<Maybe<number | string>>): number | null {
   return text === undefined ? null : Number(text);
 }
 
-/** The same with `usual` for a field that is not sent, such as the limit of a list. An empty text is 0. */
+/** A number, or `usual` when none is sent, such as the limit of a list. An empty text is 0. */
 export function numberOr(usual: number): Reader<Maybe<number | string>, number> {
   return (value) => (isPresent(value) ? Number(asText(value)) : usual);
 }
@@ -79,7 +79,7 @@ export function wholeNumber(value: Sent<number | string>, name: string): number 
   return number;
 }
 
-/** The same where a text is not taken for a number. */
+/** A whole number, and never the text of one. */
 export function integer(value: Sent<number>, name: string): number {
   if (typeof value === 'number' && Number.isInteger(value)) return value;
   throw badField(`${name} must be a whole number`);

@@ -10,7 +10,7 @@ export async function listen(server: Server, port: number): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
-/** The same, but any free port will do when the wanted one is taken. */
+/** `listen`, but any free port will do when the wanted one is taken. */
 export async function listenNear(server: Server, port: number): Promise<number> {
   try {
     return await listen(server, port);

@@ -45,7 +45,7 @@ interface SignedIn {
   session: SessionDescription;
   /** What every engine method wants to know about who acts. */
   actor: TillRequest;
-  /** The same for what belongs to a register: sales, returns, shifts, stock. */
+  /** Who acts at which register, for what belongs to one: sales, returns, shifts, stock. */
   poster: PostingRequest;
 }
 

@@ -253,10 +253,12 @@ it('reroutes a ticket once, never one that was replaced, and reprints the latest
     fallbackOf: 'cuisine',
   });
   expect((await done(reroute)).job).toBeNull();
-  await vi.waitFor(() =>
-    expect(receipt.tickets.flatMap((bytes) => printedLines(bytes))).toEqual(
-      expect.arrayContaining(['(imprimé à la caisse - poste CUISINE)', '1 x TAJINE', '1 x HARIRA']),
-    ),
+  await vi.waitFor(
+    () =>
+      expect(receipt.tickets.flatMap((bytes) => printedLines(bytes))).toEqual(
+        expect.arrayContaining(['(imprimé à la caisse - poste CUISINE)', '1 x TAJINE', '1 x HARIRA']),
+      ),
+    10_000,
   );
 
   await kitchen.turnOn();
@@ -270,7 +272,8 @@ it('drops the paper that nobody needs any more: an outdated slip, and that for a
   const { shop, dispatch, send } = await openCafe();
   const { db } = shop;
   const { order } = await send([of('coffee', '1')]);
-  await vi.waitFor(() => expect(db.get("SELECT 1 FROM print_queue WHERE status = 'printed'")).toBeDefined());
+  const printed = () => db.get("SELECT 1 FROM print_queue WHERE status = 'printed'");
+  await vi.waitFor(() => expect(printed()).toBeDefined(), 10_000);
   db.run("UPDATE print_queue SET status = 'failed', reached_printer = 0");
   db.run(
     "UPDATE kitchen_ticket SET route = 'screen', fallback_at = created_at, acknowledged_at = created_at",

@@ -85,7 +85,7 @@ export async function rerouteTicket(till: KitchenTill, ticketId: string, staffId
   return { ticketId, job: queued && (await till.printQueue.attempt(queued.jobId)) };
 }
 
-/** The same for all that a station's printer owes, oldest first. */
+/** Prints all that a station's printer owes at the till, oldest first. */
 export async function rerouteStation(
   till: KitchenTill,
   station: string,

@@ -22,13 +22,12 @@ beforeEach(async () => {
 });
 
 const invoice = (totalExclTax: string, more = {}) => ({
-  ...{
-    invoiceId: newId(),
-    supplierId: shop.supplierId,
-    supplierReference: newId(),
-    invoiceDate: '2026-01-02',
-  },
-  ...{ totalExclTax, ...more },
+  invoiceId: newId(),
+  supplierId: shop.supplierId,
+  supplierReference: newId(),
+  invoiceDate: '2026-01-02',
+  totalExclTax,
+  ...more,
 });
 const payment = (amount: string, more = {}) => ({
   paymentId: newId(),
@@ -66,7 +65,8 @@ it('an order is received in two parts, invoiced, paid and partly returned', asyn
   const { poId, lines, ...order } = await sentOrder(oil('10', { unitCostExpected: '12.5' }));
   expect(order).toMatchObject({ number: 'BC-000001', status: 'sent', orderedTotal: '125.00' });
   const part = (quantity: string, unitCost?: string) => ({
-    ...{ receiptId: newId(), poId },
+    receiptId: newId(),
+    poId,
     lines: [{ poLineId: lines[0].poLineId, quantity, unitCost }],
   });
 
@@ -131,6 +131,7 @@ it('refuses what is wrong, and writes nothing then', async () => {
 
   for (const [path, body, answer] of [
     [ORDERS, { lines: {} }, '400 bad_field'],
+    [ORDERS, { lines: Array(5001).fill({}) }, '400 bad_field'],
     [`${ORDERS}/${poId}/close`, {}, '422 invalid_value'],
     [`${ORDERS}/${cancelled}/close`, { reason: 'Rupture' }, '409 purchase_order_state'],
     [`${ORDERS}/${cancelled}/send`, {}, '409 purchase_order_state'],
@@ -272,7 +273,10 @@ it('sends back the lots of the named delivery, then the recalled, then the expir
 it('takes the back office’s orders in their order, waits for a product, and reports what arrived', async () => {
   const supplier = { supplierId: newId(), displayName: 'Centrale' };
   const portion = (seq: number, productId: string) => ({
-    ...{ seq, centralPoId: newId(), number: `C-${seq}`, supplier },
+    seq,
+    centralPoId: newId(),
+    number: `C-${seq}`,
+    supplier,
     lines: [{ lineId: newId(), productId, quantity: '5', unitCostExpected: '2' }],
   });
   const known = portion(5, 'oil');

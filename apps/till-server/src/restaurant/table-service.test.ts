@@ -265,7 +265,10 @@ test('a bill that waits is not queued twice, a second one is a duplicate, and wi
   expect(await bill()).toMatchObject({ jobId, bill: { copy: 'original' } });
 
   await receipts.turnOn();
-  await vi.waitFor(async () => expect((await inside.printQueue.attempt(jobId))?.status).toBe('printed'));
+  await vi.waitFor(
+    async () => expect((await inside.printQueue.attempt(jobId))?.status).toBe('printed'),
+    10_000,
+  );
   expect(await bill()).toMatchObject({ bill: { copy: 'duplicate' } });
   savePrinterSettings(config.dbPath, DEFAULT_PRINTER_SETTINGS);
   expect(await bill()).toMatchObject({

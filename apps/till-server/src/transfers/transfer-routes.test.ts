@@ -77,12 +77,10 @@ it('a transfer goes from one till to another, with stock and average cost right 
 
   for (const till of [depot, shop]) {
     expect(await till.get(path)).toMatchObject({
-      ...{
-        status: 'received',
-        damagedValue: '12.35',
-        discrepancyValue: '24.70',
-        receivedHere: till === shop,
-      },
+      status: 'received',
+      damagedValue: '12.35',
+      discrepancyValue: '24.70',
+      receivedHere: till === shop,
       lines: [{ quantityReceived: '8.000', quantityDamaged: '1.000', quantityShort: '1.000' }],
       receipts: [{ final: false }, { final: true }],
     });
@@ -105,7 +103,9 @@ it('refuses what is wrong, and writes nothing then', async () => {
   const arrived = (quantityReceived: string, more = {}) => ({ lineId, quantityReceived, ...more });
   const toItself = draft([goods('oil', 1)], { toRegisterId: depot.config.registerId });
   const request = (more = {}) => ({
-    ...{ requestId: newId(), sourceOutletId: depot.outletId, lines: [goods('oil', 1)] },
+    requestId: newId(),
+    sourceOutletId: depot.outletId,
+    lines: [goods('oil', 1)],
     ...more,
   });
   const before = [depot, shop].map((till) => everyRow(till.db));
@@ -250,8 +250,11 @@ it('answers a request under the cloud’s claim, in parts, at the declared cost'
   const part = await depot.post('/api/transfers', answer(6));
   expect((await depot.post(`/api/transfers/${part.transferId}/send`)).lines[0].unitCost).toBe('1.2346');
   expect(await depot.get(path)).toMatchObject({
-    ...{ status: 'pending', claimNeeded: true, draftTransferId: null },
-    ...{ quantityFulfilled: '6.000', quantityRemaining: '4.000' },
+    status: 'pending',
+    claimNeeded: true,
+    draftTransferId: null,
+    quantityFulfilled: '6.000',
+    quantityRemaining: '4.000',
     lines: [{ quantityRemaining: '0.000' }, { quantityRemaining: '4.000' }],
   });
   const rest = await depot.post('/api/transfers', answer(4));
@@ -282,21 +285,18 @@ it('loses the receipt to a later grant only, and learns who holds it when refuse
 
 it('skips what is no transfer, keeps nothing of a page that it cannot store, and stops after 20 pages', async () => {
   const entry = (quantity: unknown, more = {}) => ({
-    ...{
-      transferId: newId(),
-      number: 'TR-000009',
-      status: 'in_transit',
-      seq: 12,
-      sentAt: '2026-01-15T10:00:00.000Z',
-    },
-    ...{
-      fromOutletId: 'o',
-      fromRegisterId: 'r',
-      fromDeviceId: 'd',
-      toOutletId: shop.outletId,
-      claimEpoch: null,
-    },
-    ...{ lines: [{ lineId: newId(), lineNo: 1, productId: 'unknown', quantity }], ...more },
+    transferId: newId(),
+    number: 'TR-000009',
+    status: 'in_transit',
+    seq: 12,
+    sentAt: '2026-01-15T10:00:00.000Z',
+    fromOutletId: 'o',
+    fromRegisterId: 'r',
+    fromDeviceId: 'd',
+    toOutletId: shop.outletId,
+    claimEpoch: null,
+    lines: [{ lineId: newId(), lineNo: 1, productId: 'unknown', quantity }],
+    ...more,
   });
   const apply = (...transfers: unknown[]) =>
     shop.engine.applyTransferFeed(shop.tenantId, shop.config.deviceId, {
@@ -397,14 +397,30 @@ it('sends a draft as it was last changed, and tells the cloud just that', async 
   await depot.sync();
   const [sent, units] = cloud.events.filter(({ aggregateId }) => aggregateId === transferId);
   const line = {
-    ...{ lineId: lines[0].lineId, lineNo: 1, productId: 'phone', sku: 'SKU-phone', nameFr: 'phone' },
-    ...{ quantity: '1.000', unitCost: '700.0000', lotNumber: null, expiryDate: null, serials: ['SN2'] },
+    lineId: lines[0].lineId,
+    lineNo: 1,
+    productId: 'phone',
+    sku: 'SKU-phone',
+    nameFr: 'phone',
+    quantity: '1.000',
+    unitCost: '700.0000',
+    lotNumber: null,
+    expiryDate: null,
+    serials: ['SN2'],
   };
   expect(sent!.payload).toEqual({
     transfer: {
-      ...{ transferId, number: 'TR-000001', note: null, sentAt, staffId: depot.owner.staffId },
-      ...{ fromOutletId: depot.outletId, fromRegisterId: depot.config.registerId },
-      ...{ toOutletId: shop.outletId, toRegisterId, businessDate: sent!.businessDate, lines: [line] },
+      transferId,
+      number: 'TR-000001',
+      note: null,
+      sentAt,
+      staffId: depot.owner.staffId,
+      fromOutletId: depot.outletId,
+      fromRegisterId: depot.config.registerId,
+      toOutletId: shop.outletId,
+      toRegisterId,
+      businessDate: sent!.businessDate,
+      lines: [line],
     },
   });
   expect(units!.payload).toMatchObject({ serialEvents: [{ serial: 'SN2', kind: 'transfer_out' }] });
@@ -427,7 +443,9 @@ it('asks again for what the owner addressed anew, and takes nothing more of what
 
   await hear({ status: 'closed', closeNote: 'Perdu' });
   expect(await shop.get(path)).toMatchObject({
-    ...{ status: 'closed', closeNote: 'Perdu', receivedByStaffId: shop.owner.staffId },
+    status: 'closed',
+    closeNote: 'Perdu',
+    receivedByStaffId: shop.owner.staffId,
     lines: [{ quantityReceived: '1.000', quantityShort: '2.000' }],
   });
   expect(await shop.refused(receive, { ...one, receiptId: newId() })).toBe('409 transfer_state');

@@ -8,7 +8,7 @@ import { type Approval, type ApprovalTable, approverPermissions, insertApproval 
 import { type Approver, assertNotOwnApproval, type RecordDenial, verifyApprover } from './approver.ts';
 import { type ManagerApprovalKind, managerApprovalHash } from './fingerprints.ts';
 
-/** It comes from the cashier's session, with what the manager types beside them. */
+/** A manager's approval is asked for in the cashier's session, with what the manager types beside them. */
 export interface ApprovalRequest extends StaffRequest {
   approverStaffId: string;
   pin: string;

@@ -16,8 +16,8 @@ export interface SaveCombo extends StaffRequest {
 /** Creates or changes a formule. It is never deleted: what was sold still names it. */
 export function saveCombo(ctx: EngineContext, p: SaveCombo): Combo {
   const { db } = ctx;
-  const { tenantId, deviceId, combo } = p;
-  const staffId = menuEditor(ctx, p, 'edit café formules');
+  const { tenantId, combo } = p;
+  const author = menuEditor(ctx, p, 'edit café formules');
   validateCombo(db, tenantId, combo);
 
   return withTransaction(db, () => {
@@ -27,9 +27,7 @@ export function saveCombo(ctx: EngineContext, p: SaveCombo): Combo {
     const saved = writeComboInTx(db, { tenantId, combo, now: new Date().toISOString() });
     const { nameFr, price, active, slots } = saved;
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'cafe.combo_saved',
       subjectType: 'combo',
       subjectId: saved.comboId,

@@ -1,5 +1,6 @@
 import { cafeManager } from '../cafe/pack-switch.ts';
-import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 
 export class CafeMenuCloudManagedError extends Error {
@@ -23,13 +24,12 @@ function cloudMenuManaged(db: Db, tenantId: string): { version: number } | null 
 function assertCafeMenuEditable(ctx: EngineContext, p: StaffRequest): void {
   const managed = cloudMenuManaged(ctx.db, p.tenantId);
   if (!managed) return;
-  const { staffId } = ctx.auth(p.sessionId, p.tenantId, p.deviceId);
-  ctx.requirePermission(staffId, 'cafe.settings', 'edit the café menu');
+  permittedAuthor(ctx, p, 'cafe.settings', 'edit the café menu');
   throw new CafeMenuCloudManagedError(managed.version);
 }
 
-/** The gate before every edit of the menu. Gives the id of who acts. */
-export function menuEditor(ctx: EngineContext, p: StaffRequest, action: string): string {
+/** The gate before every edit of the menu. */
+export function menuEditor(ctx: EngineContext, p: StaffRequest, action: string): Author {
   assertCafeMenuEditable(ctx, p);
   return cafeManager(ctx, p, action);
 }

@@ -31,8 +31,8 @@ export const WRITE_GROUP = `INSERT INTO modifier_group
 /** Creates or changes a group with its options. Nothing is ever deleted: old orders still name it. */
 export function saveModifierGroup(ctx: EngineContext, p: SaveModifierGroup): ModifierGroup {
   const { db } = ctx;
-  const { tenantId, deviceId, group } = p;
-  const staffId = menuEditor(ctx, p, 'edit café options');
+  const { tenantId, group } = p;
+  const author = menuEditor(ctx, p, 'edit café options');
   validateGroup(group, routingValues(db, tenantId));
   const { nameFr, nameAr } = namesOf(group);
   const { minChoices, maxChoices } = group;
@@ -64,9 +64,7 @@ export function saveModifierGroup(ctx: EngineContext, p: SaveModifierGroup): Mod
     const deactivated = writeOptions(db, { tenantId, groupId }, group.options, stored?.options ?? []);
     const options = group.options.length;
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'cafe.modifier_group_saved',
       subjectType: 'modifier_group',
       subjectId: groupId,

@@ -21,7 +21,7 @@ export interface ModifierOptionInput extends MenuEntryInput {
   active?: boolean | undefined;
   /** Absent keeps what is stored, null clears it. */
   maxQuantity?: number | null | undefined;
-  /** Likewise. */
+  /** Absent keeps what is stored, null clears it. */
   station?: string | null | undefined;
 }
 

@@ -25,8 +25,8 @@ export const WRITE_SETTINGS = `INSERT INTO cafe_product (product_id, tenant_id, 
 
 export function saveCafeProductSettings(ctx: EngineContext, p: SaveCafeProductSettings): CafeProductSettings {
   const { db } = ctx;
-  const { tenantId, deviceId, productId, groupIds } = p;
-  const staffId = menuEditor(ctx, p, "edit a product's café settings");
+  const { tenantId, productId, groupIds } = p;
+  const author = menuEditor(ctx, p, "edit a product's café settings");
   getProduct(db, productId, tenantId);
   const changes = {
     ...(p.allergensFr !== undefined && { allergensFr: allergen(p.allergensFr, 'fr') }),
@@ -44,9 +44,7 @@ export function saveCafeProductSettings(ctx: EngineContext, p: SaveCafeProductSe
     db.run(WRITE_SETTINGS, { productId, tenantId, allergensFr, allergensAr, station, now });
     if (groupIds !== undefined) writeLinksInTx(db, tenantId, productId, groupIds);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'cafe.product_settings_saved',
       subjectType: 'product',
       subjectId: productId,
@@ -115,8 +113,8 @@ export const SET_CATEGORY_STATION = `INSERT INTO cafe_category_station (tenant_i
 
 export function setCategoryStation(ctx: EngineContext, p: SetCategoryStation): void {
   const { db } = ctx;
-  const { tenantId, deviceId, categoryId, station } = p;
-  const staffId = menuEditor(ctx, p, 'route a category to a kitchen station');
+  const { tenantId, categoryId, station } = p;
+  const author = menuEditor(ctx, p, 'route a category to a kitchen station');
 
   withTransaction(db, () => {
     if (station !== null) assertStationRoutingValue(db, tenantId, station);
@@ -124,9 +122,7 @@ export function setCategoryStation(ctx: EngineContext, p: SetCategoryStation): v
     if (station === null) db.run(CLEAR_CATEGORY_STATION, tenantId, categoryId);
     else db.run(SET_CATEGORY_STATION, tenantId, categoryId, station);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'cafe.category_station_set',
       subjectType: 'category',
       subjectId: categoryId,

@@ -52,7 +52,7 @@ export function readProductSettings(
   return settingsOf(productId, row, groupIds, businessDate);
 }
 
-/** The same for a product that a caller names: an unknown or foreign one is refused. */
+/** `readProductSettings` for a product that a caller names: an unknown or foreign one is refused. */
 export function getCafeProductSettings(
   db: Db,
   tenantId: string,
@@ -127,7 +127,7 @@ export function resolveStation(
     .station;
 }
 
-/** The same for a product that a caller names: an unknown or foreign one is refused. */
+/** `resolveStation` for a product that a caller names: an unknown or foreign one is refused. */
 export function resolveCafeStation(
   db: Db,
   tenantId: string,

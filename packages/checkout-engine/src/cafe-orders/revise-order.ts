@@ -1,6 +1,8 @@
+import type { HeldCourse, VoidReason } from '@kavru/domain/cafe/table-service';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import type { EngineContext } from '../context-types.ts';
+import type { Device } from '../devices/identity.ts';
 import { CafeLineIdUnknownError, CafeOrderNoChangeError } from '../order-book/order-errors.ts';
 import { recordRevision } from '../order-book/order-events.ts';
 import {
@@ -9,6 +11,7 @@ import {
   loadOrder,
   loadRevision,
   type OrderLineInput,
+  type RevisionLine,
   revisionsOfOrder,
 } from '../order-book/order-records.ts';
 import { assertHeldHere, assertOpenAt } from '../order-book/order-rules.ts';
@@ -88,12 +91,11 @@ function reviseOpenOrder(
   if (voided.length > 0 && !voidReason)
     throw new VoidReasonRequiredError(voided.map((line) => line.cafeLineId));
 
-  const { businessDate, staffId, createdAt } = stamp;
   const content = priceRevision(db, {
     tenantId,
     outletId,
     at,
-    businessDate,
+    businessDate: stamp.businessDate,
     inputs,
     defaultStation,
     previous,
@@ -112,27 +114,35 @@ function reviseOpenOrder(
     kind: 'modified',
   };
   appendRevision(db, written);
-  const sent = {
-    tenantId,
-    orderId,
-    lines: content.lines,
-    before: previous,
-    staffId,
-    deviceId,
-    at: createdAt,
-  };
-  const restaurant = isCheck && { firedCourses: fireOnSend(db, sent) };
+  const change = { order, device, written };
   const reason = voided.length > 0 ? voidReason : null;
-  tellKitchen(db, order, written, reason);
-  if (restaurant) callCourses(db, order, written, restaurant.firedCourses, createdAt);
-  writeKitchenCancelWaste(ctx, { order, device, written }, previous);
-  if (reason) auditVoidedLines(ctx, { order, device, written }, { reason, lines: voided });
+  const firedCourses = changeInKitchen(ctx, change, previous, reason);
+  if (reason) auditVoidedLines(ctx, change, { reason, lines: voided });
 
   const result = resultFor(db, tenantId, orderId, written.revision);
   const priceChanged = pricesChanged(previous, content.lines);
-  const detail = { priceChanged, ...heading, ...(restaurant && { restaurant }) };
+  const detail = { priceChanged, ...heading, ...(isCheck && { restaurant: { firedCourses } }) };
   recordRevision(ctx, { deviceId, result, action: 'cafe_order.revised', detail });
   return { ...result, priceChanged };
+}
+
+/** Gives the courses of a check that start with this revision. */
+function changeInKitchen(
+  ctx: EngineContext,
+  change: { order: CafeOrder; device: Device; written: NewRevision },
+  before: readonly RevisionLine[],
+  voidReason: VoidReason | null,
+): HeldCourse[] {
+  const { db } = ctx;
+  const { order, device, written } = change;
+  const { tenantId, orderId } = order;
+  const { lines, staffId, createdAt: at } = written;
+  const sent = { tenantId, orderId, lines, before, staffId, deviceId: device.deviceId, at };
+  const started = order.tableId === undefined ? [] : fireOnSend(db, sent);
+  tellKitchen(db, order, written, voidReason);
+  callCourses(db, order, written, started, at);
+  writeKitchenCancelWaste(ctx, change, before);
+  return started;
 }
 
 /** A line that was ever sent keeps its id and its course, also when it comes back after it was dropped. */

@@ -119,8 +119,7 @@ interface Editor extends Author {
 }
 
 function editorOf(ctx: EngineContext, p: StationRequest, action: string): Editor {
-  const staffId = cafeManager(ctx, p, action);
-  return { tenantId: p.tenantId, deviceId: p.deviceId, staffId, now: instantAt(p.now) };
+  return { ...cafeManager(ctx, p, action), now: instantAt(p.now) };
 }
 
 // A screen loads its stations again when their revision changes.
@@ -195,7 +194,7 @@ export function storeStationInTx(
   });
 }
 
-/** The same at every till of the tenant, and in the shape of a UUID, as the cloud wants it. */
+/** The station's id for the cloud: in the shape of a UUID, and the same at every till of the tenant. */
 export function stationAggregateId(tenantId: string, stationId: string): string {
   const hash = sha256Hex(`cafe_station|${tenantId}|${stationId}`);
   return `${hash.slice(0, 8)}-${hash.slice(8, 12)}-5${hash.slice(13, 16)}-a${hash.slice(17, 20)}-${hash.slice(20, 32)}`;

@@ -1,6 +1,7 @@
 import { type CafeSetting, getCafeSetting } from '../cafe/pack-switch.ts';
 import { paperOwedSql, ticketWaitingSql } from '../cafe/undelivered-tickets.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -40,18 +41,16 @@ const WRITE_SETTING = `INSERT INTO cafe_setting (tenant_id, enabled, updated_at,
 /** Makes this till a café's, or a shop's again. The cloud does not hear of it. */
 export function setCafeSetting(ctx: EngineContext, p: SetCafeSetting): CafeSetting {
   const { db } = ctx;
-  const { tenantId, deviceId, enabled } = p;
-  const { staffId } = ctx.auth(p.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'cafe.settings', 'switch the café pack');
+  const { tenantId, enabled } = p;
+  const author = permittedAuthor(ctx, p, 'cafe.settings', 'switch the café pack');
   if (typeof enabled !== 'boolean') throw new RangeError('enabled must be a boolean');
 
   return withTransaction(db, () => {
     if (!enabled) assertCafeIdle(db, tenantId);
-    db.run(WRITE_SETTING, { tenantId, enabled: Number(enabled), now: new Date().toISOString(), staffId });
+    const now = new Date().toISOString();
+    db.run(WRITE_SETTING, { tenantId, enabled: Number(enabled), now, staffId: author.staffId });
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'cafe.pack_set',
       subjectType: 'cafe_setting',
       subjectId: tenantId,

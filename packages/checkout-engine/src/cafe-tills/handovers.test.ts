@@ -288,6 +288,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8, 9].map((seed) => ({ seed, comeAndGo: seed > 6
     expect(orders.reduce((sum, { holderSeq }) => sum + holderSeq, 0)).toBeGreaterThan(3);
     expect([ask(terrace).body.orders, ask(bar).answer.orders]).toEqual([[], []]);
   },
+  30_000,
 );
 
 test('a till that goes with an order half handed over knows which, and keeps in its journal what was ordered', () => {

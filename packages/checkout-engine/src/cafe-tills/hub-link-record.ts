@@ -3,7 +3,7 @@ import { assertCafeEnabled } from '../cafe/pack-switch.ts';
 import { CafeTillIsHubError } from '../cafe/till-errors.ts';
 import type { EngineContext, TillRequest } from '../context-types.ts';
 import { deviceAtEpoch } from '../devices/identity.ts';
-import { cutText } from '../input-rules.ts';
+import { cutText, permittedAuthor } from '../input-rules.ts';
 import { getKdsSetting } from '../kitchen/routing/screen-settings.ts';
 import { isFingerprint } from '../kitchen/screens/secure-channels.ts';
 import { authorOf, instantAt } from '../kitchen/till-action.ts';
@@ -160,10 +160,10 @@ export function cafeLinkRemover(
   p: Omit<RemoveCafeLink, 'reason' | 'ownOrders'>,
 ): string | null {
   assertThisTill(ctx.db, p);
-  if (p.sessionId === undefined) return null;
-  const { staffId } = ctx.auth(p.sessionId, p.tenantId, p.deviceId);
-  ctx.requirePermission(staffId, 'cafe.hub', 'unlink this till from the café hub');
-  return staffId;
+  const { tenantId, deviceId, sessionId } = p;
+  if (sessionId === undefined) return null;
+  const request = { tenantId, deviceId, sessionId };
+  return permittedAuthor(ctx, request, 'cafe.hub', 'unlink this till from the café hub').staffId;
 }
 
 /** The copies of the other tills' orders go in the same commit: without a link nothing would ever clear them. */

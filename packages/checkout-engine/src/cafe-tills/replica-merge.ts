@@ -187,7 +187,14 @@ function orderChanges(
   return {
     ...(takesServing && { handedOverAt, handedOverByStaffId }),
     ...(isOwner && {
-      ...{ status, currentRevision, mode, label, payment, saleId, updatedAt, holderSeq },
+      status,
+      currentRevision,
+      mode,
+      label,
+      payment,
+      saleId,
+      updatedAt,
+      holderSeq,
       ...sent.restaurant,
       orderPrefix: local.orderPrefix ?? sent.orderPrefix,
       replicaOf: sent.holder === batch.deviceId ? null : sent.holder,

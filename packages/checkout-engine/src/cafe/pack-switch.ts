@@ -1,4 +1,5 @@
-import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 
 /** A café function is used on a till that does not work as a café. */
@@ -27,10 +28,9 @@ export function assertCafeEnabled(db: Db, tenantId: string): void {
   if (!cafeOn(db, tenantId)) throw new CafePackDisabledError();
 }
 
-/** The gate before a change of the café's settings: session, permission, pack. Gives the id of who acts. */
-export function cafeManager(ctx: EngineContext, p: StaffRequest, action: string): string {
-  const { staffId } = ctx.auth(p.sessionId, p.tenantId, p.deviceId);
-  ctx.requirePermission(staffId, 'cafe.settings', action);
+/** The gate before a change of the café's settings: session, permission, pack. */
+export function cafeManager(ctx: EngineContext, p: StaffRequest, action: string): Author {
+  const author = permittedAuthor(ctx, p, 'cafe.settings', action);
   assertCafeEnabled(ctx.db, p.tenantId);
-  return staffId;
+  return author;
 }

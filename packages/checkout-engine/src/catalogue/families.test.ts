@@ -73,7 +73,11 @@ test('sales are added up by family, less what came back in the period', async ()
     business_date: '2026-01-02',
   });
   insertRow(db, 'return_line', {
-    ...{ return_id: 'r', original_line_id: '1', product_id: 'red', quantity: '1', line_total: '5.00' },
+    return_id: 'r',
+    original_line_id: '1',
+    product_id: 'red',
+    quantity: '1',
+    line_total: '5.00',
   });
   expect(await engine.salesByFamily({ tenantId, from: '2026-01-02', to: '2026-01-03' })).toEqual([
     { familyId: null, productId: 'sock', nameFr: 'sock', quantity: '1.500', total: '20.00', variants: 1 },

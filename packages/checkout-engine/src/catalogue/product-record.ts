@@ -162,7 +162,7 @@ export function* listProductsInParts(
   }
 }
 
-/** Those of the products that exist, ordered by id within each group of 500. */
+/** The products of these ids, as far as they exist, ordered by id within each group of 500. */
 export function productsByIds(db: Db, tenantId: string, productIds: readonly string[]): Product[] {
   const found: Product[] = [];
   for (let start = 0; start < productIds.length; start += IDS_PER_QUERY) {

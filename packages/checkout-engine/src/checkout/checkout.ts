@@ -43,7 +43,7 @@ export function checkout(ctx: EngineContext, request: SaleRequest): Sale {
   });
 }
 
-/** Or the id of the sale that paid this café order before. */
+/** What is about to be paid, or the id of the sale that paid this café order before. */
 function paymentOf(ctx: EngineContext, request: SaleRequest, staffId: string): Payment | string {
   const { cafeAddition, cafeOrderId, cafeOrder, lines } = request;
   if (!cafeAddition && !cafeOrderId && !cafeOrder) {

@@ -1,5 +1,6 @@
 import type { EngineContext } from '../context-types.ts';
 import { TenantIsolationError } from '../errors.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { DeviceRevokedError, DeviceScopeMismatchError, UnknownDeviceError } from './errors.ts';
@@ -32,7 +33,7 @@ export interface RegisterRequest {
   sessionId: string;
 }
 
-/** The same for money documents, which a restored or cloned till must not write. */
+/** What staff ask at a register for money documents, which a restored or cloned till must not write. */
 export interface PostingRequest extends RegisterRequest {
   deviceEpoch: string;
 }
@@ -122,17 +123,14 @@ const SET_REVOKED = 'UPDATE device_identity SET revoked_at = ? WHERE device_id =
 
 /** Final: nothing takes a revocation back. Revoking again records the later instant. */
 export function revokeDevice(ctx: EngineContext, params: RevokeDevice): void {
-  const { tenantId, actingDeviceId, targetDeviceId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, actingDeviceId);
-  ctx.requirePermission(staffId, 'device.revoke', 'revoke a device');
+  const { tenantId, sessionId, actingDeviceId: deviceId, targetDeviceId } = params;
+  const author = permittedAuthor(ctx, { tenantId, deviceId, sessionId }, 'device.revoke', 'revoke a device');
   enrolledDevice(ctx.db, targetDeviceId, tenantId);
 
   withTransaction(ctx.db, () => {
     ctx.db.run(SET_REVOKED, new Date().toISOString(), targetDeviceId);
     ctx.audit({
-      tenantId,
-      deviceId: actingDeviceId,
-      staffId,
+      ...author,
       action: 'device.revoked',
       subjectType: 'device',
       subjectId: targetDeviceId,

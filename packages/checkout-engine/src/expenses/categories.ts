@@ -70,7 +70,7 @@ export function ensureDefaultsInTx(db: Db, tenantId: string): void {
   for (const [nameFr, nameAr] of DEFAULT_CATEGORIES) appendCategory(db, tenantId, nameFr, nameAr);
 }
 
-/** Archived ones too. */
+/** Archived ones too. Writes the usual ones in a shop that has none yet. */
 export function listExpenseCategories(db: Db, tenantId: string): ExpenseCategory[] {
   withTransaction(db, () => ensureDefaultsInTx(db, tenantId));
   return categoriesOf(db, tenantId);

@@ -1,6 +1,6 @@
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
-import { cutText } from '../input-rules.ts';
+import { cutText, permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import type { ColumnMapping } from './column-mapping.ts';
 
@@ -53,9 +53,7 @@ export interface Draft<Totals> {
 
 /** Gives the staff member who may bring earlier data in. */
 export function importer(ctx: EngineContext, request: StaffRequest, action: string): string {
-  const { staffId } = ctx.auth(request.sessionId, request.tenantId, request.deviceId);
-  ctx.requirePermission(staffId, 'data.migration', action);
-  return staffId;
+  return permittedAuthor(ctx, request, 'data.migration', action).staffId;
 }
 
 export function countRows(rows: readonly JudgedRow<unknown>[]): RowCounts {

@@ -49,7 +49,7 @@ export function ensureDefaultAccountsInTx(db: Db, tenantId: string): void {
 const ACCOUNTS_IN_ORDER = `${ACCOUNTS}
   ORDER BY CASE kind WHEN 'safe' THEN 0 WHEN 'bank' THEN 1 ELSE 2 END, created_at, name`;
 
-/** Archived ones too. */
+/** Archived ones too. Opens a safe and a bank in a shop that has no account yet. */
 export function listMoneyAccounts(db: Db, tenantId: string): MoneyAccount[] {
   withTransaction(db, () => ensureDefaultAccountsInTx(db, tenantId));
   const scale = moneyScaleIn(db, tenantId);

@@ -48,12 +48,20 @@ function applyInboundCentralOrder(
     }
     const central = { number: textOr(order.number), createdBy: textOr(order.createdBy) };
     const number = insertOrderInTx(db, {
-      ...{ tenantId, poId, supplierId, lines, central, createdBy: 'cloud' },
+      tenantId,
+      poId,
+      supplierId,
+      lines,
+      central,
+      createdBy: 'cloud',
       expectedDate: textOr(order.expectedDate),
       note: textOr(order.note),
     });
     ctx.audit({
-      ...{ tenantId, deviceId, staffId: null, ...aboutOrder(poId) },
+      tenantId,
+      deviceId,
+      staffId: null,
+      ...aboutOrder(poId),
       action: 'purchase_order.central_received',
       detail: {
         number,

@@ -87,7 +87,12 @@ export function insertOrderInTx(db: Db, order: NewOrder): string {
   const number = nextNumber(db, tenantId, 'purchase_order');
   const at = new Date().toISOString();
   db.run(INSERT_ORDER, {
-    ...{ poId, tenantId, supplierId, number, createdBy, at },
+    poId,
+    tenantId,
+    supplierId,
+    number,
+    createdBy,
+    at,
     status: central ? 'sent' : 'draft',
     expectedDate: order.expectedDate ?? null,
     note: nonBlank(order.note),
@@ -151,7 +156,10 @@ export function closePurchaseOrder(
     if (centralPoId !== null) {
       const { outletId } = getDevice(db, deviceId, tenantId);
       ctx.enqueue({
-        ...{ tenantId, deviceId, aggregateId: centralPoId, occurredAt: closedAt },
+        tenantId,
+        deviceId,
+        aggregateId: centralPoId,
+        occurredAt: closedAt,
         eventType: 'purchase.order_closed',
         payload: { closure: { centralPoId, outletId, localNumber: number, status, reason, closedAt } },
       });

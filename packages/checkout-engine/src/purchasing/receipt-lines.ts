@@ -70,7 +70,11 @@ export function checkReceiptLines(
     const serials = readSerials(productId, quantity, line.serials);
     if (serials) assertCanStockIn(db, { tenantId, productId, serials });
     return {
-      ...{ productId, quantity, unitCost, overReason, serials },
+      productId,
+      quantity,
+      unitCost,
+      overReason,
+      serials,
       poLineId: ordered?.poLineId ?? null,
       lineTotal: lineValue(quantity, unitCost),
       lotNumber: line.lotNumber,

@@ -129,7 +129,12 @@ export function recordSupplierInvoice(ctx: EngineContext, params: RecordSupplier
   return withTransaction(db, () => {
     const number = nextNumber(db, tenantId, 'invoice');
     db.run(INSERT_INVOICE, {
-      ...{ ...author, ...figures, invoiceId, supplierId, number, invoiceDate },
+      ...author,
+      ...figures,
+      invoiceId,
+      supplierId,
+      number,
+      invoiceDate,
       dueDate: params.dueDate ?? null,
       totalExclTax: totalExclTax.toString(),
       taxTotal: taxTotal.toString(),

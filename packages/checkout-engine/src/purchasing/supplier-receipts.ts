@@ -120,7 +120,12 @@ function takeLineIn(db: Db, posting: SupplierPosting, line: CheckedReceiptLine):
     lotId: lotForReceipt(db, { ...goods, lotNumber, expiryDate }),
   });
   db.run(INSERT_LINE, {
-    ...{ poLineId, productId, unitCost, overReason, movementId, quantity: goods.quantity },
+    poLineId,
+    productId,
+    unitCost,
+    overReason,
+    movementId,
+    quantity: goods.quantity,
     lineId: newJournalId(),
     receiptId: posting.documentId,
     lineTotal: line.lineTotal.toString(),
@@ -149,7 +154,10 @@ function reportToBackOffice(
     lineId === null ? [] : [{ lineId, productId, quantity: quantity.toString(), unitCost, overReason }],
   );
   ctx.enqueue({
-    ...{ tenantId, deviceId, aggregateId: receiptId, occurredAt: at },
+    tenantId,
+    deviceId,
+    aggregateId: receiptId,
+    occurredAt: at,
     eventType: 'purchase.received',
     payload: { receipt: { receiptId, centralPoId, outletId, localPoNumber, number, receivedAt: at, lines } },
   });

@@ -159,7 +159,10 @@ function takeLineOut(db: Db, posting: ReturnPosting, line: CheckedLine): SentSer
   const lots = line.trackLots ? lotsToSendBack(db, posting, productId) : [];
   const [movementId] = piecesFrom(lots, line.quantity).map(({ lot, quantity }) =>
     writeMovementInTx(db, {
-      ...{ ...posting, productId, unitCost, lotId: lot?.lotId },
+      ...posting,
+      productId,
+      unitCost,
+      lotId: lot?.lotId,
       quantityDelta: quantity.neg(),
       reason: 'supplier_return',
       note: `Retour fournisseur ${posting.documentNumber}`,
@@ -167,7 +170,11 @@ function takeLineOut(db: Db, posting: ReturnPosting, line: CheckedLine): SentSer
     }),
   );
   db.run(INSERT_LINE, {
-    ...{ productId, unitCost, movementId: movementId!, lineId: newJournalId(), returnId: posting.documentId },
+    productId,
+    unitCost,
+    movementId: movementId!,
+    lineId: newJournalId(),
+    returnId: posting.documentId,
     quantity: line.quantity.toString(),
     lineTotal: line.lineTotal.toString(),
     serialsJson: serialsJson(serials),

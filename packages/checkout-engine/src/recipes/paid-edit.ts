@@ -66,7 +66,10 @@ export function adjustPaidRecipeInTx(db: Db, { tenantId, saleId, staffId, at, li
       const taken = row ? changeRow(db, lineId, row, difference) : startRow(db, lineId, difference, cost);
       if (taken.isZero()) continue;
       writeMovementInTx(db, {
-        ...{ tenantId, outletId, saleId, staffId },
+        tenantId,
+        outletId,
+        saleId,
+        staffId,
         productId: ingredientId,
         quantityDelta: taken.neg(),
         reason: 'recipe',

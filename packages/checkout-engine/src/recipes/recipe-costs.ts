@@ -35,7 +35,10 @@ export function listRecipeCosts(db: Db, tenantId: string): RecipeCostRow[] {
     const { productId, sku, nameFr, nameAr } = pricing.product;
     const recipe = plan.recipes.get(productId);
     return {
-      ...{ productId, sku, nameFr, nameAr },
+      productId,
+      sku,
+      nameFr,
+      nameAr,
       ...marginOf(costProduct(plan, costs, pricing, defaultOptions(plan, productId))),
       noRecipe: !recipe,
       needsReview: recipe?.usable === false,

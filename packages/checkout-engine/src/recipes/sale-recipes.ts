@@ -55,7 +55,12 @@ export function writeRecipeConsumptionInTx(db: Db, sold: RecipeConsumption): voi
   const { plan, tenantId, outletId, saleId, lineId, optionIds, quantity, businessDate } = sold;
   const { productId, version } = sold.recipe;
   db.run(INSERT_MARKER, {
-    ...{ lineId, tenantId, saleId, productId, version, businessDate },
+    lineId,
+    tenantId,
+    saleId,
+    productId,
+    version,
+    businessDate,
     optionIds: JSON.stringify(optionIds),
     quantity: quantity.toString(),
   });
@@ -63,7 +68,9 @@ export function writeRecipeConsumptionInTx(db: Db, sold: RecipeConsumption): voi
     const cost = costIn(plan.costs, used.ingredientId);
     addConsumedIngredient(db, lineId, used, cost);
     writeMovementInTx(db, {
-      ...{ tenantId, outletId, saleId },
+      tenantId,
+      outletId,
+      saleId,
       productId: used.ingredientId,
       quantityDelta: used.quantity.neg(),
       reason: 'recipe',
@@ -161,7 +168,10 @@ export function restoreRecipeForReturnLine(db: Db, line: ReturnedRecipe): Costed
   for (const { ingredientId, quantity, unitCost } of restored) {
     db.run(INSERT_RESTORED, returnLineId, originalLineId, ingredientId, quantity.toString());
     writeMovementInTx(db, {
-      ...{ tenantId, outletId, saleId, unitCost },
+      tenantId,
+      outletId,
+      saleId,
+      unitCost,
       productId: ingredientId,
       quantityDelta: quantity,
       reason: 'recipe_return',

@@ -30,8 +30,12 @@ test('a past day that a report has read is read again after another sale or retu
   expect(await figures()).toEqual(['24.00', '3.00', '12.00', '6.00']);
   const back = { return_id: 'back', quantity: '1.000', line_subtotal: '3.33', line_total: '4.00' };
   insertRow(db, 'return', {
-    ...{ return_id: 'back', tenant_id: tenantId, business_date: '2026-01-15', outlet_id: 'here' },
-    ...{ original_sale_id: 'first', refund_total: '4.00' },
+    return_id: 'back',
+    tenant_id: tenantId,
+    business_date: '2026-01-15',
+    outlet_id: 'here',
+    original_sale_id: 'first',
+    refund_total: '4.00',
   });
   insertRow(db, 'return_line', { ...back, original_line_id: 'first', product_id: 'tea' });
   expect(await figures()).toEqual(['20.00', '3.00', '10.00', '4.00']);

@@ -35,7 +35,7 @@ beforeAll(() => {
     mobile_money_refund_provider: 'wave',
     mobile_money_refund_reference: '=TX2',
   });
-  insertRow(db, 'customer', { ...{ tenant_id: tenantId }, customer_id: 'customer' });
+  insertRow(db, 'customer', { tenant_id: tenantId, customer_id: 'customer' });
   const repay = (entryId: string, at: string, reference: string) =>
     insertRow(db, 'customer_ledger_entry', {
       ...mine,

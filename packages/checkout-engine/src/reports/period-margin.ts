@@ -41,7 +41,7 @@ export function* periodMarginSlices(
   };
 }
 
-/** The same without a pause, so never for a period that a screen chose. */
+/** `periodMarginSlices` without a pause, so never for a period that a screen chose. */
 export function periodGrossMargin(
   db: Db,
   period: MarginPeriod,

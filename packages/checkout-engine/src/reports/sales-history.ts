@@ -74,7 +74,9 @@ export function* salesHistoryReport(db: Db, period: Period): Sliced<SalesHistory
     tallies: new Map<string, ProductTally>(),
     readSold: soldLineReader(db, (lines) =>
       lines.map(({ productId, quantity, total }) => ({
-        ...{ productId, sku: null, name: productId },
+        productId,
+        sku: null,
+        name: productId,
         ...lineFigures(quantity, total, scale),
       })),
     ),

@@ -86,7 +86,7 @@ export interface TwoChecks {
   to: OrderWrite;
 }
 
-/** The same for a request that wrote to two checks. Its second id must be as new as its first, or as well known. */
+/** `replayOf` a request that wrote to two checks. Its second id must be as new as its first, or as well known. */
 export function replayOfBoth(db: Db, op: Operation): TwoChecks | null {
   const from = replayOf(db, op);
   const to = replayOf(db, { ...op, requestId: toRequestId(op), operation: 'transfer', orderId: null });

@@ -15,6 +15,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { categoryExists } from '../catalogue/categories.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { type SynchronousChange, withTransaction } from '../store/transaction.ts';
 import {
   activeArea,
@@ -45,17 +46,17 @@ type RecordChange = (action: string, subjectType: string, subjectId: string, det
 /** Runs one edit in its transaction. What it records raises the floor's version and is audited. */
 function editFloor<Result>(
   ctx: EngineContext,
-  { tenantId, deviceId, sessionId }: StaffRequest,
+  request: StaffRequest,
   edit: (record: RecordChange, now: string) => ReturnType<SynchronousChange<Result>>,
   purpose = 'edit the floor plan',
 ): Result {
-  const { staffId } = ctx.auth(sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'restaurant.settings', purpose);
+  const { tenantId } = request;
+  const author = permittedAuthor(ctx, request, 'restaurant.settings', purpose);
   assertRestaurantEnabled(ctx.db, tenantId);
   if (floorManagedByHub(ctx.db, tenantId)) throw new RestaurantFloorManagedByHubError();
   const record: RecordChange = (action, subjectType, subjectId, detail) => {
     bumpFloorVersion(ctx.db, tenantId);
-    ctx.audit({ tenantId, deviceId, staffId, action, subjectType, subjectId, detail });
+    ctx.audit({ ...author, action, subjectType, subjectId, detail });
   };
   return withTransaction(ctx.db, () => edit(record, new Date().toISOString()));
 }

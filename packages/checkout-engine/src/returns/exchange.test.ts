@@ -45,7 +45,10 @@ describe('an exchange', () => {
     const request = forNew(sold('shirt', cash('30')), [of('coat', '1')], [cash('50')]);
     const done = shop.engine.exchange(request);
     expect(done).toMatchObject({
-      ...{ refundTotal: '30.00', newTotal: '50.00', netDue: '20.00', netRefund: '0.00' },
+      refundTotal: '30.00',
+      newTotal: '50.00',
+      netDue: '20.00',
+      netRefund: '0.00',
       return: { refundCash: '30.00', creditNoteNumber: 'A-000001' },
       sale: {
         receiptNumber: 'T-000002',
@@ -103,10 +106,15 @@ describe('an exchange', () => {
   it('of goods bought on credit lowers the debt first: only the rest pays for the new ones', () => {
     const coat = sold('coat', credit('40'), cash('10'));
     expect(shop.engine.quoteExchange(forNew(coat, [of('shirt', '1')]))).toMatchObject({
-      ...{ refundTotal: '10.00', refundToCredit: '40.00', netDue: '20.00' },
+      refundTotal: '10.00',
+      refundToCredit: '40.00',
+      netDue: '20.00',
     });
     expect(swap(coat, [of('shirt', '1')], [cash('20')])).toMatchObject({
-      ...{ refundTotal: '10.00', newTotal: '30.00', netDue: '20.00', netRefund: '0.00' },
+      refundTotal: '10.00',
+      newTotal: '30.00',
+      netDue: '20.00',
+      netRefund: '0.00',
       return: { refundTotal: '50.00', refundToCredit: '40.00' },
     });
   });
@@ -183,7 +191,10 @@ describe('the quote of an exchange', () => {
     const first = shop.sell([of('coat', '2')], [cash('90')], { priceCustomerId: 'ben' });
     const request = forNew(first, [of('coat', '1')]);
     expect(engine.quoteExchange(request)).toEqual({
-      ...{ refundTotal: '45.00', newTotal: '45.00', netDue: '0.00', netRefund: '0.00' },
+      refundTotal: '45.00',
+      newTotal: '45.00',
+      netDue: '0.00',
+      netRefund: '0.00',
       priceGroup: { groupId: 'pro', name: 'Pro' },
       newLines: [{ productId: 'coat', unitPrice: '45.00', listUnitPrice: '50.00' }],
     });

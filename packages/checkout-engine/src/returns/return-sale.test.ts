@@ -79,6 +79,17 @@ describe('a line that comes back in parts', () => {
     );
     expect(shop.takeBack(sale, [[0, '5']]).refundTotal).toBe('25.00');
   });
+
+  it('leaves to another till the centime that it is about to give back', () => {
+    const sale = shop.sell([of('tea', '2', off('6.05'))], [cash('3.95')]);
+    const held = {
+      originalSaleId: sale.saleId,
+      originalLineId: sale.lines[0]!.lineId,
+      quantity: '1.000',
+    };
+    shop.engine.applyReturnClaims(shop.tenantId, { claims: [], reservations: [held], cursor: '1' });
+    expect(shop.takeBack(sale, [[0, '1']])).toMatchObject({ refundTotal: '1.97', refundTaxTotal: '0.33' });
+  });
 });
 
 describe('a refund', () => {

@@ -162,10 +162,14 @@ function returnableQuantity(request: ReturnLineRequest, sold: SoldLine, before: 
 
 /**
  * The share of all that has come back, less what was given back before. So the parts of a line add up to exactly what
- * was paid for it, however they were rounded.
+ * was paid for it, however they were rounded. The share of what other tills are about to take back is left to them.
  */
 function worthOf(quantity: Fixed, sold: SoldLine, before: Returned): { total: Fixed; tax: Fixed } {
-  const after = before.quantity.add(quantity);
-  const shareOf = (amount: Fixed): Fixed => amount.mulExact(after).div(sold.quantity, amount.scale);
-  return { total: shareOf(sold.total).sub(before.total), tax: shareOf(sold.tax).sub(before.tax) };
+  const taken = before.quantity.add(before.held);
+  const worth = (amount: Fixed, givenBack: Fixed): Fixed => {
+    const shareOf = (part: Fixed): Fixed => amount.mulExact(part).div(sold.quantity, amount.scale);
+    const toOthers = shareOf(taken).sub(shareOf(before.quantity));
+    return shareOf(taken.add(quantity)).sub(toOthers).sub(givenBack);
+  };
+  return { total: worth(sold.total, before.total), tax: worth(sold.tax, before.tax) };
 }

@@ -17,7 +17,10 @@ addProduct(shop, 'bread', { unitPrice: '2.00' });
 addProduct(shop, 'drill', { unitPrice: '500.00', serial_tracking: 'serial', warranty_months: 12 });
 addProduct(shop, 'phone', { unitPrice: '3000.00', serial_tracking: 'imei' });
 insertRow(db, 'product_serial', {
-  ...{ tenant_id: tenantId, product_id: 'phone', serial: ACCEPTED_BEFORE, status: 'gone' },
+  tenant_id: tenantId,
+  product_id: 'phone',
+  serial: ACCEPTED_BEFORE,
+  status: 'gone',
 });
 
 const check = (productId: string, quantity: string, serials?: unknown) =>

@@ -57,7 +57,11 @@ test('a scan finds the one unit in stock that carries the code', () => {
   expect([scan(' '), scan('AWAY'), scan('AB')]).toEqual([null, null, null]);
   receive('drill', ['TWIN'], '2026-01-10T10:00:00.000Z');
   insertRow(db, 'product_serial', {
-    ...{ tenant_id: tenantId, outlet_id: outletId, product_id: 'phone', serial: 'TWIN', status: 'in_stock' },
+    tenant_id: tenantId,
+    outlet_id: outletId,
+    product_id: 'phone',
+    serial: 'TWIN',
+    status: 'in_stock',
   });
   expect(scan('twin')).toBeNull();
   db.run("DELETE FROM product_serial WHERE product_id = 'phone' AND serial = 'TWIN'");
@@ -90,8 +94,12 @@ test('a search tells where a unit came from, who bought it, and how long its war
   receive('drill', ['W1'], '2026-01-10T10:00:00.000Z', supplier);
   insertRow(db, 'customer', { customer_id: 'c1', tenant_id: tenantId, display_name: 'Amina' });
   insertRow(db, 'sale', {
-    ...{ sale_id: 's1', tenant_id: tenantId, receipt_number: 'T-1', business_date: '2026-01-31' },
-    ...{ posted_at: '2026-01-31T10:00:00.000Z', loyalty_customer_id: 'c1' },
+    sale_id: 's1',
+    tenant_id: tenantId,
+    receipt_number: 'T-1',
+    business_date: '2026-01-31',
+    posted_at: '2026-01-31T10:00:00.000Z',
+    loyalty_customer_id: 'c1',
   });
   const sale = {
     ...place,
@@ -104,13 +112,20 @@ test('a search tells where a unit came from, who bought it, and how long its war
 
   const found = (today: string) => engine.lookupSerials({ tenantId, query: 'w1', today })[0]!;
   expect(found('2027-01-31')).toMatchObject({
-    ...{ sku: 'SKU-drill', tracking: 'serial', imeiUnverified: false, status: 'sold' },
+    sku: 'SKU-drill',
+    tracking: 'serial',
+    imeiUnverified: false,
+    status: 'sold',
     purchase: { ...supplier, occurredAt: '2026-01-10T10:00:00.000Z', businessDate: null },
     sale: {
-      ...{ saleId: 's1', receiptNumber: 'T-1', businessDate: '2026-01-31' },
-      ...{ customerId: 'c1', customerName: 'Amina' },
+      saleId: 's1',
+      receiptNumber: 'T-1',
+      businessDate: '2026-01-31',
+      customerId: 'c1',
+      customerName: 'Amina',
     },
-    ...{ warrantyEndsOn: '2027-01-31', warrantyStatus: 'active' },
+    warrantyEndsOn: '2027-01-31',
+    warrantyStatus: 'active',
   });
   expect(found('2027-02-01').warrantyStatus).toBe('expired');
 

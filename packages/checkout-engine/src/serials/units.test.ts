@@ -49,8 +49,11 @@ test('a sold unit carries its sale and warranty, also on the line that sold it',
   const events = sell('line', ['A2', 'A1']);
   expect(events).toMatchObject([{ serial: 'A2', warrantyEndsOn: '2026-02-28' }, { serial: 'A1' }]);
   expect(unit('A2')).toMatchObject({
-    ...{ status: 'sold', sale_id: 'sale', sale_line_id: 'line' },
-    ...{ warranty_ends_on: '2026-02-28', outlet_id: here.outletId },
+    status: 'sold',
+    sale_id: 'sale',
+    sale_line_id: 'line',
+    warranty_ends_on: '2026-02-28',
+    outlet_id: here.outletId,
   });
   expect(returnableSerials(shop.db, 'line')).toEqual(['A2', 'A1']);
 });
@@ -95,7 +98,11 @@ test('the cloud gets every event, with all members, in messages of at most 200',
     const { tenantId, at: occurredAt } = here;
     const { deviceId } = shop.device;
     enqueueSerialEvents((entry) => shop.engine.enqueueOutboxEvent(entry), {
-      ...{ tenantId, deviceId, aggregateId: 'receipt', events, occurredAt },
+      tenantId,
+      deviceId,
+      aggregateId: 'receipt',
+      events,
+      occurredAt,
     });
   });
   const sent = shop.engine.listPendingOutbox().map(({ payload }) => payload) as {
@@ -132,7 +139,10 @@ test('the cloud gets every event, with all members, in messages of at most 200',
 
 const claim = (quantity: string, serials: unknown, claimed = new Set<string>(), originalLineId = 'line') =>
   serialsForReturnLine(shop.db, {
-    ...{ originalLineId, productId: 'drill', serials, claimed },
+    originalLineId,
+    productId: 'drill',
+    serials,
+    claimed,
     quantity: Fixed.fromString(quantity, 3),
   });
 

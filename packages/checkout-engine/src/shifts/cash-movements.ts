@@ -4,6 +4,7 @@ import { storedAmount } from '@kavru/domain/money';
 import { boundedAmount } from '../amounts.ts';
 import type { EngineContext } from '../context-types.ts';
 import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import { linkDrawerMovement } from '../money-accounts/account-movements.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -97,12 +98,12 @@ export interface RecordedCashMovement {
 
 /** Somebody puts cash into the drawer, takes some out, or brings it to the safe. */
 export function recordCashMovement(ctx: EngineContext, params: RecordCashMovement): RecordedCashMovement {
-  const { scope, deviceId, kind, note, accountId, movementId } = params;
+  const { scope, deviceId, sessionId, kind, note, accountId, movementId } = params;
   const { tenantId, registerId } = scope;
   const scale = moneyScaleIn(ctx.db, tenantId);
   deviceInScope(ctx.db, deviceId, scope);
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'cash.movement', `record a ${kind} cash movement`);
+  const request = { tenantId, deviceId, sessionId };
+  const author = permittedAuthor(ctx, request, 'cash.movement', `record a ${kind} cash movement`);
   const amount = boundedAmount(params.amount, scale, 'cash movement');
   if (amount.isZero() || amount.isNegative()) {
     throw new RangeError(`cash movement amount must be positive, got ${params.amount}`);
@@ -119,12 +120,11 @@ export function recordCashMovement(ctx: EngineContext, params: RecordCashMovemen
       if (kind === 'paid_out') {
         throw new RangeError('a paid-out does not go to an account: record an expense instead');
       }
+      const { staffId } = author;
       linkDrawerMovement(ctx.db, { tenantId, accountId, kind, amount, note, staffId, cashMovementId, at });
     }
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: `cash_movement.${kind}`,
       subjectType: 'cash_movement',
       subjectId: cashMovementId,

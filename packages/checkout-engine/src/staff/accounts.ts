@@ -1,5 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest, StaffRole } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { getTillRole } from './permissions.ts';
@@ -93,8 +94,7 @@ export function createStaffWithPin(db: Db, params: NewStaffWithPin): void {
 export function addStaff(ctx: EngineContext, params: AddStaff): { staffId: string } {
   const { db } = ctx;
   const { tenantId, displayName, role } = params;
-  const { staffId: actorStaffId } = ctx.auth(params.sessionId, tenantId, params.deviceId);
-  ctx.requirePermission(actorStaffId, 'staff.manage', 'add a staff member');
+  const { staffId: actorStaffId } = permittedAuthor(ctx, params, 'staff.manage', 'add a staff member');
   if (role === 'owner') ctx.requirePermission(actorStaffId, 'staff.owner', 'create an owner account');
   const roleId = checkRoleAssignment(ctx, { tenantId, actorStaffId, role, roleId: params.roleId });
   const newcomer = { tenant_id: tenantId, role, role_id: roleId };

@@ -62,7 +62,7 @@ export function verifyStaffCredentials(ctx: EngineContext, params: StaffCredenti
   if (!verifyPinHash(params.pin, row.pin_hash, row.pin_salt)) {
     throw wrongPin(recordCredentialFailure(db, row, staffId, now));
   }
-  if (row.totp_secret !== null) checkSecondFactor(ctx, params, row, row.totp_secret, now);
+  if (row.totp_secret !== null) takeSecondFactor(ctx, params, row, row.totp_secret, now);
   db.run(CLEAR_FAILURES, staffId);
   return row;
 }
@@ -102,7 +102,8 @@ export function recordCredentialFailure(
   return { failedAttempts, lockedUntil };
 }
 
-function checkSecondFactor(
+/** Each code works once. A wrong one counts like a wrong PIN. */
+function takeSecondFactor(
   ctx: EngineContext,
   params: StaffCredentials,
   row: StaffRow,

@@ -1,5 +1,6 @@
 import { classNameOf } from '@kavru/domain/error-text';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { assertNotLocked, recordCredentialFailure, verifyStaffCredentials, wrongPin } from './credentials.ts';
@@ -36,8 +37,7 @@ const SET_PIN = `UPDATE staff
 /** A manager gives a colleague a new PIN. The old one opens nothing any more, and a running lock ends. */
 export function resetStaffPin(ctx: EngineContext, params: ResetStaffPin): void {
   const { db } = ctx;
-  const { staffId: actorId } = ctx.auth(params.sessionId, params.tenantId, params.deviceId);
-  ctx.requirePermission(actorId, 'staff.manage', "reset a staff member's PIN");
+  const { staffId: actorId } = permittedAuthor(ctx, params, 'staff.manage', "reset a staff member's PIN");
   if (params.staffId === actorId) {
     throw new SelfStaffChangeError('use « change my PIN » (current PIN required) for your own account');
   }

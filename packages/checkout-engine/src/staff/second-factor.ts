@@ -1,6 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { PermissionDeniedError } from '../errors.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { mfaRequired } from './credentials.ts';
@@ -105,8 +106,8 @@ export function disableMfa(ctx: EngineContext, params: DisableMfa): void {
 export function resetMfaForRecovery(ctx: EngineContext, params: ResetMfa): void {
   const { db } = ctx;
   const { targetStaffId, tenantId } = params;
-  const { staffId: actorId } = ctx.auth(params.sessionId, tenantId, params.deviceId);
-  ctx.requirePermission(actorId, 'staff.manage', "reset another staff member's MFA");
+  const action = "reset another staff member's MFA";
+  const { staffId: actorId } = permittedAuthor(ctx, params, 'staff.manage', action);
   if (targetStaffId === actorId) {
     throw new PermissionDeniedError(
       'MFA recovery requires a different owner/admin — it cannot be used on your own account',

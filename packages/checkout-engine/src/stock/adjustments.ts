@@ -68,7 +68,11 @@ export function adjustStock(ctx: EngineContext, params: AdjustStock): StaffMovem
     const place = { ...author, outletId };
     const movement = insertStockMovement(ctx, {
       ...place,
-      ...{ productId, quantityDelta, reason, unitCost: null, supplierId: null },
+      productId,
+      quantityDelta,
+      reason,
+      unitCost: null,
+      supplierId: null,
       note: params.note ?? null,
       lotId: lotForAdjustment(ctx.db, { tenantId, productId, lotId: params.lotId || null }),
     });

@@ -49,8 +49,12 @@ test('alerts name the lots with goods left that expired, will expire or were rec
   const recalled = receive('recalled');
   const emptied = receive('emptied', '2025-05-01');
   engine.adjustStock({
-    ...{ ...owner, scope: device, productId: 'milk' },
-    ...{ quantityDelta: '-1', reason: 'waste', lotId: emptied },
+    ...owner,
+    scope: device,
+    productId: 'milk',
+    quantityDelta: '-1',
+    reason: 'waste',
+    lotId: emptied,
   });
   engine.recallLot({ ...owner, lotId: recalled, reason: ' Listeria ' });
 

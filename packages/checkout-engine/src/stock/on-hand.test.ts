@@ -12,7 +12,11 @@ function openShop() {
   const { outletId } = shop.device;
   const move = (productId: string, quantity: string, more: Partial<NewMovement> = {}) =>
     writeMovementInTx(db, {
-      ...{ tenantId, outletId, productId, reason: 'count', occurredAt: '2026-01-05T10:00:00.000Z' },
+      tenantId,
+      outletId,
+      productId,
+      reason: 'count',
+      occurredAt: '2026-01-05T10:00:00.000Z',
       quantityDelta: Fixed.fromString(quantity, 3),
       ...more,
     });

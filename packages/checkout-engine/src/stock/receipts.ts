@@ -104,12 +104,20 @@ export function receiveStockInTx(
   if (received.averageUnitCost !== null) {
     const unitCost = received.averageUnitCost;
     applyReceiptToAverage(ctx.db, {
-      ...{ tenantId, outletId, productId, unitCost, at },
+      tenantId,
+      outletId,
+      productId,
+      unitCost,
+      at,
       quantity: quantity.toString(),
     });
   }
   return insertStockMovement(ctx, {
-    ...{ tenantId, outletId, productId, lotId, occurredAt: at },
+    tenantId,
+    outletId,
+    productId,
+    lotId,
+    occurredAt: at,
     deviceId: received.deviceId,
     staffId: received.staffId,
     quantityDelta: quantity,

@@ -16,7 +16,11 @@ function openShop() {
     at = '2026-01-05',
   ) =>
     writeMovementInTx(db, {
-      ...{ ...place, productId, supplierId, reason: 'receipt', occurredAt: `${at}T10:00:00.000Z` },
+      ...place,
+      productId,
+      supplierId,
+      reason: 'receipt',
+      occurredAt: `${at}T10:00:00.000Z`,
       quantityDelta: Fixed.fromString(quantity, 3),
     });
   return { ...shop, place, receive };

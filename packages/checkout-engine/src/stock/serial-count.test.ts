@@ -18,8 +18,11 @@ function openCounter(serials: string[], onHand = serials.length) {
   const units = { ...drill, at: '2026-01-31T10:00:00.000Z' };
   stockIn(db, { ...units, kind: 'received', serials });
   insertRow(db, 'stock_movement', {
-    ...{ tenant_id: tenantId, outlet_id: device.outletId, product_id: 'drill' },
-    ...{ quantity_delta: `${onHand}.000`, reason: 'receipt' },
+    tenant_id: tenantId,
+    outlet_id: device.outletId,
+    product_id: 'drill',
+    quantity_delta: `${onHand}.000`,
+    reason: 'receipt',
   });
   const count = (listed: unknown, more: Partial<CountSerials> = {}) =>
     engine.countSerials({ ...owner, scope: device, productId: 'drill', serials: listed, ...more });
@@ -53,7 +56,10 @@ test('the quantity in stock becomes the number of units listed', () => {
   const { count, trail, engine, tenantId, device } = openCounter(['A1', 'A2'], 7);
   const result = count(['A1', 'A2']);
   expect(result).toMatchObject({
-    ...{ onHandBefore: '7.000', onHandAfter: '2.000', added: [], removed: [] },
+    onHandBefore: '7.000',
+    onHandAfter: '2.000',
+    added: [],
+    removed: [],
     movement: { quantityDelta: '-5.000', reason: 'count', note: 'Inventaire des numéros de série' },
   });
   expect(engine.getStockOnHand(tenantId, device.outletId, 'drill')).toBe('2.000');

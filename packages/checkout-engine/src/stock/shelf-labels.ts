@@ -25,7 +25,13 @@ export function labelData(db: Db, tenantId: string, productIds: readonly string[
     const product = getProduct(db, id, tenantId);
     const { productId, sku, nameFr, nameAr, unit, barcode, unitPrice, variantAttributes } = product;
     return {
-      ...{ productId, sku, nameFr, nameAr, unit, barcode, unitPrice },
+      productId,
+      sku,
+      nameFr,
+      nameAr,
+      unit,
+      barcode,
+      unitPrice,
       beforeTax: db.get(PRICED_BEFORE_TAX, product.taxCategoryId) !== undefined,
       ...referenceOf(product, scale),
       variant: variantAttributes && Object.values(variantAttributes).join(' / '),

@@ -41,8 +41,8 @@ export function writeCopy(db: Db, destPath: string): void {
   }
 }
 
-/** A power cut ends a copy without a chance to clean up, so the next one does. */
-function removeBrokenOffCopies(folder: string): void {
+/** A power cut ends a copy without a chance to clean up, so the next one does, or the next start. */
+export function removeBrokenOffCopies(folder: string): void {
   try {
     const unfinished = readdirSync(folder).filter((name) => name.endsWith(UNFINISHED));
     for (const path of unfinished.map((name) => join(folder, name))) {

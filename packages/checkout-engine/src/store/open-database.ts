@@ -1,5 +1,7 @@
+import { dirname } from 'node:path';
 import { countCatalogueChanges } from './catalogue-revision.ts';
 import { connect } from './connection.ts';
+import { removeBrokenOffCopies } from './database-copy.ts';
 import type { Connection } from './db.ts';
 import { loadOrCreateEncryptionKey } from './encryption-key.ts';
 import { runMigrations } from './migrations/run-migrations.ts';
@@ -34,6 +36,7 @@ export function openDatabase(path: string): Connection {
     const unlock = `PRAGMA cipher = 'sqlcipher'; PRAGMA key = "x'${key.toString('hex')}'"`;
     db.exec(unlock);
     db.exec(SETTINGS);
+    removeBrokenOffCopies(dirname(path));
     runMigrations(db, path);
     ensureSpeedIndexes(db);
     for (const totals of ALL_KEPT_TOTALS) ensureTotals(db, totals);

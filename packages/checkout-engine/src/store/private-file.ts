@@ -40,7 +40,7 @@ export function makePrivate(path: string): void {
 }
 
 /**
- * The same for a file that must never take another's place. The answer is false when there is one already, even
+ * Writes a private file that must never take another's place. The answer is false when there is one already, even
  * if another process has made it this very moment.
  */
 export function createPrivateFile(path: string, text: string): boolean {

@@ -3,6 +3,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import {
@@ -92,9 +93,8 @@ const SERVICE_SETTINGS = ['coversPrompt', 'ownTablesOnly', 'logoutAfterSend', 'l
 
 export function setRestaurantSetting(ctx: EngineContext, params: SetRestaurantSetting): RestaurantSetting {
   const { db } = ctx;
-  const { tenantId, deviceId } = params;
-  const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
-  ctx.requirePermission(staffId, 'restaurant.settings', 'change the restaurant pack');
+  const { tenantId } = params;
+  const author = permittedAuthor(ctx, params, 'restaurant.settings', 'change the restaurant pack');
   validate(params);
 
   return withTransaction(db, () => {
@@ -109,10 +109,10 @@ export function setRestaurantSetting(ctx: EngineContext, params: SetRestaurantSe
 
     const now = new Date().toISOString();
     const changed = Object.fromEntries(changedKeys.map((key) => [key, params[key]]));
-    saveChoices(db, { ...before, ...changed, enabled }, { tenantId, staffId, now });
+    saveChoices(db, { ...before, ...changed, enabled }, { tenantId, staffId: author.staffId, now });
     const createdAreaId = switched && enabled ? createFirstArea(db, tenantId, now) : undefined;
 
-    const subject = { tenantId, deviceId, staffId, subjectType: 'restaurant_setting', subjectId: tenantId };
+    const subject = { ...author, subjectType: 'restaurant_setting', subjectId: tenantId };
     if (switched)
       ctx.audit({ ...subject, action: 'restaurant.pack_set', detail: { enabled, createdAreaId } });
     if (changedKeys.length > 0) ctx.audit({ ...subject, action: 'restaurant.settings_set', detail: changed });

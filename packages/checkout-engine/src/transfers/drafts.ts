@@ -82,7 +82,11 @@ export function createTransfer(
   return withTransaction(db, () => {
     const number = nextTransferNumber(db, tenantId);
     db.run(INSERT_DRAFT, {
-      ...{ ...author, ...destination, transferId, number, requestId },
+      ...author,
+      ...destination,
+      transferId,
+      number,
+      requestId,
       outletId: me.outletId,
       registerId: me.registerId,
       note: nonBlank(params.note),
@@ -196,7 +200,12 @@ function validateLines(
     const serials = readSerials(productId, quantity, line.serials);
     if (serials) assertInStock(db, { tenantId, outletId, productId, serials });
     return {
-      ...{ lineId: newId(), lineNo: index + 1, productId, sku, nameFr, lotId },
+      lineId: newId(),
+      lineNo: index + 1,
+      productId,
+      sku,
+      nameFr,
+      lotId,
       quantity: quantity.toString(),
       serialsJson: serialsJson(serials),
     };

@@ -87,7 +87,10 @@ function checkLine(
     : { serials: [], damagedSerials: [] };
   const againstExpected = good.add(damaged).cmp(lineState(sent, false).remaining);
   return {
-    ...{ sent, good, damaged, ...units },
+    sent,
+    good,
+    damaged,
+    ...units,
     damagedValue: damaged.isZero() ? null : valueIfCosted(damaged, sent.unitCost),
     lot: isLotTracked ? lotOf(sent, arrived) : null,
     discrepancy: !damaged.isZero() || againstExpected > 0,

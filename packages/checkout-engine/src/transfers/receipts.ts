@@ -99,7 +99,8 @@ function postReceipt(ctx: EngineContext, posting: TransferPosting, prepared: Pre
       damaged: damaged.toString(),
     }));
   ctx.audit({
-    ...{ ...prepared.author, ...aboutTransfer(transferId) },
+    ...prepared.author,
+    ...aboutTransfer(transferId),
     action: 'stock_transfer.received',
     detail: { number, receiptId, status, final, reason, damagedValue, discrepancies },
   });
@@ -156,7 +157,9 @@ function stockGoodGoods(db: Db, posting: TransferPosting, { sent, good, lot }: C
   if (unitCost !== null) applyReceiptToAverage(db, { ...goods, unitCost, quantity: good.toString() });
   const lotId = lot && lotForReceipt(db, { ...goods, ...lot });
   const movementId = writeMovementInTx(db, {
-    ...{ ...goods, unitCost, lotId },
+    ...goods,
+    unitCost,
+    lotId,
     quantityDelta: good,
     reason: 'transfer_in',
     note: `Transfert ${posting.documentNumber}`,

@@ -67,7 +67,10 @@ export function createTransferRequest(ctx: EngineContext, params: CreateTransfer
     const asker = { tenantId, requesterDeviceId: deviceId, requestedByStaffId: author.staffId };
     insertPendingRequest(db, { ...asked, ...asker, direction: 'out', createdAt: at }, lines);
     return report(ctx, author, {
-      ...{ requestId, at, eventType: 'transfer.requested', action: 'transfer_request.created' },
+      requestId,
+      at,
+      eventType: 'transfer.requested',
+      action: 'transfer_request.created',
       told: { ...asked, lines },
       detail: { number, sourceOutletId, lines: lines.length },
     });
@@ -119,7 +122,10 @@ export function cancelTransferRequest(ctx: EngineContext, params: EndTransferReq
     const kept = cutText(reason, MAX_TEXT);
     db.run(CANCEL, at, kept, requestId);
     return report(ctx, author, {
-      ...{ requestId, at, eventType: 'transfer.request_cancelled', action: 'transfer_request.cancelled' },
+      requestId,
+      at,
+      eventType: 'transfer.request_cancelled',
+      action: 'transfer_request.cancelled',
       told: { number, reason: kept, cancelledAt: at },
       detail: { number, reason },
     });
@@ -155,7 +161,10 @@ export function declineTransferRequest(ctx: EngineContext, params: EndTransferRe
     const kept = cutText(reason, MAX_TEXT);
     db.run(DECLINE, at, author.staffId, kept, requestId);
     return report(ctx, author, {
-      ...{ requestId, at, eventType: 'transfer.request_declined', action: 'transfer_request.declined' },
+      requestId,
+      at,
+      eventType: 'transfer.request_declined',
+      action: 'transfer_request.declined',
       told: { number, outletId, registerId, reason: kept, declinedAt: at },
       detail: { number, reason },
     });

@@ -45,7 +45,11 @@ export function transferPosting(db: Db, author: Author, transfer: TransferHead):
   const { outletId, registerId } = getDevice(db, author.deviceId, author.tenantId);
   const now = new Date();
   return {
-    ...{ ...author, outletId, registerId, documentId: transfer.transferId, documentNumber: transfer.number },
+    ...author,
+    outletId,
+    registerId,
+    documentId: transfer.transferId,
+    documentNumber: transfer.number,
     businessDate: businessDateNow(db, author.tenantId, now.getTime()),
     at: now.toISOString(),
   };
@@ -84,8 +88,18 @@ export function sendTransfer(ctx: EngineContext, params: TransferAction): Transf
 
     const message = { tenantId, deviceId, aggregateId: transferId, occurredAt: at };
     const sent = {
-      ...{ transferId, number, fromOutletId, fromRegisterId, toOutletId, toRegisterId, note },
-      ...{ sentAt: at, staffId, businessDate, lines, ...(requestId !== null && { requestId }) },
+      transferId,
+      number,
+      fromOutletId,
+      fromRegisterId,
+      toOutletId,
+      toRegisterId,
+      note,
+      sentAt: at,
+      staffId,
+      businessDate,
+      lines,
+      ...(requestId !== null && { requestId }),
     };
     ctx.enqueue({ ...message, eventType: 'transfer.sent', payload: { transfer: sent } });
     if (requestId !== null) markRequestFulfilled(db, requestId, { transferId, number, at, lines });
@@ -124,7 +138,10 @@ function takeLineOut(
   })) {
     const { lotId = null, lotNumber = null, expiryDate = null } = piece.lot ?? {};
     const outMovementId = writeMovementInTx(db, {
-      ...{ ...posting, productId, unitCost, lotId },
+      ...posting,
+      productId,
+      unitCost,
+      lotId,
       quantityDelta: piece.quantity.neg(),
       reason: 'transfer_out',
       note: `Transfert ${posting.documentNumber}`,

@@ -146,8 +146,14 @@ export type NewTransferLine = Partial<TransferLineRecord> &
 
 export function insertTransferLine(db: Db, transferId: string, line: NewTransferLine): void {
   db.run(INSERT_LINE, {
-    ...{ lotId: null, lotNumber: null, expiryDate: null, unitCost: null, outMovementId: null },
-    ...{ quantityReceived: null, quantityDamaged: null, transferId },
+    lotId: null,
+    lotNumber: null,
+    expiryDate: null,
+    unitCost: null,
+    outMovementId: null,
+    quantityReceived: null,
+    quantityDamaged: null,
+    transferId,
     ...line,
   });
 }

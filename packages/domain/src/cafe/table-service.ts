@@ -44,7 +44,7 @@ export function presentCourses(lines: readonly CourseLine[]): HeldCourse[] {
   return HELD_COURSES.filter((course) => lines.some((line) => lineCourse(line) === course));
 }
 
-/** Those of them that still wait for their fire. */
+/** The courses among the lines that still wait for their fire. */
 export function heldCourses(lines: readonly CourseLine[], fired: readonly number[]): HeldCourse[] {
   return presentCourses(lines).filter((course) => !fired.includes(course));
 }

@@ -24,7 +24,7 @@ export function decodeBase64Url(text: unknown, length?: number): Uint8Array | nu
   return b64(bytes) === text ? bytes : null;
 }
 
-/** The same for a key, a proof or another short field. */
+/** `decodeBase64Url` for a key, a proof or another short field. */
 export function unb64(text: unknown, length?: number): Uint8Array | null {
   return typeof text === 'string' && text.length <= FIELD_MAX ? decodeBase64Url(text, length) : null;
 }

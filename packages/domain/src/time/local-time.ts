@@ -219,7 +219,7 @@ export function formatLocalDateTime(timeZone: string, iso: string): string {
   return displayText(wallClock(timeZone, Date.parse(iso)));
 }
 
-/** The same at the offset recorded on a document, so that a reprint shows the time as it was. */
+/** DD/MM/YYYY HH:MM at the offset recorded on a document, so that a reprint shows the time as it was. */
 export function formatAtOffset(iso: string, offsetMinutes: number): string {
   return displayText(clockAtOffset(Date.parse(iso), offsetMinutes));
 }

@@ -42,7 +42,7 @@ export function writeXlsx(sheets: readonly XlsxSheet[], options: XlsxOptions = {
   return joined(xlsxAround(written, options));
 }
 
-/** The same in pieces, for sheets whose XML is written already. */
+/** The workbook in pieces, for sheets whose XML is written already. */
 export function xlsxAround(sheets: readonly ZipEntry[], { deflateRaw }: XlsxOptions = {}): Uint8Array[] {
   if (sheets.length === 0) throw new RangeError('a workbook needs at least one sheet');
   const names = sheetNames(sheets.map((sheet) => sheet.name));

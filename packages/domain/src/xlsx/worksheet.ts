@@ -26,7 +26,7 @@ export function sheetXml(rows: readonly XlsxRow[]): string {
 }
 
 /**
- * The same in pieces of a few hundred rows, each read when it is asked for. Under the titles of `codes`, short numbers
+ * `sheetXml` in pieces of a few hundred rows, each read when it is asked for. Under the titles of `codes`, short numbers
  * stay texts too.
  */
 export function* sheetXmlPieces(

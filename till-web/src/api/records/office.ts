@@ -11,7 +11,7 @@ export type ImportRecord =
   Item<Answer<'GET /api/migrations'>['batches']> | Item<Answer<'GET /api/sales-imports'>['imports']>;
 export type ImportKind = ImportRecord['kind'];
 
-/** The same with its rows. Only a dry run knows the titles of the file's columns. */
+/** An import with its rows. Only a dry run knows the titles of the file's columns. */
 export type ImportReport = (
   | Answer<'GET /api/migrations/:batchId'>
   | Answer<'GET /api/sales-imports/:importId'>

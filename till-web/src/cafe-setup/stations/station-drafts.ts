@@ -39,7 +39,7 @@ export function draftOf(drafts: StationDrafts, station: Station): StationDraft {
   return draft?.over === JSON.stringify(stored) ? draft.typed : stored;
 }
 
-/** Or a name that was saved, and later changed back elsewhere, would show its old draft again. */
+/** Else a name that was saved, and later changed back elsewhere, would show its old draft again. */
 export function withoutOvertaken(drafts: StationDrafts, stations: readonly Station[]): StationDrafts {
   return new Map(
     stations.flatMap((station) => {

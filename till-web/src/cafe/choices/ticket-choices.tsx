@@ -53,10 +53,12 @@ export function LineModifiersText({ line }: { line: BasketLine }) {
 export function ComboRow({
   entry: { combo, instanceId, items },
   priced,
+  disabled,
   setCart,
 }: {
   entry: Extract<TicketEntry, { kind: 'combo' }>;
   priced: (line: BasketLine) => PricedLine | undefined;
+  disabled: boolean;
   setCart: Ticket['setBasket'];
 }) {
   const { scale } = useLocale();
@@ -79,7 +81,7 @@ export function ComboRow({
           </li>
         ))}
       </ul>
-      <div className="flex items-center justify-between">
+      <fieldset disabled={disabled} className="flex items-center justify-between">
         <Stepper
           value={Number.parseInt(quantity, 10)}
           onChange={(count) => setCart((basket) => setComboQuantity(basket, instanceId, String(count)))}
@@ -95,7 +97,7 @@ export function ComboRow({
         >
           <IconTrash aria-hidden size={20} />
         </Button>
-      </div>
+      </fieldset>
     </div>
   );
 }

@@ -57,7 +57,7 @@ function deliveryText(entry: StationStatus, lastError: string | null, station: s
   }
 }
 
-/** The same in two words: "Bar : prêt". */
+/** How far a station got, in two words: "Bar : prêt". */
 export function kitchenStatusChip(entry: StationStatus, labels: StationLabels): { text: string; tone: Tone } {
   const [word, tone] = statusWord(entry);
   return { text: `${chipStation(entry.station, labels)} : ${word}`, tone };

@@ -67,7 +67,11 @@ function TileActions({ cafe, product, onClose }: TileProps & { onClose: () => vo
   }, []);
 
   const soldOut = cafe.isSoldOut(product.productId);
-  const hasOptions = !soldOut && product.unit === 'piece' && cafe.groupsFor(product.productId).length > 0;
+  const hasOptions =
+    cafe.mayServeTable &&
+    !soldOut &&
+    product.unit === 'piece' &&
+    cafe.groupsFor(product.productId).length > 0;
   const closeAnd = (act: () => unknown) => () => {
     onClose();
     act();

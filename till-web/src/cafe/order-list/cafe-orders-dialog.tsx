@@ -95,7 +95,8 @@ export function CafeOrdersDialog(props: CafeOrdersDialogProps) {
       </Modal>
       {cancelling && (
         <CancelOrderDialog
-          order={cancelling}
+          order={lists.data?.open.find(({ orderId }) => orderId === cancelling.orderId) ?? cancelling}
+          onStale={lists.reload}
           onCancelled={() => onCancelled?.(cancelling.orderId)}
           onClose={closeUndoing}
         />

@@ -9,15 +9,19 @@ import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { useRequestWithId } from '../../ui/sending/request-with-id.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
+import { ifChanged } from './changed-order.ts';
 import { ReasonField } from './reason-field.tsx';
 
 /** Gives up an order that nobody paid. */
 export function CancelOrderDialog({
   order,
+  onStale,
   onCancelled,
   onClose,
 }: {
   order: ListedOrder;
+  /** The order has been changed: the next attempt must name its newest revision. */
+  onStale: () => void;
   onCancelled: (() => void) | undefined;
   onClose: () => void;
 }) {
@@ -32,6 +36,7 @@ export function CancelOrderDialog({
     },
     {
       success: translate('Commande N° {n} annulée', { n }),
+      onRefused: ifChanged(onStale),
       onDone() {
         onCancelled?.();
         onClose();

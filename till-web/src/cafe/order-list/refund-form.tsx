@@ -13,6 +13,7 @@ import { modifiersText } from '../choices/ticket-choices.tsx';
 import { ReasonField } from './reason-field.tsx';
 import {
   countedQuantity,
+  countOf,
   fullCount,
   linesOnOffer,
   needsSerials,
@@ -54,7 +55,8 @@ export function RefundForm(form: FormProps) {
           </Select>
         </Field>
       )}
-      <Button size="touch" onClick={() => countFully(offer.lines)}>
+      {/* With the focus in the reason, a long order would open at its end, below a tablet's keyboard. */}
+      <Button autoFocus size="touch" onClick={() => countFully(offer.lines)}>
         {translate('Tout rembourser')}
       </Button>
       <ul className="grid gap-2">
@@ -105,7 +107,7 @@ function byCombo(lines: readonly RevisionLine[]): Map<string, RevisionLine[]> {
 function RefundLine({ line, detail, draft, change }: FormProps & { line: RevisionLine }) {
   const { cafeLineId, productId, quantity, serials } = line.input;
   const name = localizedName(line);
-  const count = draft.counts[cafeLineId] ?? 0;
+  const count = countOf(line, draft);
   const prepared = draft.prepared[cafeLineId] ?? detail.preparedDefault?.[cafeLineId];
   const facts = [
     `${formatQuantity(quantity)} ×`,

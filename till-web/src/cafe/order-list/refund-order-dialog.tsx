@@ -16,6 +16,7 @@ import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { useRequestWithId } from '../../ui/sending/request-with-id.ts';
 import { useToast } from '../../ui/toasts.tsx';
+import { ifChanged } from './changed-order.ts';
 import { RefundForm } from './refund-form.tsx';
 import { EMPTY_REFUND, linesOnOffer, refundRequest } from './refund-request.ts';
 
@@ -25,7 +26,7 @@ const HEIGHT = 720;
 
 /** Gives a paid order back, whole or in part, and ends with its credit note. */
 export function RefundOrderDialog({ orderId, onClose }: { orderId: string; onClose: () => void }) {
-  const { data: detail, error } = useApiData(() => cafeApi.order(orderId), [orderId]);
+  const { data: detail, error, reload } = useApiData(() => cafeApi.order(orderId), [orderId]);
   const [done, setDone] = useState<CafeRefundAnswer | null>(null);
   if (done) {
     const { returnId } = done.return;
@@ -38,7 +39,7 @@ export function RefundOrderDialog({ orderId, onClose }: { orderId: string; onClo
       />
     );
   }
-  if (detail) return <LoadedRefund detail={detail} onRefunded={setDone} onClose={onClose} />;
+  if (detail) return <LoadedRefund detail={detail} onStale={reload} onRefunded={setDone} onClose={onClose} />;
   return (
     <Modal title={translate('Rembourser')} width={WIDTH} height={HEIGHT} onClose={onClose}>
       <LoadState data={detail} error={error} />
@@ -56,10 +57,13 @@ function refundText({ return: posted }: CafeRefundAnswer): string {
 
 function LoadedRefund({
   detail,
+  onStale,
   onRefunded,
   onClose,
 }: {
   detail: OrderDetail;
+  /** The order may have been changed since it was read. */
+  onStale: () => void;
   onRefunded: (answer: CafeRefundAnswer) => void;
   onClose: () => void;
 }) {
@@ -68,12 +72,15 @@ function LoadedRefund({
   const [draft, setDraft] = useState(EMPTY_REFUND);
   const repeated = useRequestWithId(['requestId']);
   // After a lost answer a changed request is refused, by its id or by its revision: nothing is refunded twice.
-  const refund = useRefund(async (sent: CafeRefundRequest & { approvalId?: string }) => {
-    const answer = await cafeApi.refund(orderId, sent);
-    announce('kavru:print-jobs');
-    toast(refundText(answer));
-    onRefunded(answer);
-  });
+  const refund = useRefund(
+    async (sent: CafeRefundRequest & { approvalId?: string }) => {
+      const answer = await cafeApi.refund(orderId, sent);
+      announce('kavru:print-jobs');
+      toast(refundText(answer));
+      onRefunded(answer);
+    },
+    { onRefused: ifChanged(onStale) },
+  );
   const request = refundRequest(detail, draft);
   const refundable = linesOnOffer(detail, draft.saleId).lines.length > 0;
 
@@ -119,7 +126,10 @@ function LoadedRefund({
           kind="cafe_refund"
           orderId={orderId}
           request={refund.asked}
-          onClose={refund.cancelApproval}
+          onClose={() => {
+            refund.cancelApproval();
+            onStale();
+          }}
           onApproved={refund.approve}
         />
       )}

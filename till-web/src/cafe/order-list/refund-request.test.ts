@@ -26,6 +26,11 @@ it.each<[string, Partial<RefundDraft>, object | null]>([
     { counts: { tea: 2 } },
     { lines: [{ cafeLineId: 'tea', quantity: '2' }] },
   ],
+  [
+    'three teas, of which one came back meanwhile',
+    { counts: { tea: 3 } },
+    { lines: [{ cafeLineId: 'tea', quantity: '2' }] },
+  ],
   ['the beans, whole', { counts: { beans: 1 } }, { lines: [{ cafeLineId: 'beans', quantity: '0.278' }] }],
   ['all of one sale', { counts: { tea: 2, beans: 1 }, prepared: { tea: true } }, { lines: 'all' }],
   [

@@ -43,6 +43,11 @@ export function fullCount({ input }: RevisionLine): number {
   return quantity.includes('.') ? 1 : Number(quantity);
 }
 
+/** Of what was counted, some may have come back meanwhile. */
+export function countOf(line: RevisionLine, { counts }: Pick<RefundDraft, 'counts'>): number {
+  return Math.min(counts[line.input.cafeLineId] ?? 0, fullCount(line));
+}
+
 export function countedQuantity(line: RevisionLine, count: number): string {
   return count === fullCount(line) ? trimDecimal(line.input.quantity) : String(count);
 }
@@ -60,7 +65,7 @@ export function refundRequest(
   const { sale, lines } = linesOnOffer(detail, draft.saleId);
   const counted = lines.flatMap((line) => {
     const { cafeLineId } = line.input;
-    const count = draft.counts[cafeLineId] ?? 0;
+    const count = countOf(line, draft);
     const serials = needsSerials(line, count) ? (draft.serials[cafeLineId] ?? []) : null;
     return count > 0 ? [{ line, cafeLineId, count, serials }] : [];
   });
@@ -68,7 +73,7 @@ export function refundRequest(
   const unitsNamed = counted.every(({ serials, count }) => !serials || serials.length === count);
   if (counted.length === 0 || reason === '' || !unitsNamed) return null;
 
-  const everything = lines.every((line) => draft.counts[line.input.cafeLineId] === fullCount(line));
+  const everything = lines.every((line) => countOf(line, draft) === fullCount(line));
   const countedIds = counted.map(({ cafeLineId }) => cafeLineId);
   const preparedOverride = changedFields(detail.preparedDefault, draft.prepared, countedIds);
   return {

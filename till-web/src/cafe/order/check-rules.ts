@@ -1,5 +1,6 @@
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { SessionSummary } from '../../api/records/session.ts';
+import { ApiError } from '../../api/request.ts';
 import { parseScaled } from '../../format/exact-numbers.ts';
 import type { BasketLine } from '../../selling/ticket/basket.ts';
 import { sessionHas } from '../../shell/session.ts';
@@ -15,11 +16,27 @@ export function reducedSentLines(
   return Object.keys(sent).filter((lineId) => units(now.get(lineId)) < units(sent[lineId]));
 }
 
-/** Where waiters keep to their own tables, a colleague's sent check is only to be read. */
+/** An order, and who serves its table if it has one. */
+export interface ServedOrder {
+  tableId?: string | null;
+  serverStaffId?: string | null;
+}
+
+/** Where waiters keep to their own tables, a colleague's check is only to be read. */
+function mayServe({ tableId, serverStaffId }: ServedOrder, me: SessionSummary): boolean {
+  if (!tableId || !me.restaurant?.ownTablesOnly) return true;
+  return serverStaffId === me.staff.staffId || sessionHas(me, 'restaurant.any_check');
+}
+
 export function canServeSessionCheck(
   { table, editing }: Pick<OrderSession, 'table' | 'editing'>,
   me: SessionSummary,
 ): boolean {
-  if (!table || !editing || !me.restaurant?.ownTablesOnly) return true;
-  return table.serverStaffId === me.staff.staffId || sessionHas(me, 'restaurant.any_check');
+  return !table || !editing || mayServe(table, me);
+}
+
+/** The engine refuses only what is confirmed, and a card would have been charged by then. */
+export function assertMayServe(order: ServedOrder, me: SessionSummary): void {
+  if (!mayServe(order, me))
+    throw new ApiError(403, 'restaurant_check_not_yours', 'the check is served by another waiter');
 }

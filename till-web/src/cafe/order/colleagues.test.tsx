@@ -1,3 +1,4 @@
+import { act } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
@@ -159,4 +160,50 @@ it('parks what another waiter had begun for a table and not sent, and sells on a
   expect(parked[0]).toEqual(parked[1]);
   expect(screen.text()).toContain('elle attend dans la salle');
   expect(sessionStorage.getItem('kavru.cart.v1')).toBeNull();
+});
+
+it('asks why a dish is taken back without the refusal of what was called for before', async () => {
+  answers['GET /api/cafe/orders/o'] = {
+    restaurant: { firedCourses: [1], heldCourses: [], nextCourse: null },
+  };
+  const table = { tableId: 't', label: '5', covers: 2, serverStaffId: 's', serverName: 'Karim' };
+  const editing = { orderId: 'o', orderNumber: '7', baseRevision: 1, status: 'open', loadedKey: 'sent' };
+  await drawWith({ table, editing: { ...editing, loadedQty: { first: '2.000' } } }, [tea]);
+  await screen.press('Réclamer à nouveau : Entrée');
+  expect(screen.text()).toContain('ne répond pas');
+  await screen.press('Envoyer');
+  expect(screen.text()).toContain("Motif d'annulation");
+  expect(screen.text()).not.toContain('ne répond pas');
+});
+
+it('keeps a dish that was touched before the check of its table had arrived', async () => {
+  let arrive = (_detail: object) => {};
+  answers['GET /api/cafe/orders/o'] = () =>
+    new Promise((resolve) => {
+      arrive = resolve;
+    });
+  const table = { tableId: 't', label: '5', covers: 2, serverStaffId: 's', serverName: 'Karim' };
+  await drawWith({ table, openOrderId: 'o' }, []);
+  await screen.press('tea12,00/pcestock 9');
+  const input = { productId: 'coffee', quantity: '1.000', cafeLineId: 'first' };
+  const revision = { revision: 1, mode: 'sur_place', lines: [{ input, modifiers: [], priced: {} }] };
+  const order = { orderId: 'o', orderNumber: 7, currentRevision: 1, status: 'open', ...table };
+  await act(async () => arrive({ order, revisions: [revision] }));
+  expect(screen.text()).toMatch(/coffee1 pce.*tea1 pce/);
+});
+
+it('keeps a dish that was touched while the kitchen was being told of the others', async () => {
+  let answer = (_sent: object) => {};
+  answers['POST /api/cafe/orders'] = () =>
+    new Promise((resolve) => {
+      answer = resolve;
+    });
+  await drawWith({}, [tea]);
+  await screen.press('Envoyer en cuisine');
+  await screen.press('1tea12,00/pcestock 9');
+  await screen.press('coffee12,00/pcestock 9');
+  const order = { orderId: 'o', orderNumber: 7, mode: 'sur_place', status: 'paid' };
+  await act(async () => answer({ order, revision: {} }));
+  await screen.press('Nouvelle commande');
+  expect(screen.text()).toMatch(/1tea1 pce.*1coffee1 pce/);
 });

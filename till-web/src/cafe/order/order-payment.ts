@@ -5,10 +5,11 @@ import { formatDecimal } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { sessionHas } from '../../shell/session.ts';
 import type { CafeOrderInputs, CafePayment, PickupPayment } from '../cafe-controller.ts';
+import { assertMayServe, type ServedOrder } from './check-rules.ts';
 import type { OrderRequests } from './use-order-requests.ts';
 import type { OrderTicket } from './use-order-ticket.ts';
 
-type OrderToPay = Pick<PickupPayment['payment'], 'orderId' | 'orderNumber'>;
+type OrderToPay = Pick<PickupPayment['payment'], 'orderId' | 'orderNumber'> & ServedOrder;
 
 /** The three ways to be paid: now, when a sent order is collected, and for what is added to a paid one. */
 export function orderPayment(
@@ -34,6 +35,7 @@ export function orderPayment(
       return;
     }
     const refusal = await requests.run('pay', async () => {
+      assertMayServe(order, me);
       if (editing?.orderId === order.orderId && changed) {
         const revised = await requests.revise(editing);
         // The payment may be closed again: without their new ids, the added lines would be cancelled and made anew.
@@ -64,7 +66,7 @@ export function orderPayment(
       );
       return true;
     }
-    if (editing?.status === 'open') void payOrder(editing);
+    if (editing?.status === 'open') void payOrder({ ...editing, ...table });
     return editing !== null;
   }
 

@@ -1,6 +1,6 @@
 import { isRecord } from '@kavru/domain/json-values';
 import { useRef, useState } from 'react';
-import type { OrderMode } from '../../api/records/sales.ts';
+import type { OrderMode, SaleLineRequest } from '../../api/records/sales.ts';
 import type { Body } from '../../api/routes.ts';
 import { trimDecimal } from '../../format/exact-numbers.ts';
 import { type BasketLine, basketToRequestLines } from '../../selling/ticket/basket.ts';
@@ -16,7 +16,7 @@ export interface OrderSession {
   table?: SessionTable | null;
   /** The check that the floor chose, until the selling screen has loaded it. */
   openOrderId?: string | null;
-  /** The same for an order of its table that was set aside before it was sent. */
+  /** The order of its table that was set aside before it was sent, until it is on the ticket again. */
   openDraftId?: string | null;
   /** The new order that the kitchen may have, from the moment it is sent until the engine has answered. */
   unansweredSend?: Body<'POST /api/cafe/orders'> | null;
@@ -89,13 +89,14 @@ export function useOrderSession(): SessionState {
   };
 }
 
+/** The lines of an order as they are sent. */
+export function orderLines(basket: readonly BasketLine[]): SaleLineRequest[] {
+  return basketToRequestLines(basket).map((line) => ({ ...line, quantity: trimDecimal(line.quantity) }));
+}
+
 /** Equal for tickets that ask the same of the kitchen. */
 export function orderContentKey(basket: readonly BasketLine[], mode: OrderMode, label: string): string {
-  const lines = basketToRequestLines(basket).map((line) => ({
-    ...line,
-    quantity: trimDecimal(line.quantity),
-  }));
-  return JSON.stringify([lines, mode, label.trim()]);
+  return JSON.stringify([orderLines(basket), mode, label.trim()]);
 }
 
 export function isChanged({ editing, mode, label }: OrderSession, basket: readonly BasketLine[]): boolean {

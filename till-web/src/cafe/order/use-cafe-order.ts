@@ -1,7 +1,9 @@
 import { ORDER_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
+import type { Product } from '../../api/records/catalogue.ts';
 import type { OrderMode, ParkedBasket } from '../../api/records/sales.ts';
+import { translate } from '../../language/translate.ts';
 import { useApiData } from '../../shell/api-data.ts';
 import { usePoll } from '../../ui/use-poll.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';
@@ -21,7 +23,7 @@ export type OrderController = ReturnType<typeof useCafeOrder>;
 
 /** The café's half of the selling screen. The components of the café and of table service only draw it. */
 export function useCafeOrder(inputs: CafeOrderInputs) {
-  const { me, cart, setCart, resetTicket, scan, paying } = inputs;
+  const { me, cart, setCart, resetTicket, scan, toast, paying } = inputs;
   const open = useApiData(() => cafeApi.orders('open'));
   usePoll(open.reload, OPEN_ORDERS_POLL_MS);
   const [ordersDialog, setOrdersDialog] = useState(false);
@@ -33,6 +35,7 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
   const sending = useSending(inputs, ticket, requests, open.reload);
   const { state, putOnTicket: _putOnTicket, ...order } = ticket;
   const { busy, error, setError } = requests;
+  const mayServeTable = canServeSessionCheck(order, me);
   useMenuLease(inputs, menu, cart.length > 0 || Boolean(order.editing || order.adding || paying || busy));
 
   return {
@@ -44,6 +47,13 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
     scan,
     ...menu,
     ...choices,
+    /** Every tile of a colleague's check is disabled, but a scanner needs none. */
+    onTap(product: Product): boolean {
+      if (mayServeTable) return choices.onTap(product);
+      const name = order.table?.serverName?.trim() || '—';
+      toast(translate('Table servie par {name} : lecture seule.', { name }), 'bad');
+      return true;
+    },
     ...order,
     ...sending,
     ...orderPayment(inputs, ticket, requests),
@@ -59,7 +69,7 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
       state.replace({ ...FRESH_ORDER, label: parked.label, table });
     },
     chosenDraftId: state.session.openDraftId ?? null,
-    mayServeTable: canServeSessionCheck(order, me),
+    mayServeTable,
     openOrders: open.data?.orders ?? [],
     reloadOrders: open.reload,
     ordersDialog,

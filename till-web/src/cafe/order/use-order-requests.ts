@@ -5,11 +5,9 @@ import { errorMessage } from '../../api/error-text.ts';
 import { newUuid } from '../../api/new-uuid.ts';
 import type { ReviseRequest, SentOrder } from '../../api/records/cafe.ts';
 import { ApiError, isRefusal } from '../../api/request.ts';
-import { trimDecimal } from '../../format/exact-numbers.ts';
-import { basketToRequestLines } from '../../selling/ticket/basket.ts';
 import { announce } from '../../shell/window-events.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';
-import type { EditedOrder } from './order-session.ts';
+import { type EditedOrder, orderLines } from './order-session.ts';
 import { useRequestMemo } from './request-memo.ts';
 import type { OrderMenu } from './use-order-menu.ts';
 import type { OrderTicket } from './use-order-ticket.ts';
@@ -61,10 +59,7 @@ export function useOrderRequests({ cart, draftId }: CafeOrderInputs, ticket: Ord
   }
 
   function content(): Pick<ReviseRequest, 'lines' | 'mode' | 'label'> {
-    const lines = basketToRequestLines(cart).map((line) => ({
-      ...line,
-      quantity: trimDecimal(line.quantity),
-    }));
+    const lines = orderLines(cart);
     if (table) return { lines, mode: 'sur_place', label: table.label };
     const withoutCourses = lines.map(({ course: _course, ...line }) => line);
     return { lines: withoutCourses, mode: ticket.mode, label: ticket.label.trim() || null };

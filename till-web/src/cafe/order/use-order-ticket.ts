@@ -5,6 +5,7 @@ import type { CafeOrder } from '../../api/records/cafe.ts';
 import { translate } from '../../language/translate.ts';
 import { onAnnounced } from '../../shell/window-events.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';
+import { assertMayServe } from './check-rules.ts';
 import { setLeftTableAside } from './left-table.ts';
 import { FRESH_ORDER, isChanged, type SessionState, useOrderSession } from './order-session.ts';
 import { knownOrder } from './order-to-basket.ts';
@@ -41,11 +42,13 @@ export function useOrderTicket(inputs: CafeOrderInputs, menu: OrderMenu) {
     if (!force && !canTakeOrder(orderId)) return false;
     // It is on the ticket already, with something that is not sent yet.
     if (!force && editing?.orderId === orderId && changed && cart.length > 0) return true;
-    showOrder(await cafeApi.order(orderId));
+    // A dish that was touched while the order was on its way stays.
+    showOrder(await cafeApi.order(orderId), { loadedQty: {} });
     return true;
   }
 
   function startAddition(order: CafeOrder): boolean {
+    assertMayServe(order, me);
     if (!freeTicket()) return false;
     state.replace({ ...FRESH_ORDER, mode: order.mode, label: order.label ?? '', adding: knownOrder(order) });
     return true;

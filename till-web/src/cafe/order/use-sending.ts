@@ -2,15 +2,19 @@ import type { VoidReason } from '@kavru/domain/cafe/table-service';
 import { useState } from 'react';
 import type { SentOrder } from '../../api/records/cafe.ts';
 import { translate } from '../../language/translate.ts';
+import type { BasketLine } from '../../selling/ticket/basket.ts';
+import { loadStoredCart } from '../../selling/ticket/use-ticket.ts';
+import { useIsShown } from '../../ui/use-is-shown.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';
 import { reducedSentLines } from './check-rules.ts';
+import { withTypedDishes } from './order-to-basket.ts';
 import type { OrderRequests } from './use-order-requests.ts';
 import type { OrderTicket } from './use-order-ticket.ts';
 
 /** Sends the ticket to the kitchen: as a new order, or as the next revision of the one that it changes. */
 export function useSending(
-  { cart, basketDiscount, resetTicket, turnsOutPaid, toast, onCheckSent }: CafeOrderInputs,
-  { state, editing, table, changed }: OrderTicket,
+  { cart, setCart, basketDiscount, resetTicket, turnsOutPaid, toast, onCheckSent }: CafeOrderInputs,
+  { state, editing, table, changed, loadOrder }: OrderTicket,
   requests: OrderRequests,
   reloadOrders: () => void,
 ) {
@@ -18,9 +22,12 @@ export function useSending(
   const [reasonPrompt, setReasonPrompt] = useState(false);
   const [voidPrompt, setVoidPrompt] = useState(false);
   const [sent, setSent] = useState<SentOrder | null>(null);
+  const isShown = useIsShown();
 
   async function send(reason?: string, voidReason?: VoidReason): Promise<void> {
     if (state.session.openOrderId) return;
+    // A question shows what is refused to its answer, not what was refused before it.
+    requests.setError(null);
     if (editing?.status === 'paid' && !reason) return setReasonPrompt(true);
     const takesBack = table && editing?.loadedQty && reducedSentLines(editing.loadedQty, cart).length > 0;
     if (takesBack && !voidReason) return setVoidPrompt(true);
@@ -28,7 +35,10 @@ export function useSending(
     await requests.run('send', async () => {
       if (!editing && (await turnsOutPaid())) return;
       const answer = await (editing ? requests.revise(editing, reason, voidReason) : requests.sendNew());
+      // Whoever has left the page may have begun another ticket.
+      const late = isShown() ? touchedSince(cart) : [];
       resetTicket();
+      setCart(() => late);
       if (basketDiscount) {
         toast(
           translate(
@@ -39,7 +49,8 @@ export function useSending(
       }
       if (!table) return setSent(answer);
       toast(translate('Table {label} envoyée en cuisine', { label: table.label }));
-      onCheckSent();
+      if (late.length > 0) await loadOrder(answer.order.orderId, true);
+      else onCheckSent();
     });
     // Sent, or loaded anew because a colleague changed it: what was asked about is no longer on the ticket.
     if (editing && state.latest().editing?.baseRevision !== editing.baseRevision) {
@@ -65,4 +76,13 @@ export function useSending(
     sent,
     setSent,
   };
+}
+
+/** The dishes that were touched while the kitchen was being told of those that were `sent`. */
+function touchedSince(sent: readonly BasketLine[]): BasketLine[] {
+  const quantities = Object.fromEntries(sent.map(({ key, quantity }) => [key, quantity]));
+  const now = loadStoredCart().map(({ cafeLineId: _id, ...line }) =>
+    line.key in quantities ? { ...line, cafeLineId: line.key } : line,
+  );
+  return withTypedDishes([], now, quantities);
 }

@@ -11,6 +11,8 @@ import type { OrderMenu } from './use-order-menu.ts';
 /** Which courses of a check the kitchen was asked for, and which still wait. */
 export type CheckCourses = Omit<NonNullable<OrderDetail['restaurant']>, 'serverName'>;
 
+type TypedOver = Pick<EditedOrder, 'loadedQty'>;
+
 /** Puts what the engine has of an order on the ticket, and keeps up with it. */
 export function useShownOrder(
   { me, setCart }: CafeOrderInputs,
@@ -22,7 +24,7 @@ export function useShownOrder(
   function putOnTicket(
     sent: Parameters<typeof ticketOfOrder>[0],
     serverName?: string | null,
-    typedOver?: EditedOrder,
+    typedOver?: TypedOver,
   ): void {
     const loaded = ticketOfOrder(sent, productById, serverName);
     // Nothing can be added to a paid order by changing it.
@@ -32,7 +34,7 @@ export function useShownOrder(
   }
 
   /** What was typed over an earlier state of the order, `typedOver`, stays. */
-  function showOrder(detail: OrderDetail, typedOver?: EditedOrder): void {
+  function showOrder(detail: OrderDetail, typedOver?: TypedOver): void {
     const { order, restaurant = null } = detail;
     if (order.status === 'cancelled')
       throw new ApiError(409, 'cafe_order_not_open', 'the order is cancelled');

@@ -35,7 +35,7 @@ export function OrderDialogs({ cafe }: { cafe: OrderController }) {
           onPay={(order) => {
             if (!cafe.canTakeOrder(order.orderId)) return;
             cafe.setOrdersDialog(false);
-            void cafe.payOrder({ orderId: order.orderId, orderNumber: orderNumberText(order) });
+            void cafe.payOrder({ ...order, orderNumber: orderNumberText(order) });
           }}
           onResume={(order) => cafe.loadOrder(order.orderId)}
           onEdit={(order) => cafe.loadOrder(order.orderId)}

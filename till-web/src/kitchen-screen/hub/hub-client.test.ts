@@ -51,7 +51,7 @@ function tablet(replies: Record<string, Reply> = {}, record = SEALED, privateKey
 
 test('the browser makes every key, proof and sealed message to the byte', async () => {
   expect(vectorBy(channel, await kdsCodeKey('abcd-2345', HUB))).toEqual(VECTOR);
-}, 20_000);
+});
 
 test('pairing gives the channel key and the check number', async () => {
   const { client, sent } = tablet({}, SEALED, 0x21);
@@ -62,7 +62,7 @@ test('pairing gives the channel key and the check number', async () => {
     verifyNumber: 42,
   });
   expect(sent[1]).toEqual(['pair2', { v: 2, e: VECTOR.pairT, mac: VECTOR.pairProof }]);
-}, 20_000);
+});
 
 test('a request goes sealed, and an answer that is played again is not believed', async () => {
   const { client, sent, count } = tablet();

@@ -96,7 +96,7 @@ function Ingredients({
   onOpen: (productId: string) => void;
 }) {
   return (
-    <Table>
+    <Table className="[&_th]:whitespace-normal">
       <thead>
         <tr>
           <TableHeaderCell>{translate('Ingrédient')}</TableHeaderCell>

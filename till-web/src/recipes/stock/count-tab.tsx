@@ -59,7 +59,7 @@ export function CountSheetTab() {
             <Field
               label={translate('Note')}
               hint={translate('Facultatif, 200 caractères au plus.')}
-              className="border-line border-t p-4"
+              className="border-line border-t p-4 **:scroll-mb-20"
             >
               <Input
                 maxLength={RECIPE_NOTE_MAX}

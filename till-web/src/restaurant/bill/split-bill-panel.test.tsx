@@ -25,3 +25,14 @@ it('takes no money for a check that another till has taken over meanwhile', asyn
   await screen.press('Encaisser la part 2');
   expect(keptSplit('check', 9000n)?.payments).toMatchObject([{ amount: 3000n }, { amount: 3000n }]);
 });
+
+it('takes one part for an Enter that was pressed twice', async () => {
+  scriptedTill({});
+  await screen.draw(
+    <ToastProvider>
+      <SplitBillPanel bill="check" total={9000n} covers={3} onTenders={vi.fn()} onCancel={vi.fn()} />
+    </ToastProvider>,
+  );
+  await screen.write('Montant reçu', '50');
+  expect([await screen.key('Enter'), await screen.key('Enter')]).toEqual([true, false]);
+});

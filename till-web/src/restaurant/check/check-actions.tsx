@@ -64,7 +64,8 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
       </div>
       <div className="grid grid-cols-[3fr_4fr_3fr] gap-1.5">
         {send}
-        <CallButton disabled={barred || !next} onCall={() => next && calls.fire(next)}>
+        {/* In lines of one length, the second would begin with the colon. */}
+        <CallButton className="text-wrap!" disabled={barred || !next} onCall={() => next && calls.fire(next)}>
           {next
             ? translate('Réclamer : {course}', { course: courseName(next) })
             : courses

@@ -7,7 +7,7 @@ export interface CheckProps {
   table: SessionTable;
 }
 
-/** The same, once the kitchen has heard of it. */
+/** The ticket of a table, once the kitchen has heard of it. */
 export interface SentCheckProps extends CheckProps {
   orderId: string;
 }

@@ -80,7 +80,7 @@ export function SaleDoneScreen({
             </Button>
             <Button
               size="xl"
-              className="px-3 text-base"
+              className="px-1.5 text-base"
               loading={running === 'print'}
               onClick={() => (printer?.configured ? print() : window.print())}
             >

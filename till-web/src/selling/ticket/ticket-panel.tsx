@@ -150,7 +150,7 @@ function TicketLines({ ticket, quote, cafe, rights, lineActions }: TicketPanelPr
             pending={quote.error === null}
             priceGroupName={quote.quote?.priceGroup?.name}
             rights={rights}
-            open={ticket.openLine === line.key}
+            open={cafe.mayServeTable && ticket.openLine === line.key}
             latest={ticket.latest}
             actions={lineActions}
             openOptions={hasOptions ? () => cafe.openOptions(line) : undefined}

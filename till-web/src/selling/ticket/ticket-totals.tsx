@@ -84,7 +84,8 @@ export function TicketTotals(props: TicketTotalsProps) {
         <Button
           variant="primary"
           size="xl"
-          className="min-w-0 grow px-3"
+          wrap
+          className="min-w-0 shrink! grow flex-wrap content-center gap-y-0 px-3"
           disabled={props.payDisabled}
           loading={props.payBusy}
           onClick={props.onPay}
@@ -113,6 +114,7 @@ function Sums({ ticket, quote }: Pick<TicketTotalsProps, 'ticket' | 'quote'>) {
   const { basketDiscount } = ticket;
   const answer = quote.quote;
   const promotion = answer?.promotionBasket;
+  const discountTotal = answer?.basketDiscountTotal;
   return (
     <dl className="flex flex-wrap justify-between gap-x-4 text-sm">
       <Sum label={translate('Sous-total HT')} short>
@@ -143,7 +145,7 @@ function Sums({ ticket, quote }: Pick<TicketTotalsProps, 'ticket' | 'quote'>) {
             </>
           }
         >
-          −{formatDecimal(answer?.basketDiscountTotal)}
+          {formatDecimal(discountTotal && `-${discountTotal}`)}
         </Sum>
       )}
     </dl>

@@ -27,6 +27,8 @@ export interface ParkedBasketsInputs {
 export interface ParkedBaskets {
   /** Those that wait; the one that became the ticket is not among them. */
   drafts: readonly ParkedBasket[];
+  /** The name of that one; empty when it has none. */
+  label: string;
   reloadDrafts: () => Promise<void>;
   /** Under `newDraftId`, unless the ticket continues a basket: a second attempt then writes over the first. */
   parkCurrentBasket: (label: string, newDraftId: string) => Promise<void>;
@@ -42,6 +44,7 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
   const toast = useToast();
   const { data, reload: reloadDrafts } = useApiData(tillApi.drafts, [ticket.draftId]);
   const drafts = data?.drafts.filter((draft) => draft.draftId !== ticket.draftId) ?? [];
+  const label = data?.drafts.find((draft) => draft.draftId === ticket.draftId)?.label ?? '';
 
   async function parkCurrentBasket(label: string, newDraftId: string): Promise<void> {
     if (await turnsOutPaid()) return;
@@ -137,7 +140,15 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     await reloadDrafts();
   }
 
-  return { drafts, reloadDrafts, parkCurrentBasket, resumeParkedBasket, cancelParkedBasket, clearTicket };
+  return {
+    drafts,
+    label,
+    reloadDrafts,
+    parkCurrentBasket,
+    resumeParkedBasket,
+    cancelParkedBasket,
+    clearTicket,
+  };
 }
 
 function lineOfRequest(

@@ -11,7 +11,7 @@ export interface Draft<Values> {
     value: string;
     onChange: (event: { target: { value: string } }) => void;
   };
-  /** The same for a control that hands over the text itself, such as an `AmountField` or a `DateField`. */
+  /** Ties a control that hands over the text itself, such as an `AmountField` or a `DateField`. */
   typed: (name: TextName<Values>) => { value: string; onChange: (text: string) => void };
 }
 

@@ -103,7 +103,7 @@ function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
 }
 
-/** The same document, without what opens the drawer before it is printed. */
+/** The document without what opens the drawer before it is printed. */
 export function withDrawerShut(document: Uint8Array): Uint8Array {
   const pulse = Buffer.from(document).indexOf(Buffer.from(OPEN_DRAWER));
   if (pulse === -1) return document;

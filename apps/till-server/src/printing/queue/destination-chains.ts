@@ -23,7 +23,7 @@ export class DestinationChains {
     return tail;
   }
 
-  /** The same for an automatic pass, of which at most one waits behind the one that runs. */
+  /** `append` for an automatic pass, of which at most one waits behind the one that runs. */
   appendOnce(destination: string, pass: () => Promise<void>): Promise<void> {
     if (this.scheduled.has(destination)) return this.whenIdle(destination);
     this.scheduled.add(destination);

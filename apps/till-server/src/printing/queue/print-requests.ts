@@ -48,7 +48,7 @@ function waitingPaper(printQueue: PrintQueue, { kind, documentId, jobId }: Print
 }
 
 /**
- * The same for a document too long for one job. All parts are stored or none; the first is sent at once and the others
+ * `queuePrint` for a document too long for one job. All parts are stored or none; the first is sent at once and the others
  * by the queue. The answer is about the first part that is not on paper yet.
  */
 export async function queuePrintInParts(

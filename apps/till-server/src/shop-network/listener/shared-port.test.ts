@@ -48,7 +48,7 @@ test('the till sells through thousands of idle connections, and its screen is se
   await vi.waitFor(() => expect(open.size).toBe(0), { timeout: 8000 });
   expect((await tablet.call('GET /kds/api/feed')).status).toBe(200);
   expect(network.till.errors).toEqual([]);
-}, 60_000);
+});
 
 test('one device that holds all the connections it can get does not lock a screen out', async () => {
   const network = await openShopNetwork();
@@ -58,8 +58,9 @@ test('one device that holds all the connections it can get does not lock a scree
   expect((await tablet.call('GET /kds/api/feed')).status).toBe(200);
 
   for (const { socket } of hog) socket.destroy();
-  await vi.waitFor(async () =>
-    expect(await knock(network.port, `${HELLO}connection: close\r\n\r\n`).ended).toMatch(/^HTTP/),
+  await vi.waitFor(
+    async () => expect(await knock(network.port, `${HELLO}connection: close\r\n\r\n`).ended).toMatch(/^HTTP/),
+    10_000,
   );
 });
 

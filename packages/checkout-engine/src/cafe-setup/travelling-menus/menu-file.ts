@@ -54,7 +54,7 @@ export function exportCafeMenu(ctx: EngineContext, params: ExportCafeMenu): Menu
   const { db } = ctx;
   const { tenantId, deviceId, storeName } = params;
   deviceAtEpoch(db, deviceId, tenantId, params.deviceEpoch);
-  const staffId = cafeManager(ctx, params, 'export the café menu');
+  const author = cafeManager(ctx, params, 'export the café menu');
   const menu = menuOfFile(db, tenantId);
 
   return withTransaction(db, () => {
@@ -69,9 +69,7 @@ export function exportCafeMenu(ctx: EngineContext, params: ExportCafeMenu): Menu
     };
     const counts = { groups: menu.groups.length, combos: menu.combos.length, products: menu.products.length };
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'cafe.menu_exported',
       subjectType: 'cafe_menu',
       subjectId: tenantId,

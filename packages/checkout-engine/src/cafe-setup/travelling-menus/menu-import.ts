@@ -50,7 +50,7 @@ export function importCafeMenu(ctx: EngineContext, params: ImportCafeMenu): Menu
   const { db } = ctx;
   const { tenantId, deviceId } = params;
   deviceAtEpoch(db, deviceId, tenantId, params.deviceEpoch);
-  const staffId = menuEditor(ctx, params, 'import the café menu');
+  const author = menuEditor(ctx, params, 'import the café menu');
   const file = verifiedFile(params.file, tenantId);
   if (params.apply !== true) return planImport(db, params, file).summary;
 
@@ -58,14 +58,12 @@ export function importCafeMenu(ctx: EngineContext, params: ImportCafeMenu): Menu
     const { stationWrites, plan, summary } = planImport(db, params, file);
     const now = new Date().toISOString();
     for (const station of stationWrites) {
-      storeStationInTx(ctx, { tenantId, deviceId, staffId, now }, station);
+      storeStationInTx(ctx, { ...author, now }, station);
       if (station.archived) takeOffScreens(db, tenantId, station.stationId);
     }
     writeMenuInTx(db, tenantId, plan, now);
     ctx.audit({
-      tenantId,
-      deviceId,
-      staffId,
+      ...author,
       action: 'cafe.menu_imported',
       subjectType: 'cafe_menu',
       subjectId: tenantId,

@@ -49,7 +49,7 @@ export interface TillAct {
   now?: number | undefined;
 }
 
-/** The same, where a till that was revoked or restored from a copy is refused. */
+/** An act for which a till that was revoked or restored from a copy is refused. */
 export interface GatedTillAct extends TillAct {
   deviceEpoch: string;
 }

@@ -7,7 +7,7 @@ export interface CafeCandidate {
   taxCategory: { inclusive: boolean };
 }
 
-/** The same with its place in the basket. */
+/** A candidate with its place in the basket. */
 export interface BasketLine extends CafeCandidate {
   index: number;
   /** It must be on the menu now. A line that a guest ordered earlier need only be well formed. */

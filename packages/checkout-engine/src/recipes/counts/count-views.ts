@@ -39,7 +39,10 @@ export function getCountSheet(db: Db, tenantId: string, outletId: string): Count
   );
   const lastCounted = new Map(counted.map((row) => [row.productId, row.at]));
   return ingredients.map(({ productId, nameFr, nameAr, unit }) => ({
-    ...{ productId, nameFr, nameAr, unit },
+    productId,
+    nameFr,
+    nameAr,
+    unit,
     expected: onHand(productId).toString(),
     pack: packs.get(productId)?.[0] ?? null,
     lastCountedAt: lastCounted.get(productId) ?? null,

@@ -130,7 +130,11 @@ function writeLines(
     const movementId = delta.isZero()
       ? null
       : writeMovementInTx(db, {
-          ...{ tenantId, outletId, productId, staffId, unitCost },
+          tenantId,
+          outletId,
+          productId,
+          staffId,
+          unitCost,
           quantityDelta: delta,
           reason: 'count',
           note: INGREDIENT_COUNT_NOTE,
@@ -138,7 +142,10 @@ function writeLines(
           occurredAt: count.at,
         });
     db.run(INSERT_LINE, {
-      ...{ countId, productId, unitCost, movementId },
+      countId,
+      productId,
+      unitCost,
+      movementId,
       expected: expected.toString(),
       counted: counted.toString(),
       delta: delta.toString(),

@@ -195,7 +195,10 @@ function varianceRow(
   const measured = !counting.initial && (counting.counted || !adjustment.isZero());
   const value = worthOf(corrections.map((row) => ({ ...row, unitCost: row.unitCost ?? costToday })));
   return {
-    ...{ productId, nameFr, nameAr, unit },
+    productId,
+    nameFr,
+    nameAr,
+    unit,
     opening: opening.toString(),
     receipts: moved(RECEIPT_REASONS).toString(),
     theoretical: theoretical.toString(),

@@ -8,7 +8,10 @@ import type { EffectInput } from './effect-rules.ts';
 test('a recipe shows its margin and what each option changes in it; the weakest margin comes first', () => {
   const shop = openRecipeCafe();
   expect(shop.engine.getRecipe(shop.tenantId, shop.outletId, 'coffee')).toMatchObject({
-    ...{ priceHt: '10.00', cost: { cost: '3.7600' }, margin: '6.24', marginPercent: '62.4' },
+    priceHt: '10.00',
+    cost: { cost: '3.7600' },
+    margin: '6.24',
+    marginPercent: '62.4',
     options: [
       { costDelta: '0.8000', marginDelta: '2.53', inherited: false },
       { costDelta: '1.0800', marginDelta: '0.59' },

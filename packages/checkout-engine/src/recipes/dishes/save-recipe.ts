@@ -64,7 +64,9 @@ export function saveRecipe(ctx: EngineContext, p: SaveRecipe): RecipeView {
     });
     if (surplus.isZero()) return;
     writeMovementInTx(db, {
-      ...{ ...by, outletId, productId },
+      ...by,
+      outletId,
+      productId,
       quantityDelta: surplus.neg(),
       reason: 'count',
       note: 'Produit suivi par recette',

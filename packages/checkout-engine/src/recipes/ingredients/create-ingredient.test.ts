@@ -17,7 +17,9 @@ test('an ingredient is created once, with the next number, its pack and its stoc
     declaredCost: '1.005',
   });
   expect(flour).toMatchObject({
-    ...{ sku: 'ING-0013', onHand: '50.000', cost: { cost: '1.0100', source: 'declared' } },
+    sku: 'ING-0013',
+    onHand: '50.000',
+    cost: { cost: '1.0100', source: 'declared' },
     packs: [{ labelFr: 'Sac', factor: '25.000' }],
   });
   const created = everyRow(shop.db);
@@ -56,8 +58,12 @@ test('a flagged product takes the cost of its opening stock; unflagged, it can b
   const shop = openRecipeCafe();
   const { engine, owner } = shop;
   insertRow(shop.db, 'stock_movement', {
-    ...{ tenant_id: shop.tenantId, outlet_id: shop.outletId, product_id: 'tea' },
-    ...{ reason: 'opening', quantity_delta: '3.000', unit_cost: '2.5' },
+    tenant_id: shop.tenantId,
+    outlet_id: shop.outletId,
+    product_id: 'tea',
+    reason: 'opening',
+    quantity_delta: '3.000',
+    unit_cost: '2.5',
   });
   const flag = (productId: string, ingredient: boolean) =>
     engine.setIngredient({ ...owner, productId, ingredient });

@@ -139,7 +139,12 @@ function insertProduct(db: Db, tenantId: string, productId: string, ingredient: 
   const sku = nextSku(db, tenantId);
   const { nameFr, nameAr, unit } = ingredient;
   upsertProduct(db, {
-    ...{ productId, tenantId, sku, nameFr, nameAr, unit },
+    productId,
+    tenantId,
+    sku,
+    nameFr,
+    nameAr,
+    unit,
     barcode: null,
     unitPrice: Fixed.zero(moneyScaleIn(db, tenantId)).toString(),
     taxCategoryId: tax.tax_category_id,

@@ -67,12 +67,20 @@ function ingredientViews(
     const use = usesOf(productId);
     const packs = packsByProduct.get(productId) ?? [];
     return {
-      ...{ productId, sku, nameFr, nameAr, unit },
+      productId,
+      sku,
+      nameFr,
+      nameAr,
+      unit,
       displayUnit: DISPLAY_UNITS[unit],
       content: contentQty && contentUnit ? { qty: contentQty, unit: contentUnit } : null,
       onHand: onHand(productId).toString(),
       cost: costIn(costs, productId),
-      ...{ reorderThreshold, stockMin, stockMax, sellable, packs },
+      reorderThreshold,
+      stockMin,
+      stockMax,
+      sellable,
+      packs,
       usedBy: { products: use.products.length, options: use.options.length },
       needsReview: [...use.units, ...packs.map((pack) => pack.unit)].some((writtenIn) => writtenIn !== unit),
     };

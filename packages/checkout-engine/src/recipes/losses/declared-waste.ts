@@ -77,7 +77,13 @@ export function postIngredientWaste(ctx: EngineContext, p: PostIngredientWaste):
 
     const now = new Date();
     insertWasteDocument(ctx, {
-      ...{ ...by, outletId, wasteId, code, note, requestHash, sources },
+      ...by,
+      outletId,
+      wasteId,
+      code,
+      note,
+      requestHash,
+      sources,
       kind: 'manual',
       businessDate: businessDateNow(db, tenantId, now.getTime()),
       at: now.toISOString(),

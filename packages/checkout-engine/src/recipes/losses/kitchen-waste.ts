@@ -36,7 +36,9 @@ export function writeKitchenWaste(ctx: Pick<EngineContext, 'db' | 'audit'>, wast
   const sources = lines
     .filter((line) => usableRecipe(plan, line.productId))
     .map(({ cafeLineId, productId, optionIds, quantity }) => ({
-      ...{ cafeLineId, productId, quantity },
+      cafeLineId,
+      productId,
+      quantity,
       rows: atCosts(explode(plan, productId, optionIds, quantity), costs),
     }))
     .filter((source) => source.rows.length > 0);

@@ -55,30 +55,61 @@ const INSERT_LINE = `INSERT INTO ingredient_waste_line
 
 /** Only inside the caller's transaction. */
 export function insertWasteDocument(ctx: Pick<EngineContext, 'db' | 'audit'>, document: WasteDocument): void {
-  const { db } = ctx;
-  const { wasteId, tenantId, outletId, deviceId, staffId, kind, code, note, businessDate, at, sources } =
-    document;
+  const { wasteId, tenantId, outletId, deviceId, staffId, kind, code, note, businessDate, at } = document;
   const { orderId = null, returnId = null, requestHash = null } = document;
-  db.run(INSERT_WASTE, {
-    ...{ wasteId, tenantId, outletId, kind, code, orderId, returnId, requestHash, staffId, businessDate, at },
+  ctx.db.run(INSERT_WASTE, {
+    wasteId,
+    tenantId,
+    outletId,
+    kind,
+    code,
+    orderId,
+    returnId,
+    requestHash,
+    staffId,
+    businessDate,
+    at,
     note: kind === 'manual' ? note : null,
   });
+  writeSourcesOff(ctx.db, document);
+  ctx.audit({
+    tenantId,
+    deviceId,
+    staffId,
+    action: 'stock.ingredient_waste',
+    subjectType: 'ingredient_waste',
+    subjectId: wasteId,
+    detail: {
+      kind,
+      code,
+      ...(orderId !== null && { orderId }),
+      ...(returnId !== null && { returnId }),
+      sources: document.sources.map((source) => [
+        source.productId,
+        source.quantity.toString(),
+        source.cafeLineId ?? null,
+      ]),
+    },
+  });
+}
 
+/** Takes out of stock what each source comes to. */
+function writeSourcesOff(
+  db: Db,
+  { wasteId, tenantId, outletId, staffId, code, note, at, sources }: WasteDocument,
+): void {
   let seq = 0;
   for (const [sourceSeq, source] of sources.entries()) {
     const { productId, cafeLineId = null, originalLineId = null } = source;
-    db.run(
-      INSERT_SOURCE,
-      wasteId,
-      sourceSeq,
-      productId,
-      source.quantity.toString(),
-      cafeLineId,
-      originalLineId,
-    );
+    const thrownAway = source.quantity.toString();
+    db.run(INSERT_SOURCE, wasteId, sourceSeq, productId, thrownAway, cafeLineId, originalLineId);
     for (const { ingredientId, quantity, unitCost } of source.rows) {
       const movementId = writeMovementInTx(db, {
-        ...{ tenantId, outletId, staffId, unitCost, note },
+        tenantId,
+        outletId,
+        staffId,
+        unitCost,
+        note,
         productId: ingredientId,
         quantityDelta: quantity.neg(),
         reason: code === 'casse' ? 'damage' : 'waste',
@@ -88,24 +119,6 @@ export function insertWasteDocument(ctx: Pick<EngineContext, 'db' | 'audit'>, do
       db.run(INSERT_LINE, wasteId, seq++, sourceSeq, ingredientId, quantity.toString(), unitCost, movementId);
     }
   }
-
-  ctx.audit({
-    ...{ tenantId, deviceId, staffId },
-    action: 'stock.ingredient_waste',
-    subjectType: 'ingredient_waste',
-    subjectId: wasteId,
-    detail: {
-      kind,
-      code,
-      ...(orderId !== null && { orderId }),
-      ...(returnId !== null && { returnId }),
-      sources: sources.map((source) => [
-        source.productId,
-        source.quantity.toString(),
-        source.cafeLineId ?? null,
-      ]),
-    },
-  });
 }
 
 // Reading

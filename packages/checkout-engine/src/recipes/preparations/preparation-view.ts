@@ -95,7 +95,14 @@ function preparationViews(
     const { productId, unit, version, active, yieldQuantity, shelfLifeDays } = formula;
     const { sku = '', stockMin = null } = items.get(productId) ?? {};
     return {
-      ...{ productId, sku, unit, version, active, yieldQuantity, shelfLifeDays, stockMin },
+      productId,
+      sku,
+      unit,
+      version,
+      active,
+      yieldQuantity,
+      shelfLifeDays,
+      stockMin,
       ...shown(productId, unit),
       lines: formula.lines.map((line) => ({
         ...line,

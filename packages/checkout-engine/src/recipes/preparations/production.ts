@@ -155,7 +155,13 @@ function writeProduction(
 
   db.run(INSERT_PRODUCTION, {
     ...posting,
-    ...{ number, productId, version, unitCost, businessDate, at, outputMovementId },
+    number,
+    productId,
+    version,
+    unitCost,
+    businessDate,
+    at,
+    outputMovementId,
     batches: batches.rescale(1).toString().replace(/\.0$/, ''),
     expected: expected.toString(),
     produced: produced.toString(),

@@ -88,7 +88,9 @@ export function* cafeReport(db: Db, request: CafeReportRequest): Sliced<CafeRepo
 
   const sold = sales && (yield* sales.figures());
   return {
-    ...{ from, to, timeZone },
+    from,
+    to,
+    timeZone,
     thresholds: { warnMin: KDS_AGE_WARN_MIN, lateMin: KDS_AGE_LATE_MIN },
     ...sold,
     ...(kitchen && { kitchen: finishCafeKitchen(kitchen) }),

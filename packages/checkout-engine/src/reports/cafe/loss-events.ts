@@ -80,7 +80,14 @@ function lossEventsOfOrder(
         if (isValued && !value) skipped.malformedTickets += 1;
         const { productId, nameFr, nameAr } = removal;
         return {
-          ...{ businessDate, orderId, orderNumber, station: ticket.station, kind, productId, nameFr, nameAr },
+          businessDate,
+          orderId,
+          orderNumber,
+          station: ticket.station,
+          kind,
+          productId,
+          nameFr,
+          nameAr,
           quantity: removal.quantity.toString(),
           estimatedValue: isValued ? (value ?? NO_MONEY).toString() : null,
           reason: history.revisionOf(ticket.revision).reason,

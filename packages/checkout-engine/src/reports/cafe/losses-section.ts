@@ -68,7 +68,9 @@ export class LossesSection {
     if (estimatedValue === null) return;
     const before = this.products.get(productId) ?? { quantity: NO_QUANTITY, value: NO_MONEY };
     this.products.set(productId, {
-      ...{ productId, nameFr, nameAr },
+      productId,
+      nameFr,
+      nameAr,
       quantity: before.quantity.add(unitsOf(quantity)),
       value: before.value.add(moneyOf(estimatedValue)),
     });

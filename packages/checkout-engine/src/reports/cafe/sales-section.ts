@@ -55,7 +55,7 @@ class ProductTally extends UnitTally {
   returned = NO_QUANTITY;
 }
 
-/** The same takings by product, formule, station, mode and hour. */
+/** The takings of a period by product, formule, station, mode and hour. */
 export class SalesSection {
   private readonly reading: Reading;
   private readonly names: ProductNames;

@@ -40,8 +40,12 @@ export function soldOutOfDay(reading: Reading, businessDate: string, names: Prod
     const detail = membersOf(jsonOrNull(mark.detail));
     if (detail.businessDate !== businessDate || typeof detail.soldOut !== 'boolean') continue;
     const row = tallyIn(rows, productId, () => ({
-      ...{ businessDate, productId, nameFr: names.nameOf(productId).nameFr },
-      ...{ markedSoldOut: 0, restored: 0, firstSoldOutLocal: null },
+      businessDate,
+      productId,
+      nameFr: names.nameOf(productId).nameFr,
+      markedSoldOut: 0,
+      restored: 0,
+      firstSoldOutLocal: null,
     }));
     row[detail.soldOut ? 'markedSoldOut' : 'restored'] += 1;
     if (detail.soldOut) row.firstSoldOutLocal ??= wallTime(timeZone, mark.at);

@@ -84,7 +84,10 @@ export function* restaurantReport(db: Db, { tenantId, from, to }: Period): Slice
 
   const { total } = sales;
   return {
-    ...{ from, to, timeZone: getLocaleSettings(db, tenantId).timeZone, activeTables },
+    from,
+    to,
+    timeZone: getLocaleSettings(db, tenantId).timeZone,
+    activeTables,
     summary: {
       ...serviceOf(total),
       refundCount: total.refundCount,
@@ -121,7 +124,12 @@ function serviceDay(businessDate: string, served: ServiceTally, activeTables: nu
   const { checks, covers, net, averagePerCover } = serviceOf(served);
   const seatings = served.seatings.size;
   return {
-    ...{ businessDate, checks, seatings, covers, net, averagePerCover },
+    businessDate,
+    checks,
+    seatings,
+    covers,
+    net,
+    averagePerCover,
     averageDurationSeconds: served.averageStaySeconds(),
     tablesUsed: served.tables.size,
     turnover: averageOf(wholeQuantity(seatings), activeTables),

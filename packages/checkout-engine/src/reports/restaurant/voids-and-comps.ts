@@ -93,13 +93,17 @@ function voidsOf({ skipped, nameOf }: Reading, { date }: ShopDay, event: VoidEve
       return [];
     }
     return {
-      ...{ businessDate: date, orderId, orderNumber },
+      businessDate: date,
+      orderId,
+      orderNumber,
       tableLabel: stringOrNull(detail.tableLabel) ?? event.label,
       productId: line.productId,
       nameFr: stringOrNull(line.nameFr),
       quantity: qtyText(quantity),
       ...reasonOf(membersOf(detail.reason)),
-      ...{ staffId, staffName: nameOf(staffId), at },
+      staffId,
+      staffName: nameOf(staffId),
+      at,
     };
   });
 }

@@ -16,8 +16,11 @@ it('keeps the same totals that a recount finds', () => {
   const { accountId } = engine.listMoneyAccounts(tenantId)[0]!;
   for (const [place, amount] of ['12.50', '12.50', '-0.50', '7', '-1.49'].entries()) {
     insertRow(db, 'account_movement', {
-      ...{ movement_id: `m${place}`, tenant_id: tenantId, account_id: accountId },
-      ...{ kind: 'deposit', amount },
+      movement_id: `m${place}`,
+      tenant_id: tenantId,
+      account_id: accountId,
+      kind: 'deposit',
+      amount,
     });
   }
   const { supplierId } = engine.createSupplier({ ...owner, displayName: 'Atlas' });

@@ -132,10 +132,7 @@ function UnitsInStock({
   busy: boolean;
   onPick: (serial: string) => void;
 }) {
-  const { data, loading } = useApiData(
-    () => tillApi.productSerials(productId).catch(() => ({ serials: [] })),
-    [productId],
-  );
+  const { data, loading } = useApiData(() => tillApi.productSerials(productId), [productId]);
   if (loading || !data) return null;
   if (data.serials.length === 0) {
     return (

@@ -3,7 +3,7 @@
  * build nor the tests run this. To draw it anew:
  *
  *   npm install --prefix /tmp/glyphs opentype.js@2.0.0 dejavu-fonts-ttf@2.37.3
- *   node apps/till-server/tools/draw-glyphs.mjs /tmp/glyphs
+ *   node tools/draw-glyphs.mjs /tmp/glyphs
  */
 import { copyFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
@@ -38,7 +38,7 @@ const LAM_ALEFS = range(0xfef5, 0xfefb, 2);
 const folder = resolve(process.argv[2] ?? '.');
 const opentype = createRequire(join(folder, 'package.json'))('opentype.js');
 const fonts = join(folder, 'node_modules', 'dejavu-fonts-ttf');
-const target = join(import.meta.dirname, '..', 'src', 'printing', 'bytes', 'arabic');
+const target = join(import.meta.dirname, '..', 'apps/till-server/src/printing/bytes/arabic');
 
 const mono = loadFont('DejaVuSansMono.ttf');
 const sans = loadFont('DejaVuSans.ttf');
