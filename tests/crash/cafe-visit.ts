@@ -39,8 +39,8 @@ const priceOf = (lines: readonly NotedLine[]): string =>
 
 /** One guest's order, and what the waiter has noted of the till's answers. */
 export class Visit {
-  readonly #ask: Ask;
-  readonly #menu: Menu;
+  private readonly ask: Ask;
+  private readonly menu: Menu;
   orderId = '';
   status: 'open' | 'paid' | 'cancelled' = 'open';
   revision = 0;
@@ -49,8 +49,8 @@ export class Visit {
   readonly returns: Return[] = [];
 
   constructor(ask: Ask, menu: Menu) {
-    this.#ask = ask;
-    this.#menu = menu;
+    this.ask = ask;
+    this.menu = menu;
   }
 
   get wanted(): NotedLine[] {
@@ -58,44 +58,44 @@ export class Visit {
   }
 
   async send(): Promise<void> {
-    const order = { requestId: newId(), mode: 'sur_place', lines: this.#sent(this.lines) };
-    this.#note(await this.#ask('POST /api/cafe/orders', order));
+    const order = { requestId: newId(), mode: 'sur_place', lines: this.sent(this.lines) };
+    this.note(await this.ask('POST /api/cafe/orders', order));
   }
 
   /** One less of the first line, and something more. */
   async revise(): Promise<void> {
     this.wanted[0]!.quantity -= 1;
     this.lines.push(...someLines());
-    this.#note(await this.#change('revise', { mode: 'sur_place', lines: this.#sent(this.wanted) }));
+    this.note(await this.change('revise', { mode: 'sur_place', lines: this.sent(this.wanted) }));
   }
 
   async cancel(): Promise<void> {
     for (const line of this.lines) line.quantity = 0;
-    this.#note(await this.#change('cancel', { reason: 'Client parti' }));
+    this.note(await this.change('cancel', { reason: 'Client parti' }));
     this.status = 'cancelled';
   }
 
   async pay(): Promise<void> {
-    await this.#sell(this.wanted, { lines: [], cafeOrderId: this.orderId, cafeOrderRevision: this.revision });
+    await this.sell(this.wanted, { lines: [], cafeOrderId: this.orderId, cafeOrderRevision: this.revision });
   }
 
   async payNow(): Promise<void> {
     const cafeOrder = { mode: 'emporter', requestId: newId() };
-    await this.#sell(this.lines, { lines: this.#sent(this.lines), cafeOrder });
+    await this.sell(this.lines, { lines: this.sent(this.lines), cafeOrder });
   }
 
   async addAndPay(): Promise<void> {
     const more = someLines();
     this.lines.push(...more);
     const cafeAddition = { orderId: this.orderId, baseRevision: this.revision };
-    await this.#sell(more, { lines: this.#sent(more), cafeAddition });
+    await this.sell(more, { lines: this.sent(more), cafeAddition });
   }
 
   /** One of the first line. Whether it was made is left to the till, unless the cashier says that it was not. */
   async refundOne({ notMade = false } = {}): Promise<void> {
     const line = this.wanted[0]!;
     const cafeLineId = line.cafeLineId!;
-    await this.#refund(priceOf([{ ...line, quantity: 1 }]), {
+    await this.refund(priceOf([{ ...line, quantity: 1 }]), {
       lines: [{ cafeLineId, quantity: '1' }],
       ...(notMade && { preparedOverride: { [cafeLineId]: false } }),
     });
@@ -104,40 +104,40 @@ export class Visit {
   }
 
   async refundAll(): Promise<void> {
-    await this.#refund(priceOf(this.wanted), { lines: 'all' });
+    await this.refund(priceOf(this.wanted), { lines: 'all' });
     for (const line of this.lines) line.quantity = 0;
     this.status = 'cancelled';
   }
 
-  async #sell(lines: readonly NotedLine[], what: object): Promise<void> {
+  private async sell(lines: readonly NotedLine[], what: object): Promise<void> {
     const payment = { checkoutId: newId(), tenders: [cash('1000')], ...what };
-    const { sale } = await this.#ask<{ sale: Sale }>('POST /api/checkout', payment);
+    const { sale } = await this.ask<{ sale: Sale }>('POST /api/checkout', payment);
     expect(sale.total).toBe(priceOf(lines));
     this.sales.push(sale);
     this.orderId = sale.cafeOrderId!;
     this.status = 'paid';
-    await this.#readAgain();
+    await this.readAgain();
   }
 
-  async #refund(due: string, what: object): Promise<void> {
+  private async refund(due: string, what: object): Promise<void> {
     const { saleId } = this.sales[0]!;
-    const refunded = await this.#change<RefundedOrder>('refund', { saleId, reason: 'Trop froid', ...what });
+    const refunded = await this.change<RefundedOrder>('refund', { saleId, reason: 'Trop froid', ...what });
     expect(refunded.return).toMatchObject({ refundTotal: due, refundCash: due });
     this.returns.push(refunded.return);
-    this.#note(refunded);
+    this.note(refunded);
   }
 
-  #change<Answer = OrderWrite>(how: string, what: object): Promise<Answer> {
+  private change<Answer = OrderWrite>(how: string, what: object): Promise<Answer> {
     const request = { requestId: newId(), baseRevision: this.revision, ...what };
-    return this.#ask(`POST /api/cafe/orders/${this.orderId}/${how}`, request);
+    return this.ask(`POST /api/cafe/orders/${this.orderId}/${how}`, request);
   }
 
-  async #readAgain(): Promise<void> {
-    const { order, revisions } = await this.#ask<CafeOrderDetail>(`GET /api/cafe/orders/${this.orderId}`);
-    this.#note({ order, revision: revisions.at(-1)! });
+  private async readAgain(): Promise<void> {
+    const { order, revisions } = await this.ask<CafeOrderDetail>(`GET /api/cafe/orders/${this.orderId}`);
+    this.note({ order, revision: revisions.at(-1)! });
   }
 
-  #note({ order, revision }: Omit<OrderWrite, 'tickets'>): void {
+  private note({ order, revision }: Omit<OrderWrite, 'tickets'>): void {
     this.orderId = order.orderId;
     this.revision += 1;
     expect(revision.revision).toBe(this.revision);
@@ -146,10 +146,10 @@ export class Visit {
     }
   }
 
-  #sent(lines: readonly NotedLine[]): object[] {
+  private sent(lines: readonly NotedLine[]): object[] {
     return lines.map(({ note, dish, quantity, cafeLineId }) => ({
-      productId: this.#menu.get(dish.product),
-      modifiers: dish.options.map((option) => ({ optionId: this.#menu.get(option) })),
+      productId: this.menu.get(dish.product),
+      modifiers: dish.options.map((option) => ({ optionId: this.menu.get(option) })),
       quantity: String(quantity),
       kitchenNote: note,
       cafeLineId,

@@ -9,42 +9,42 @@ export const PATIENCE = { timeout: 30_000, interval: 20 };
 
 /** A till of a café, as a process that may die. */
 export class TillProcess {
-  readonly #shop: CafeShop;
-  readonly #lives: RunningProcess[] = [];
+  private readonly shop: CafeShop;
+  private readonly lives: RunningProcess[] = [];
   /** On a busy machine the loading of its code takes longer than all else that a till does at its start. */
-  #nextLife: RunningProcess;
-  #port = 0;
+  private nextLife: RunningProcess;
+  private port = 0;
   isAlive = false;
 
   constructor(shop: CafeShop) {
-    this.#shop = shop;
+    this.shop = shop;
     // Only the process has the file open, so that it must recover it after every death.
     shop.db.close();
-    this.#nextLife = this.#load();
+    this.nextLife = this.load();
     onTestFinished(async () => {
-      for (const life of [this.#nextLife, this.#lives.at(-1)]) await life?.kill('SIGKILL');
+      for (const life of [this.nextLife, this.lives.at(-1)]) await life?.kill('SIGKILL');
     });
   }
 
-  #load(): RunningProcess {
-    return startScript('tests/crash/cafe-till-process.ts', JSON.stringify(this.#shop.config));
+  private load(): RunningProcess {
+    return startScript('tests/crash/cafe-till-process.ts', JSON.stringify(this.shop.config));
   }
 
   get deviceId(): string {
-    return this.#shop.device.deviceId;
+    return this.shop.device.deviceId;
   }
 
   /** What it wrote beside its address, in all its lives. */
   get complaints(): string {
-    return this.#lives.map((life) => life.output().replace(/open at \d+\.\n/, '')).join('');
+    return this.lives.map((life) => life.output().replace(/open at \d+\.\n/, '')).join('');
   }
 
   async start(): Promise<void> {
-    const life = this.#nextLife;
-    this.#nextLife = this.#load();
-    this.#lives.push(life);
+    const life = this.nextLife;
+    this.nextLife = this.load();
+    this.lives.push(life);
     life.write('open');
-    this.#port = await vi.waitFor(() => {
+    this.port = await vi.waitFor(() => {
       const [, port] = /open at (\d+)\./.exec(life.output()) ?? [];
       if (!port) throw new Error(`the till does not open:\n${life.output()}`);
       return Number(port);
@@ -56,14 +56,14 @@ export class TillProcess {
   }
 
   async restart(): Promise<void> {
-    await this.#lives.at(-1)?.kill('SIGKILL');
+    await this.lives.at(-1)?.kill('SIGKILL');
     await this.start();
   }
 
   /** As the owner. Null when the till died before its answer. */
   ask(route: string, body?: object): Promise<Answer | null> {
-    return clientAt(this.#port)
-      .call(this.#shop.owner, route, body)
+    return clientAt(this.port)
+      .call(this.shop.owner, route, body)
       .catch(() => null);
   }
 

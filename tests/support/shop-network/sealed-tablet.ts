@@ -36,48 +36,48 @@ export async function pairTablet(peer: Peer, code: string): Promise<Tablet> {
 export class Tablet {
   readonly pairing: Pairing;
   readonly screenId: string;
-  readonly #peer: Peer;
-  readonly #authKey: Uint8Array;
-  #session: { sid: string; keys: Buffer; counter: number } | null = null;
+  private readonly peer: Peer;
+  private readonly authKey: Uint8Array;
+  private session: { sid: string; keys: Buffer; counter: number } | null = null;
 
   constructor(peer: Peer, pairing: Pairing) {
     this.pairing = pairing;
     this.screenId = pairing.screenId;
-    this.#peer = peer;
-    this.#authKey = derive(pairing.channelKey, '', step('auth', pairing.hubId, pairing.screenId));
+    this.peer = peer;
+    this.authKey = derive(pairing.channelKey, '', step('auth', pairing.hubId, pairing.screenId));
   }
 
   /** Shakes hands before its first request, and never again by itself. */
   async call(route: string, body?: object) {
-    if (!this.#session) await this.handshake();
+    if (!this.session) await this.handshake();
     return this.deliver(this.seal(route, body));
   }
 
   async handshakeRequest() {
     const { hubId, screenId: s } = this.pairing;
-    const { ch } = (await this.#peer('GET /kds/api/hello')).body;
+    const { ch } = (await this.peer('GET /kds/api/hello')).body;
     const { e, agree } = ephemeral();
-    const body = { v: 2, s, ch, e, mac: proof(this.#authKey, step('hs1', hubId, s, ch, e)) };
-    return { body, agree, revokedProof: proof(this.#authKey, step('revoked', hubId, s, e)) };
+    const body = { v: 2, s, ch, e, mac: proof(this.authKey, step('hs1', hubId, s, ch, e)) };
+    return { body, agree, revokedProof: proof(this.authKey, step('revoked', hubId, s, e)) };
   }
 
   async handshake(prepared?: HandshakeRequest): Promise<Answer> {
     const { body, agree } = prepared ?? (await this.handshakeRequest());
-    const answer = await this.#peer('POST /kds/api/hs', body);
+    const answer = await this.peer('POST /kds/api/hs', body);
     if (answer.status !== 200) return answer;
     const { sid, e, mac } = answer.body;
     const exchanged = [this.pairing.hubId, this.screenId, body.e, e];
-    expect(mac).toBe(proof(this.#authKey, step('hs2', ...exchanged, sid)));
-    this.#session = {
+    expect(mac).toBe(proof(this.authKey, step('hs2', ...exchanged, sid)));
+    this.session = {
       sid,
-      keys: derive(agree(e), this.#authKey, step('session', ...exchanged), 64),
+      keys: derive(agree(e), this.authKey, step('session', ...exchanged), 64),
       counter: 0,
     };
     return answer;
   }
 
-  seal(route: string, b?: object, n = ++this.#session!.counter): Envelope {
-    const { sid, keys } = this.#session!;
+  seal(route: string, b?: object, n = ++this.session!.counter): Envelope {
+    const { sid, keys } = this.session!;
     const [m, p] = route.split(' ');
     return {
       sid,
@@ -88,11 +88,11 @@ export class Tablet {
 
   /** The answer inside the envelope, or the plain refusal of one that was not opened. */
   async deliver(envelope: Envelope): Promise<Omit<Answer, 'headers'> & { retryAfterS?: number }> {
-    const answer = await this.#peer('POST /kds/api/s', envelope);
+    const answer = await this.peer('POST /kds/api/s', envelope);
     if (answer.status !== 200) return answer;
     const { sid, n } = envelope;
     expect(answer.body.n).toBe(n);
-    const { s, b, r } = openAnswer(this.#session!.keys.subarray(32), n, step('res', sid, n), answer.body.c);
+    const { s, b, r } = openAnswer(this.session!.keys.subarray(32), n, step('res', sid, n), answer.body.c);
     return { status: s, body: b, retryAfterS: r };
   }
 }

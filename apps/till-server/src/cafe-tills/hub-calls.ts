@@ -19,50 +19,50 @@ export interface HubAnswer {
 
 /** How a secondary till reaches a hub. A call fails when no whole answer comes in time. */
 export class HubCalls {
-  readonly #loadIdentity: () => LanIdentity;
-  readonly #timeoutMs: number;
-  #identity: LanIdentity | undefined;
+  private readonly loadIdentity: () => LanIdentity;
+  private readonly timeoutMs: number;
+  private loadedIdentity: LanIdentity | undefined;
 
   constructor(loadIdentity: () => LanIdentity, timeoutMs: number) {
-    this.#loadIdentity = loadIdentity;
-    this.#timeoutMs = timeoutMs;
+    this.loadIdentity = loadIdentity;
+    this.timeoutMs = timeoutMs;
   }
 
   /** This till's key and certificate. A till that never calls a hub never makes one. */
   get identity(): LanIdentity {
-    this.#identity ??= this.#loadIdentity();
-    return this.#identity;
+    this.loadedIdentity ??= this.loadIdentity();
+    return this.loadedIdentity;
   }
 
   /** `hubId` is null unless the hub names itself by the very certificate that it showed. */
   async hello(to: HubAddress, pin: string | null): Promise<HubAnswer & { hubId: string | null }> {
-    const { peerFp, ...answer } = await this.#overTls({ ...to, pin, method: 'GET', path: '/kds/api/hello' });
+    const { peerFp, ...answer } = await this.overTls({ ...to, pin, method: 'GET', path: '/kds/api/hello' });
     return { ...answer, hubId: answer.status === 200 && answer.json.hub === peerFp ? peerFp : null };
   }
 
   post(to: HubAddress, pin: string, path: string, body: object, token?: string): Promise<HubAnswer> {
-    return this.#overTls({ ...to, pin, method: 'POST', path, body, token });
+    return this.overTls({ ...to, pin, method: 'POST', path, body, token });
   }
 
   /** Over plain HTTP only on a link from before hubs had certificates. */
   overLink(link: CafeLink, path: string, body: object): Promise<HubAnswer> {
-    if (link.hubCertFp === null) return this.#overPlainHttp(link, path, body);
+    if (link.hubCertFp === null) return this.overPlainHttp(link, path, body);
     return this.post(addressOf(link), link.hubCertFp, path, body, link.hubToken);
   }
 
-  async #overTls(request: Omit<PinnedRequest, 'identity' | 'timeoutMs' | 'maxBytes'>) {
-    const limits = { timeoutMs: this.#timeoutMs, maxBytes: HUB_ANSWER_MAX_BYTES };
+  private async overTls(request: Omit<PinnedRequest, 'identity' | 'timeoutMs' | 'maxBytes'>) {
+    const limits = { timeoutMs: this.timeoutMs, maxBytes: HUB_ANSWER_MAX_BYTES };
     const answer = await tlsRequest({ ...request, ...limits, identity: this.identity });
     return { ...answer, json: membersOf(answer.json) };
   }
 
-  async #overPlainHttp(link: CafeLink, path: string, body: object): Promise<HubAnswer> {
+  private async overPlainHttp(link: CafeLink, path: string, body: object): Promise<HubAnswer> {
     const answer = await fetch(`http://${link.hubHost}:${link.hubPort}${path}`, {
       method: 'POST',
       headers: { 'content-type': 'application/json', authorization: `Bearer ${link.hubToken}` },
       body: JSON.stringify(body),
       redirect: 'error',
-      signal: AbortSignal.timeout(this.#timeoutMs),
+      signal: AbortSignal.timeout(this.timeoutMs),
     });
     const text = await cappedText(answer, HUB_ANSWER_MAX_BYTES);
     return {

@@ -46,152 +46,149 @@ export function createHubLink(
 
 /** Keeps a secondary till in step with its hub. Every till has one; without a link its ticks end at once. */
 export class HubLink {
-  readonly #till: LinkedTill;
-  readonly #log: HubLinkOptions['log'];
+  private readonly till: LinkedTill;
+  private readonly log: HubLinkOptions['log'];
   // All by the monotonic clock, and forgotten at a restart.
-  readonly #startedAt: number;
-  readonly #choresDoneAt = new Map<Chore, number>();
-  #lastSuccessAt: number | null = null;
-  #pendingSince: number | null = null;
+  private readonly startedAt: number;
+  private readonly choresDoneAt = new Map<Chore, number>();
+  private lastSuccessAt: number | null = null;
+  private pendingSince: number | null = null;
 
-  #timer: NodeJS.Timeout | undefined;
-  #stopped = false;
-  #lastTick: Promise<void> = Promise.resolve();
-  #lastTickWaits = false;
+  private timer: NodeJS.Timeout | undefined;
+  private stopped = false;
+  private lastTick: Promise<void> = Promise.resolve();
+  private lastTickWaits = false;
 
   constructor({ log, timeoutMs = REQUEST_TIMEOUT_MS, ...till }: HubLinkOptions) {
     const calls = new HubCalls(() => till.engine.lanIdentity(till.config.tenantId), timeoutMs);
-    this.#till = { ...till, calls };
-    this.#log = log;
-    this.#startedAt = till.clocks.mono();
+    this.till = { ...till, calls };
+    this.log = log;
+    this.startedAt = till.clocks.mono();
   }
 
   start(): void {
-    this.#timer ??= setInterval(() => this.kick(), HUB_LINK_INTERVAL_MS).unref();
+    this.timer ??= setInterval(() => this.kick(), HUB_LINK_INTERVAL_MS).unref();
   }
 
   /** For good. Resolves when the tick that may be running has ended. */
   stop(): Promise<void> {
-    clearInterval(this.#timer);
-    this.#stopped = true;
-    return this.#lastTick;
+    clearInterval(this.timer);
+    this.stopped = true;
+    return this.lastTick;
   }
 
   /** Resolves when a tick that began after this call has ended. Kicks share the one that waits, so none pile up. */
   kick(): Promise<void> {
-    if (this.#lastTickWaits) return this.#lastTick;
-    this.#lastTickWaits = true;
-    this.#lastTick = this.#lastTick
+    if (this.lastTickWaits) return this.lastTick;
+    this.lastTickWaits = true;
+    this.lastTick = this.lastTick
       .then(() => {
-        this.#lastTickWaits = false;
-        return this.#tick();
+        this.lastTickWaits = false;
+        return this.tick();
       })
-      .catch((error) => this.#log('[hub-link] tick failed', error));
-    return this.#lastTick;
+      .catch((error) => this.log('[hub-link] tick failed', error));
+    return this.lastTick;
   }
 
   /** After a request that may have changed an order, so that the kitchen's screens need not wait for the next tick. */
   pushChanges(): void {
-    if (this.#till.engine.hasChangesForHub(this.#till.config.tenantId)) void this.kick();
+    if (this.till.engine.hasChangesForHub(this.till.config.tenantId)) void this.kick();
   }
 
   /** Null before the first round that succeeded. */
   offlineForMs(): number | null {
-    return this.#lastSuccessAt === null ? null : this.#now() - this.#lastSuccessAt;
+    return this.lastSuccessAt === null ? null : this.now() - this.lastSuccessAt;
   }
 
   async join(request: JoinRequest) {
-    const joined = await joinHub(this.#till, request);
-    this.#lastSuccessAt = null;
-    this.#pendingSince = this.#now();
+    const joined = await joinHub(this.till, request);
+    this.lastSuccessAt = null;
+    this.pendingSince = this.now();
     void this.kick();
     return joined;
   }
 
   /** A hub that is known to be away is not waited for. */
   async leave(sessionId: string): Promise<void> {
-    const link = this.#link();
-    await (link && cafeLinkFresh(link)
-      ? this.#leaveInStep(link, sessionId)
-      : leaveHub(this.#till, sessionId));
-    this.#lastSuccessAt = null;
+    const link = this.link();
+    await (link && cafeLinkFresh(link) ? this.leaveInStep(link, sessionId) : leaveHub(this.till, sessionId));
+    this.lastSuccessAt = null;
   }
 
   /**
    * After last rounds, and with no tick in between: an order that is on its way from this till or to it would else be
    * held by nobody, and both sides would delete their copies.
    */
-  #leaveInStep(link: CafeLink, sessionId: string): Promise<void> {
-    const left = this.#lastTick.then(async () => {
-      await this.#rounds().catch((error) => this.#log('[hub-link] tick failed', error));
-      if (isStillLinked(this.#till, link)) await leaveHub(this.#till, sessionId);
+  private leaveInStep(link: CafeLink, sessionId: string): Promise<void> {
+    const left = this.lastTick.then(async () => {
+      await this.rounds().catch((error) => this.log('[hub-link] tick failed', error));
+      if (isStillLinked(this.till, link)) await leaveHub(this.till, sessionId);
     });
-    this.#lastTick = left.catch(() => {});
+    this.lastTick = left.catch(() => {});
     return left;
   }
 
-  async #tick(): Promise<void> {
-    const link = this.#link();
+  private async tick(): Promise<void> {
+    const link = this.link();
     if (!link) return;
-    if (link.status === 'active' && !link.hubCertFp && link.hubMacKey && this.#isDue('upgrade')) {
-      await upgradeLink(this.#till, link, link.hubMacKey);
+    if (link.status === 'active' && !link.hubCertFp && link.hubMacKey && this.isDue('upgrade')) {
+      await upgradeLink(this.till, link, link.hubMacKey);
     }
     try {
-      await this.#rounds();
+      await this.rounds();
     } finally {
       // Also when every answer of the hub fails here: the kitchen must get its tickets all the same.
-      await this.#doWithoutHub();
+      await this.doWithoutHub();
     }
-    if (!this.#stopped && this.#isDue('purge'))
-      this.#till.engine.purgeCafeReplicas({ tenantId: link.tenantId });
+    if (!this.stopped && this.isDue('purge')) this.till.engine.purgeCafeReplicas({ tenantId: link.tenantId });
   }
 
-  async #rounds(): Promise<void> {
-    for (let round = 0; round < MAX_ROUNDS_PER_TICK && !this.#stopped; round += 1) {
-      if (!(await this.#round())) break;
+  private async rounds(): Promise<void> {
+    for (let round = 0; round < MAX_ROUNDS_PER_TICK && !this.stopped; round += 1) {
+      if (!(await this.round())) break;
     }
   }
 
   /** Tells whether another should follow at once. */
-  async #round(): Promise<boolean> {
-    const outcome = await runRound(this.#till);
+  private async round(): Promise<boolean> {
+    const outcome = await runRound(this.till);
     if (outcome === 'done' || outcome === 'more') {
-      this.#lastSuccessAt = this.#now();
-      this.#pendingSince = null;
+      this.lastSuccessAt = this.now();
+      this.pendingSince = null;
     } else if (outcome === 'revoked') {
-      this.#lastSuccessAt = null;
-    } else if (outcome === 'pending' && this.#hasWaitedTooLong()) {
-      this.#till.engine.removeCafeLink({ ...thisTill(this.#till), reason: 'revoked' });
+      this.lastSuccessAt = null;
+    } else if (outcome === 'pending' && this.hasWaitedTooLong()) {
+      this.till.engine.removeCafeLink({ ...thisTill(this.till), reason: 'revoked' });
     }
     return outcome === 'more';
   }
 
-  #hasWaitedTooLong(): boolean {
-    this.#pendingSince ??= this.#now();
-    return this.#link()?.status === 'pending' && this.#now() - this.#pendingSince > PENDING_GIVE_UP_MS;
+  private hasWaitedTooLong(): boolean {
+    this.pendingSince ??= this.now();
+    return this.link()?.status === 'pending' && this.now() - this.pendingSince > PENDING_GIVE_UP_MS;
   }
 
-  async #doWithoutHub(): Promise<void> {
-    const link = this.#link();
-    const offlineForMs = this.offlineForMs() ?? this.#now() - this.#startedAt;
+  private async doWithoutHub(): Promise<void> {
+    const link = this.link();
+    const offlineForMs = this.offlineForMs() ?? this.now() - this.startedAt;
     if (link?.status !== 'active' || offlineForMs < HUB_OFFLINE_MS) return;
-    printWhileOffline(this.#till, offlineForMs);
-    if (link.hubCertFp && this.#isDue('search')) await searchForHub(this.#till, link, link.hubCertFp);
+    printWhileOffline(this.till, offlineForMs);
+    if (link.hubCertFp && this.isDue('search')) await searchForHub(this.till, link, link.hubCertFp);
   }
 
   /** The first time at once. Whoever is told yes does it. */
-  #isDue(chore: Chore): boolean {
-    const doneAt = this.#choresDoneAt.get(chore);
-    if (doneAt !== undefined && this.#now() - doneAt < CHORE_EVERY_MS[chore]) return false;
-    this.#choresDoneAt.set(chore, this.#now());
+  private isDue(chore: Chore): boolean {
+    const doneAt = this.choresDoneAt.get(chore);
+    if (doneAt !== undefined && this.now() - doneAt < CHORE_EVERY_MS[chore]) return false;
+    this.choresDoneAt.set(chore, this.now());
     return true;
   }
 
-  #link(): CafeLink | null {
-    return this.#stopped ? null : this.#till.engine.getCafeLink(this.#till.config.tenantId);
+  private link(): CafeLink | null {
+    return this.stopped ? null : this.till.engine.getCafeLink(this.till.config.tenantId);
   }
 
-  #now(): number {
-    return this.#till.clocks.mono();
+  private now(): number {
+    return this.till.clocks.mono();
   }
 }

@@ -23,68 +23,68 @@ interface SealedSession extends SessionGrant {
 
 /** The sealed road to the hub. All requests share one session, each with a counter of its own. */
 export class HubSession {
-  readonly #send: Send;
-  readonly #now: () => number;
-  #session: SealedSession | null = null;
+  private readonly send: Send;
+  private readonly now: () => number;
+  private session: SealedSession | null = null;
 
   constructor(send: Send, now: () => number) {
-    this.#send = send;
-    this.#now = now;
+    this.send = send;
+    this.now = now;
   }
 
   forget(): void {
-    this.#session = null;
+    this.session = null;
   }
 
   /** The hub's own answer, be it a refusal. */
   async request(screen: SealedScreen, { method, path, body }: HubRequest): Promise<HubAnswer> {
     const inner = JSON.stringify({ m: method, p: path, b: body });
     for (let round = 0; round < ROUNDS; round++) {
-      const session = this.#usable(screen) ?? (await this.#handshake(screen));
+      const session = this.usable(screen) ?? (await this.handshake(screen));
       const n = ++session.n;
       const c = b64(channel.requestEnvelope(session, n).seal(inner));
-      const answer = await this.#send(post('s', { sid: session.sid, n, c }));
-      if (answer.status === 200) return this.#opened(session, n, answer.body);
+      const answer = await this.send(post('s', { sid: session.sid, n, c }));
+      if (answer.status === 200) return this.opened(session, n, answer.body);
       if (answer.status !== 401 || errorOf(answer).code !== 'session_unknown') throw unprovenRefusal(answer);
-      this.#drop(session);
+      this.drop(session);
     }
     throw new KdsApiError(0, 'network');
   }
 
-  #usable({ key }: SealedScreen): SealedSession | null {
-    const session = this.#session;
+  private usable({ key }: SealedScreen): SealedSession | null {
+    const session = this.session;
     if (session?.key !== key) return null;
-    const due = this.#now() - session.openedAt >= SESSION_MAX_AGE_MS || session.n >= SEAL_COUNTER_MAX - 1;
+    const due = this.now() - session.openedAt >= SESSION_MAX_AGE_MS || session.n >= SEAL_COUNTER_MAX - 1;
     return due ? null : session;
   }
 
-  async #handshake(screen: SealedScreen): Promise<SealedSession> {
-    const hello = await this.#send(get('hello'));
+  private async handshake(screen: SealedScreen): Promise<SealedSession> {
+    const hello = await this.send(get('hello'));
     const { hub, ch } = membersOf(hello.body);
     if (hello.status !== 200 || hub !== screen.hub || !isLabelId(ch)) throw hubUnauthenticated();
 
     const exchange = handshakeExchange(screen, ch);
-    const answer = await this.#send(post('hs', exchange.body));
+    const answer = await this.send(post('hs', exchange.body));
     if (answer.status !== 200) {
       throw exchange.provesRevocation(answer.body) ? errorOf(answer) : unprovenRefusal(answer);
     }
     const grant = exchange.open(answer.body);
     if (!grant) throw hubUnauthenticated();
-    this.#session = { ...grant, key: screen.key, n: 0, openedAt: this.#now() };
-    return this.#session;
+    this.session = { ...grant, key: screen.key, n: 0, openedAt: this.now() };
+    return this.session;
   }
 
-  #opened(session: SealedSession, n: number, answer: unknown): HubAnswer {
+  private opened(session: SealedSession, n: number, answer: unknown): HubAnswer {
     const { s, b, r } = unsealed(channel.answerEnvelope(session, n), answer);
     if (membersOf(answer).n === n && typeof s === 'number')
       return { status: s, body: b, retryAfterS: positiveSeconds(r) };
-    this.#drop(session);
+    this.drop(session);
     throw hubUnauthenticated();
   }
 
   /** Another request may have opened a new one meanwhile. */
-  #drop(session: SealedSession): void {
-    if (this.#session === session) this.#session = null;
+  private drop(session: SealedSession): void {
+    if (this.session === session) this.session = null;
   }
 }
 

@@ -46,20 +46,21 @@ const SIZE = { width: 480, height: 600 };
 export function CheckOperationsDialog({ onClose, ...check }: SentCheckProps & { onClose: () => void }) {
   const { cafe, table, orderId } = check;
   const [chosen, choose] = useState<Operation | null>(null);
-  const operations = useCheckOperations(check, onClose);
-  const { data, error } = useApiData(async () => {
+  const { data, error, reload } = useApiData(async () => {
     const [detail, floor, state] = await Promise.all([
       cafeApi.order(orderId),
       restaurantApi.floor(),
       restaurantApi.state(),
     ]);
     return {
+      revision: detail.order.currentRevision,
       lines: currentRevisionOf(detail).lines.map(checkLineOf),
       covers: detail.order.covers ?? null,
       floor,
       state,
     };
   });
+  const operations = useCheckOperations(check, { onClose, onRefused: reload });
 
   if (chosen === 'server') return <ChangeServerDialog {...check} onClose={onClose} />;
   if (chosen === null) {
@@ -89,7 +90,8 @@ export function CheckOperationsDialog({ onClose, ...check }: SentCheckProps & { 
       {data && (
         <div className="flex min-h-full flex-col gap-2">
           <fieldset disabled={busy} className="contents">
-            <Panel {...data} orderId={orderId} operations={operations} />
+            {/* What was picked from an earlier state of the check may have left it. */}
+            <Panel key={data.revision} {...data} orderId={orderId} operations={operations} />
           </fieldset>
         </div>
       )}

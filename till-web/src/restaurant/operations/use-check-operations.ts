@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { Check, DiningTable, FloorPlan, FloorState, MoveItem } from '../../api/records/restaurant.ts';
-import { ApiError } from '../../api/request.ts';
+import { ApiError, isRefusal } from '../../api/request.ts';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { recordedEarlier } from '../../ui/sending/recorded-earlier.ts';
@@ -22,8 +22,21 @@ export interface PanelProps {
   operations: ReturnType<typeof useCheckOperations>;
 }
 
+interface DialogEvents {
+  onClose: () => void;
+  /** The check may have been changed since it was read. */
+  onRefused: () => void;
+}
+
+/** The panels offer only what can be done: what the till finds invalid was on the check when they were drawn. */
+function asStale(error: unknown): unknown {
+  return error instanceof ApiError && error.code === 'invalid_value'
+    ? new ApiError(409, 'cafe_order_revision_conflict', error.message)
+    : error;
+}
+
 /** Runs one operation at a time. Each ends with the check on the ticket as the till now has it. */
-function useOperation({ cafe, orderId }: SentCheckProps, onClose: () => void) {
+function useOperation({ cafe, orderId }: SentCheckProps, { onClose, onRefused }: DialogEvents) {
   const toast = useToast();
   const { running, refusal, run } = useActions();
   /** The check to show, while an operation that failed may have been done all the same. */
@@ -40,7 +53,8 @@ function useOperation({ cafe, orderId }: SentCheckProps, onClose: () => void) {
         toast(success);
         onClose();
       } catch (error) {
-        if (!(error instanceof ApiError) || error.code !== 'idempotency_key_reused') throw error;
+        if (isRefusal(error)) onRefused();
+        if (!(error instanceof ApiError) || error.code !== 'idempotency_key_reused') throw asStale(error);
         inDoubt.current = earlier;
         toast(`${recordedEarlier()} ${translate("Vérifiez l'addition.")}`, 'bad');
         close();
@@ -63,9 +77,9 @@ function useOperation({ cafe, orderId }: SentCheckProps, onClose: () => void) {
 }
 
 /** What can be done with a sent check. The kitchen hears of none of it. */
-export function useCheckOperations(check: SentCheckProps, onClose: () => void) {
+export function useCheckOperations(check: SentCheckProps, dialog: DialogEvents) {
   const { table, orderId } = check;
-  const { operate, ...operation } = useOperation(check, onClose);
+  const { operate, ...operation } = useOperation(check, dialog);
   // One for the dialog, which a success closes. After a lost answer the till then refuses whatever else is asked.
   const { requestId } = useRequestWithId(['requestId']).ids();
   const transferred = ({ label }: DiningTable) =>

@@ -69,10 +69,14 @@ export function FigureTile({
 }) {
   return (
     // The figures of one row stand on one line, even when a name takes two.
-    <div className="row-span-3 grid min-w-0 grid-rows-subgrid gap-0 rounded-panel border border-line bg-paper p-3 sm:p-4">
+    <div className="row-span-3 grid min-w-0 grid-cols-1 grid-rows-subgrid gap-0 rounded-panel border border-line bg-paper p-3 sm:p-4">
       <dt className="text-ink-soft text-sm">{label}</dt>
       {/* The unit of a large amount goes below it, not into the next tile. */}
-      <dd className={`numeric font-bold text-lg *:whitespace-normal sm:text-xl ${className}`}>{children}</dd>
+      <dd
+        className={`numeric font-bold text-lg *:whitespace-normal sm:text-xl [&_bdi+span]:inline-block ${className}`}
+      >
+        {children}
+      </dd>
       {sub && <dd className="mt-0.5 text-ink-soft text-xs">{sub}</dd>}
     </div>
   );

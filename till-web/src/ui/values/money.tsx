@@ -20,7 +20,7 @@ export function Money({
     <span className={`whitespace-nowrap ${className}`}>
       <LeftToRight>{formatDecimal(value, scale)}</LeftToRight>
       {currency && value && (
-        <span className="ms-1 inline-block font-normal text-[max(0.5em,0.75rem)] leading-none">{unit}</span>
+        <span className="ms-1 font-normal text-[max(0.5em,0.75rem)] leading-none">{unit}</span>
       )}
     </span>
   );

@@ -33,26 +33,26 @@ const MOVE_TICKET_MS = 60_000;
 
 export class SessionStore {
   /** In the order of their last use. */
-  readonly #sessions = new Map<string, Session>();
-  readonly #tickets = new Map<string, MoveTicket>();
-  readonly #mono: Clock;
+  private readonly sessions = new Map<string, Session>();
+  private readonly tickets = new Map<string, MoveTicket>();
+  private readonly mono: Clock;
 
   constructor(mono: Clock) {
-    this.#mono = mono;
+    this.mono = mono;
   }
 
   get size(): number {
-    return this.#sessions.size;
+    return this.sessions.size;
   }
 
   create(screenId: string, { c2s, s2c }: SessionKeys): Session {
-    for (const session of this.#sessions.values()) {
-      if (!this.#isIdle(session)) break;
-      this.#sessions.delete(session.sid);
+    for (const session of this.sessions.values()) {
+      if (!this.isIdle(session)) break;
+      this.sessions.delete(session.sid);
     }
-    const own = this.#sessionsOf(screenId);
-    if (own.length >= SESSIONS_PER_SCREEN) this.#evictOneOf(own);
-    if (this.size >= SESSIONS_MAX) this.#evictOneOf([...this.#sessions.values()]);
+    const own = this.sessionsOf(screenId);
+    if (own.length >= SESSIONS_PER_SCREEN) this.evictOneOf(own);
+    if (this.size >= SESSIONS_MAX) this.evictOneOf([...this.sessions.values()]);
 
     const sid = randomBytes(16).toString('base64url');
     const session = {
@@ -62,18 +62,18 @@ export class SessionStore {
       s2c,
       max: 0,
       seen: new Set<number>(),
-      lastUsed: this.#mono(),
+      lastUsed: this.mono(),
       used: false,
     };
-    this.#sessions.set(sid, session);
+    this.sessions.set(sid, session);
     return session;
   }
 
   /** Looking at a session keeps it no longer alive: anybody may have overheard its id. */
   get(sid: unknown): Session | undefined {
-    const session = typeof sid === 'string' ? this.#sessions.get(sid) : undefined;
-    if (!session || !this.#isIdle(session)) return session;
-    this.#sessions.delete(session.sid);
+    const session = typeof sid === 'string' ? this.sessions.get(sid) : undefined;
+    if (!session || !this.isIdle(session)) return session;
+    this.sessions.delete(session.sid);
     return undefined;
   }
 
@@ -90,44 +90,44 @@ export class SessionStore {
     }
     session.seen.add(n);
     session.used = true;
-    session.lastUsed = this.#mono();
-    this.#sessions.delete(session.sid);
-    this.#sessions.set(session.sid, session);
+    session.lastUsed = this.mono();
+    this.sessions.delete(session.sid);
+    this.sessions.set(session.sid, session);
   }
 
   dropScreen(screenId: string): void {
-    for (const { sid } of this.#sessionsOf(screenId)) this.#sessions.delete(sid);
+    for (const { sid } of this.sessionsOf(screenId)) this.sessions.delete(sid);
     this.spendTicket(screenId);
   }
 
   /** Replaces the screen's earlier ticket. */
   issueTicket(screenId: string, dest: string): Uint8Array {
     const ticket = randomBytes(32);
-    this.#tickets.set(screenId, { ticket, dest, until: this.#mono() + MOVE_TICKET_MS });
-    if (this.#tickets.size > SESSIONS_MAX) this.spendTicket(this.#tickets.keys().next().value!);
+    this.tickets.set(screenId, { ticket, dest, until: this.mono() + MOVE_TICKET_MS });
+    if (this.tickets.size > SESSIONS_MAX) this.spendTicket(this.tickets.keys().next().value!);
     return ticket;
   }
 
   ticketOf(screenId: string): MoveTicket | undefined {
-    const ticket = this.#tickets.get(screenId);
-    if (ticket && this.#mono() > ticket.until) this.spendTicket(screenId);
-    return this.#tickets.get(screenId);
+    const ticket = this.tickets.get(screenId);
+    if (ticket && this.mono() > ticket.until) this.spendTicket(screenId);
+    return this.tickets.get(screenId);
   }
 
   spendTicket(screenId: string): void {
-    this.#tickets.delete(screenId);
+    this.tickets.delete(screenId);
   }
 
-  #sessionsOf(screenId: string): Session[] {
-    return [...this.#sessions.values()].filter((session) => session.screenId === screenId);
+  private sessionsOf(screenId: string): Session[] {
+    return [...this.sessions.values()].filter((session) => session.screenId === screenId);
   }
 
-  #isIdle({ lastUsed }: Session): boolean {
-    return this.#mono() - lastUsed > SESSION_IDLE_MS;
+  private isIdle({ lastUsed }: Session): boolean {
+    return this.mono() - lastUsed > SESSION_IDLE_MS;
   }
 
   /** One that never carried a request goes before one that somebody works with. */
-  #evictOneOf(sessions: readonly Session[]): void {
-    this.#sessions.delete((sessions.find(({ used }) => !used) ?? sessions[0]!).sid);
+  private evictOneOf(sessions: readonly Session[]): void {
+    this.sessions.delete((sessions.find(({ used }) => !used) ?? sessions[0]!).sid);
   }
 }

@@ -24,15 +24,15 @@ export interface Moment {
 
 /** The watchdog's slow work: it clears away what nobody uses any more. */
 export class Housekeeping {
-  readonly #engine: CheckoutEngine;
-  readonly #device: { tenantId: string; deviceId: string };
-  readonly #presence: Presence;
-  readonly #startedAt: number;
+  private readonly engine: CheckoutEngine;
+  private readonly device: { tenantId: string; deviceId: string };
+  private readonly presence: Presence;
+  private readonly startedAt: number;
   /** The business day, and from when a request counts as a contact on it. */
-  #day: { date: string; since: number } | null = null;
-  #countedAt = Number.NEGATIVE_INFINITY;
-  #purgedAt = Number.NEGATIVE_INFINITY;
-  #revocationDue = true;
+  private day: { date: string; since: number } | null = null;
+  private countedAt = Number.NEGATIVE_INFINITY;
+  private purgedAt = Number.NEGATIVE_INFINITY;
+  private revocationDue = true;
 
   constructor(
     engine: CheckoutEngine,
@@ -40,57 +40,57 @@ export class Housekeeping {
     presence: Presence,
     startedAt: number,
   ) {
-    this.#engine = engine;
-    this.#device = { tenantId, deviceId };
-    this.#presence = presence;
-    this.#startedAt = startedAt;
+    this.engine = engine;
+    this.device = { tenantId, deviceId };
+    this.presence = presence;
+    this.startedAt = startedAt;
   }
 
   run(moment: Moment, cafeOn: boolean): HousekeepingResult {
     const expired = cafeOn ? this.expirePending(moment.wall) : [];
-    const revoked = cafeOn ? this.#revokeIdle(moment) : [];
-    return { expired, revoked, purged: this.#purgeEvents(moment) };
+    const revoked = cafeOn ? this.revokeIdle(moment) : [];
+    return { expired, revoked, purged: this.purgeEvents(moment) };
   }
 
   expirePending(wall: number): string[] {
-    return this.#forget(this.#engine.expirePendingKdsScreens({ ...this.#device, now: wall }));
+    return this.forget(this.engine.expirePendingKdsScreens({ ...this.device, now: wall }));
   }
 
-  #revokeIdle(moment: Moment): string[] {
-    if (this.#countIdleDay(moment)) this.#revocationDue = true;
-    if (!this.#revocationDue) return [];
-    const revoked = this.#engine.autoRevokeIdleKdsScreens({ ...this.#device, now: moment.wall });
-    this.#revocationDue = false;
-    return this.#forget(revoked);
+  private revokeIdle(moment: Moment): string[] {
+    if (this.countIdleDay(moment)) this.revocationDue = true;
+    if (!this.revocationDue) return [];
+    const revoked = this.engine.autoRevokeIdleKdsScreens({ ...this.device, now: moment.wall });
+    this.revocationDue = false;
+    return this.forget(revoked);
   }
 
   /** Whether a screen gained an idle day. */
-  #countIdleDay({ now, wall }: Moment): boolean {
-    const { tenantId } = this.#device;
-    const date = this.#engine.businessDateNow(tenantId, wall);
-    if (this.#day?.date !== date) this.#day = { date, since: this.#day ? now : this.#startedAt };
-    const { since } = this.#day;
+  private countIdleDay({ now, wall }: Moment): boolean {
+    const { tenantId } = this.device;
+    const date = this.engine.businessDateNow(tenantId, wall);
+    if (this.day?.date !== date) this.day = { date, since: this.day ? now : this.startedAt };
+    const { since } = this.day;
 
-    const contacted = this.#engine
+    const contacted = this.engine
       .listKdsScreens(tenantId)
       .screens.map(({ screenId }) => screenId)
-      .filter((screenId) => (this.#presence.entry(screenId)?.lastAnyAt ?? Number.NEGATIVE_INFINITY) >= since);
+      .filter((screenId) => (this.presence.entry(screenId)?.lastAnyAt ?? Number.NEGATIVE_INFINITY) >= since);
     const count =
-      now - this.#startedAt >= KDS_IDLE_DAY_WARMUP_MS && now - this.#countedAt >= KDS_IDLE_DAY_GAP_MS;
-    const { counted } = this.#engine.noteKdsActivityDay({ tenantId, date, contacted, count });
-    if (counted.length > 0) this.#countedAt = now;
+      now - this.startedAt >= KDS_IDLE_DAY_WARMUP_MS && now - this.countedAt >= KDS_IDLE_DAY_GAP_MS;
+    const { counted } = this.engine.noteKdsActivityDay({ tenantId, date, contacted, count });
+    if (counted.length > 0) this.countedAt = now;
     return counted.length > 0;
   }
 
-  #purgeEvents({ now, wall }: Moment): number | null {
-    if (now - this.#purgedAt < PURGE_EVERY_MS) return null;
-    const purged = this.#engine.purgeKdsEvents({ tenantId: this.#device.tenantId, now: wall });
-    this.#purgedAt = now;
+  private purgeEvents({ now, wall }: Moment): number | null {
+    if (now - this.purgedAt < PURGE_EVERY_MS) return null;
+    const purged = this.engine.purgeKdsEvents({ tenantId: this.device.tenantId, now: wall });
+    this.purgedAt = now;
     return purged;
   }
 
-  #forget(screenIds: string[]): string[] {
-    for (const screenId of screenIds) this.#presence.forget(screenId);
+  private forget(screenIds: string[]): string[] {
+    for (const screenId of screenIds) this.presence.forget(screenId);
     return screenIds;
   }
 }

@@ -28,67 +28,67 @@ export function screensOfStation<Screen extends PresentScreen>(
 
 /** Which paired devices were heard lately, and from where. All instants are those of the monotonic clock. */
 export class Presence {
-  readonly #screens = new Map<string, PresenceEntry>();
-  readonly #stations = new Map<string, { lastFeedAt: number; onlineSince: number }>();
-  readonly #mono: Clock;
+  private readonly screens = new Map<string, PresenceEntry>();
+  private readonly stations = new Map<string, { lastFeedAt: number; onlineSince: number }>();
+  private readonly mono: Clock;
 
   constructor(mono: Clock) {
-    this.#mono = mono;
+    this.mono = mono;
   }
 
   recordRequest({ screenId }: PresentScreen, ip: string): void {
-    this.#screens.set(screenId, {
+    this.screens.set(screenId, {
       lastFeedAt: null,
-      ...this.#screens.get(screenId),
+      ...this.screens.get(screenId),
       ip,
-      lastAnyAt: this.#mono(),
+      lastAnyAt: this.mono(),
     });
   }
 
   recordVisibleFeed({ screenId, kind, stations }: PresentScreen): void {
     if (kind !== 'kitchen') return;
-    const now = this.#mono();
-    this.#screens.set(screenId, { ip: '', lastAnyAt: now, ...this.#screens.get(screenId), lastFeedAt: now });
+    const now = this.mono();
+    this.screens.set(screenId, { ip: '', lastAnyAt: now, ...this.screens.get(screenId), lastFeedAt: now });
     for (const station of stations) {
-      const before = this.#stations.get(station);
-      const onlineSince = before && this.#isRecent(before.lastFeedAt) ? before.onlineSince : now;
-      this.#stations.set(station, { lastFeedAt: now, onlineSince });
+      const before = this.stations.get(station);
+      const onlineSince = before && this.isRecent(before.lastFeedAt) ? before.onlineSince : now;
+      this.stations.set(station, { lastFeedAt: now, onlineSince });
     }
   }
 
   /** Refuses a credential that is at work at another address: one of the two has copied it. */
   stickyCheck(screenId: string, ip: string): { ok: true } | { ok: false; currentIp: string } {
-    const entry = this.#screens.get(screenId);
-    if (!entry?.ip || entry.ip === ip || this.#mono() - entry.lastAnyAt > KDS_STICKY_MS) return { ok: true };
+    const entry = this.screens.get(screenId);
+    if (!entry?.ip || entry.ip === ip || this.mono() - entry.lastAnyAt > KDS_STICKY_MS) return { ok: true };
     return { ok: false, currentIp: entry.ip };
   }
 
   /** Whether a cook can see the station's cards on one of these screens. A page in the background does not count. */
   isOnline(station: string, screens: readonly PresentScreen[]): boolean {
     return screensOfStation(station, screens).some(({ screenId }) =>
-      this.#isRecent(this.#screens.get(screenId)?.lastFeedAt),
+      this.isRecent(this.screens.get(screenId)?.lastFeedAt),
     );
   }
 
   /** Whether the device asked for anything just now, seen or not. */
   wasHeardLately(screenId: string): boolean {
-    return this.#isRecent(this.#screens.get(screenId)?.lastAnyAt);
+    return this.isRecent(this.screens.get(screenId)?.lastAnyAt);
   }
 
   /** Since when the station has been shown without a gap. */
   onlineSince(station: string): number | null {
-    return this.#stations.get(station)?.onlineSince ?? null;
+    return this.stations.get(station)?.onlineSince ?? null;
   }
 
   entry(screenId: string): Readonly<PresenceEntry> | undefined {
-    return this.#screens.get(screenId);
+    return this.screens.get(screenId);
   }
 
   forget(screenId: string): void {
-    this.#screens.delete(screenId);
+    this.screens.delete(screenId);
   }
 
-  #isRecent(at: number | null | undefined): boolean {
-    return typeof at === 'number' && this.#mono() - at <= KDS_ONLINE_MS;
+  private isRecent(at: number | null | undefined): boolean {
+    return typeof at === 'number' && this.mono() - at <= KDS_ONLINE_MS;
   }
 }

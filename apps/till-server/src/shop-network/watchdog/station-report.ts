@@ -23,7 +23,7 @@ const FALLBACK_WINDOW_MS = 10 * 60_000;
 
 /** What the watchdog last found at each station, for the people at the till. */
 export class StationReport {
-  #stations: StationState[] = ['cuisine', 'bar'].map((station) => ({
+  private stations: StationState[] = ['cuisine', 'bar'].map((station) => ({
     station,
     route: 'printer',
     online: false,
@@ -31,15 +31,15 @@ export class StationReport {
     conditions: [],
     unackedActive: 0,
   }));
-  #fallbacks: { at: number; station: string; reason: KdsFallbackReason }[] = [];
+  private fallbacks: { at: number; station: string; reason: KdsFallbackReason }[] = [];
 
   noteFallback(at: number, station: string, reason: KdsFallbackReason): void {
-    this.#fallbacks.push({ at, station, reason });
+    this.fallbacks.push({ at, station, reason });
   }
 
   update(routes: readonly StationRoute[], watch: KitchenWatch, keptOnScreen: readonly WatchedTicket[]): void {
-    this.#forgetOldFallbacks(watch.now);
-    this.#stations = routes.map(({ station, route }) => {
+    this.forgetOldFallbacks(watch.now);
+    this.stations = routes.map(({ station, route }) => {
       const unackedActive = keptOnScreen.filter((ticket) => ticket.station === station).length;
       return {
         station,
@@ -53,9 +53,9 @@ export class StationReport {
   }
 
   rows(now: number): StationReportRow[] {
-    this.#forgetOldFallbacks(now);
-    return this.#stations.map((state) => {
-      const fallbacks = this.#fallbacks.filter(({ station }) => station === state.station);
+    this.forgetOldFallbacks(now);
+    return this.stations.map((state) => {
+      const fallbacks = this.fallbacks.filter(({ station }) => station === state.station);
       return {
         ...state,
         conditions: [...state.conditions],
@@ -65,8 +65,8 @@ export class StationReport {
     });
   }
 
-  #forgetOldFallbacks(now: number): void {
-    this.#fallbacks = this.#fallbacks.filter(({ at }) => now - at <= FALLBACK_WINDOW_MS);
+  private forgetOldFallbacks(now: number): void {
+    this.fallbacks = this.fallbacks.filter(({ at }) => now - at <= FALLBACK_WINDOW_MS);
   }
 }
 
