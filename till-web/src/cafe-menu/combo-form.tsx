@@ -54,7 +54,12 @@ export function ComboForm({
     >
       <FormGrid>
         <Field label={translate('Nom de la formule (français)')}>
-          <Input dir="ltr" placeholder={translate('Petit-déj, Menu midi…')} {...draft.text('nameFr')} />
+          <Input
+            autoFocus={!combo}
+            dir="ltr"
+            placeholder={translate('Petit-déj, Menu midi…')}
+            {...draft.text('nameFr')}
+          />
         </Field>
         <Field label={translate('Nom de la formule (arabe)')} hint={translate('Facultatif.')}>
           <Input dir="rtl" lang="ar" {...draft.text('nameAr')} />

@@ -63,7 +63,12 @@ export function OptionGroupForm({
     >
       <FormGrid>
         <Field label={translate('Nom du groupe (français)')}>
-          <Input dir="ltr" placeholder={translate('Sucre, Lait, Suppléments…')} {...draft.text('nameFr')} />
+          <Input
+            autoFocus={!group}
+            dir="ltr"
+            placeholder={translate('Sucre, Lait, Suppléments…')}
+            {...draft.text('nameFr')}
+          />
         </Field>
         <Field label={translate('Nom du groupe (arabe)')} hint={translate('Facultatif.')}>
           <Input dir="rtl" lang="ar" {...draft.text('nameAr')} />

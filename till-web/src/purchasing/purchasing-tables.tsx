@@ -97,9 +97,7 @@ function OrderRow({ order, onOpen }: { order: ListedPurchaseOrder; onOpen: () =>
       <TableCell right>
         <PurchaseMoney value={order.orderedTotal} currency={false} />
       </TableCell>
-      <TableCell secondary className="whitespace-nowrap">
-        {formatShortDateTime(order.createdAt)}
-      </TableCell>
+      <TableCell secondary>{formatShortDateTime(order.createdAt)}</TableCell>
     </TableRow>
   );
 }

@@ -8,6 +8,7 @@ import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Field } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { assertNoFault, InputProblem } from '../ui/sending/input-problem.ts';
+import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { type SubmitState, useSubmit } from '../ui/sending/use-submit.ts';
 import { CodeInput, PinInput } from './credential-fields.tsx';
 
@@ -48,13 +49,17 @@ export function ChangeOwnPinDialog({ onClose }: { onClose: () => void }) {
   const formId = useId();
   const [current, setCurrent] = useState('');
   const newPin = useNewPin();
+  const request = useRepeatableRequest();
 
   const form = useSubmit(
     async () => {
       assertNoFault(
         current ? checkNewPin(newPin.pin, newPin.pin2) : translate('Saisissez votre code PIN actuel.'),
       );
-      await tillApi.changeOwnPin(current, newPin.pin);
+      await request.send(
+        (requestId) => tillApi.changeOwnPin(current, newPin.pin, requestId),
+        (_, { isSame }) => (isSame ? undefined : tillApi.changeOwnPin(current, newPin.pin)),
+      );
     },
     {
       success: translate('Votre code PIN a été changé, sur toutes les caisses du magasin.'),

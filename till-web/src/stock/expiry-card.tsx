@@ -107,8 +107,8 @@ function Lots({
                     <LeftToRight>{lot.lotNumber}</LeftToRight> · <bdi>{formatLotDate(lot.expiryDate)}</bdi>
                   </div>
                 </TableCell>
-                <TableCell secondary>
-                  <LeftToRight className="whitespace-nowrap">{lot.lotNumber}</LeftToRight>
+                <TableCell secondary className="min-w-36">
+                  <LeftToRight className="wrap-anywhere">{lot.lotNumber}</LeftToRight>
                 </TableCell>
                 <TableCell secondary mono>
                   {formatLotDate(lot.expiryDate)}

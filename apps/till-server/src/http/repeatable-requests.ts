@@ -13,8 +13,8 @@ import type { RouteContext } from './route-context.ts';
 
 /**
  * What books money or stock, or makes something new, and names it by no id of its own. The browser sends such a request
- * under an id, and again under the same one when no answer came; the till then books it once. Their answers are stored
- * for a day, so none may hold a secret.
+ * under an id, and again under the same one when no answer came; the till then books it once. So it does with a new PIN:
+ * the old one, sent again, would count as a wrong one. Their answers are stored for a day, so none may hold a secret.
  */
 const REPEATABLE_ROUTES = [
   'POST /api/accounts',
@@ -30,6 +30,7 @@ const REPEATABLE_ROUTES = [
   'POST /api/customers/:customerId/repay',
   'POST /api/expense-categories',
   'POST /api/families',
+  'POST /api/me/pin',
   'POST /api/multi/outlets',
   'POST /api/promotions',
   'POST /api/restaurant/areas',

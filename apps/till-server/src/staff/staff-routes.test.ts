@@ -1,3 +1,4 @@
+import { newId } from '@kavru/domain/ids-and-hashes';
 import { enrolledManager, openTestShop, TEST_PIN } from '@kavru/tests/support/shop';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
@@ -36,6 +37,18 @@ test('a changed PIN goes to the other tills at once and ends the other sessions 
   expect(till.nudges).toBe(before + 1);
   await here.get('/api/me');
   expect(await elsewhere.refusal('GET /api/me')).toMatchObject({ status: 401 });
+});
+
+test('a new PIN that is sent again, since its answer got lost, counts as no wrong one', async () => {
+  const { sessionId } = shop.addStaff('cashier');
+  const headers = {
+    'content-type': 'application/json',
+    cookie: `kavru_sid=${sessionId}`,
+    'x-request-id': newId(),
+  };
+  const change = () =>
+    till.send('POST', '/api/me/pin', headers, JSON.stringify({ currentPin: TEST_PIN, newPin: '24680' }));
+  expect([(await change()).status, (await change()).status]).toEqual([200, 200]);
 });
 
 test("a manager's PIN is not reset by whoever finds an open session", async () => {

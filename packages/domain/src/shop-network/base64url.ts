@@ -1,6 +1,6 @@
 const FIELD_MAX = 4096;
-/** A sealed answer may hold a product's picture. */
-const MESSAGE_MAX = 1_400_000;
+/** A sealed answer may hold a product's picture, or all cards of a day on which a kitchen marked none of them ready. */
+const MESSAGE_MAX = 16_000_000;
 /** So many bytes go into one call as its arguments. */
 const CHUNK_BYTES = 8192;
 

@@ -33,7 +33,8 @@ const staffOperations = {
   resetMfa: (staffId: string) => call('POST /api/staff/:staffId/mfa-reset', { staffId }),
   resetStaffPin: (staffId: string, request: { newPin: string; actorPin?: string; actorTotpCode?: string }) =>
     call('POST /api/staff/:staffId/pin', { ...request, staffId }),
-  changeOwnPin: (currentPin: string, newPin: string) => call('POST /api/me/pin', { currentPin, newPin }),
+  changeOwnPin: (currentPin: string, newPin: string, requestId?: string) =>
+    call('POST /api/me/pin', { currentPin, newPin }, { requestId }),
   ownerLinkCode: (totpCode: string) => call('POST /api/owner/link-code', { totpCode }),
   ownerRecoveryCode: (email: string, totpCode: string) =>
     call('POST /api/owner/recovery-code', { email, totpCode }),

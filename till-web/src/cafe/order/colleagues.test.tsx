@@ -192,8 +192,24 @@ it('keeps a dish that was touched before the check of its table had arrived', as
   expect(screen.text()).toMatch(/coffee1 pce.*tea1 pce/);
 });
 
-it('keeps a dish that was touched while the kitchen was being told of the others', async () => {
-  let answer = (_sent: object) => {};
+it('keeps a dish that was touched before what was set aside for its table had arrived', async () => {
+  let arrive = (_draft: object) => {};
+  answers['POST /api/drafts/d/resume'] = () =>
+    new Promise((resolve) => {
+      arrive = resolve;
+    });
+  const table = { tableId: 't', label: '5', covers: 2, serverStaffId: 's', serverName: 'Karim' };
+  await drawWith({ table, openDraftId: 'd' }, []);
+  await screen.press('tea12,00/pcestock 9');
+  await act(async () => arrive({ draftId: 'd', table, lines: [{ productId: 'coffee', quantity: '1' }] }));
+  expect(screen.text()).toMatch(/coffee1 pce.*tea1 pce/);
+});
+
+it.each([
+  ['', false],
+  [', and after an answer that was lost', true],
+])('keeps a dish that was touched while the kitchen was being told of the others%s', async (_, isLost) => {
+  let answer = (_sent?: object) => {};
   answers['POST /api/cafe/orders'] = () =>
     new Promise((resolve) => {
       answer = resolve;
@@ -202,8 +218,33 @@ it('keeps a dish that was touched while the kitchen was being told of the others
   await screen.press('Envoyer en cuisine');
   await screen.press('1tea12,00/pcestock 9');
   await screen.press('coffee12,00/pcestock 9');
+  if (isLost) {
+    await act(async () => answer());
+    await screen.press('Réessayer');
+  }
   const order = { orderId: 'o', orderNumber: 7, mode: 'sur_place', status: 'paid' };
   await act(async () => answer({ order, revision: {} }));
   await screen.press('Nouvelle commande');
   expect(screen.text()).toMatch(/1tea1 pce.*1coffee1 pce/);
+});
+
+it('opens no payment without the dish that was touched while its total was asked for', async () => {
+  await drawGrownOrder();
+  answers['GET /api/cafe/orders/o/quote'] = { total: '48.00', revision: 2 };
+  let answer = (_revised: object) => {};
+  answers[REVISE] = () =>
+    new Promise((resolve) => {
+      answer = resolve;
+    });
+  await screen.press('Encaisser14,00F9');
+  await screen.press('1tea12,00/pcestock 9');
+  const lines = [
+    { productId: 'coffee', quantity: '3.000', cafeLineId: 'first' },
+    { productId: 'tea', quantity: '1.000', cafeLineId: 'second' },
+  ].map((input) => ({ input, nameFr: input.productId, modifiers: [], priced: {} }));
+  const order = { orderId: 'o', orderNumber: 7, currentRevision: 2, mode: 'sur_place', status: 'open' };
+  await act(async () => answer({ order, revision: { revision: 2, mode: 'sur_place', lines } }));
+  await letTimePass(500);
+  expect(document.querySelector('[role=dialog]')).toBeNull();
+  expect(await send()).toEqual(['3 coffee', '1 tea', '1 tea']);
 });

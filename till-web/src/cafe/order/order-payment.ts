@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { OrderRevision } from '../../api/records/cafe.ts';
 import { currencyUnit } from '../../format/locale.ts';
@@ -6,6 +7,8 @@ import { translate } from '../../language/translate.ts';
 import { sessionHas } from '../../shell/session.ts';
 import type { CafeOrderInputs, CafePayment, PickupPayment } from '../cafe-controller.ts';
 import { assertMayServe, type ServedOrder } from './check-rules.ts';
+import { isChanged } from './order-session.ts';
+import { touchedSince } from './order-to-basket.ts';
 import type { OrderRequests } from './use-order-requests.ts';
 import type { OrderTicket } from './use-order-ticket.ts';
 
@@ -13,7 +16,7 @@ type OrderToPay = Pick<PickupPayment['payment'], 'orderId' | 'orderNumber'> & Se
 
 /** The three ways to be paid: now, when a sent order is collected, and for what is added to a paid one. */
 export function orderPayment(
-  { me, basketDiscount, openPickupPayment, toast }: CafeOrderInputs,
+  { me, cart, setCart, basketDiscount, openPickupPayment, toast }: CafeOrderInputs,
   ticket: OrderTicket,
   requests: OrderRequests,
 ) {
@@ -25,6 +28,10 @@ export function orderPayment(
       toast(translate('Un article a été offert sur une autre caisse : un gérant doit encaisser.'), 'bad');
       return;
     }
+    // What was touched meanwhile is not in the total, and would be cleared away with the ticket.
+    const session = ticket.state.latest();
+    const basket = ticket.latestCart.current;
+    if (basket.length > 0 && (!session.editing || isChanged(session, basket))) return;
     openPickupPayment({ total, payment: { kind: 'pickup', orderId, revision, orderNumber } });
   }
 
@@ -38,8 +45,13 @@ export function orderPayment(
       assertMayServe(order, me);
       if (editing?.orderId === order.orderId && changed) {
         const revised = await requests.revise(editing);
+        const late = touchedSince(cart, ticket.latestCart.current);
         // The payment may be closed again: without their new ids, the added lines would be cancelled and made anew.
-        ticket.putOnTicket(revised, table?.serverName);
+        // Drawn at once, since `openPayment` looks at the ticket.
+        flushSync(() => {
+          setCart(() => late);
+          ticket.putOnTicket(revised, table?.serverName, { loadedQty: {} });
+        });
         if (revised.priceChanged) toast(priceChangedText(revised.revision));
       }
       await openPayment(order);

@@ -20,6 +20,8 @@ export interface OrderSession {
   openDraftId?: string | null;
   /** The new order that the kitchen may have, from the moment it is sent until the engine has answered. */
   unansweredSend?: Body<'POST /api/cafe/orders'> | null;
+  /** The ticket as it was when that order was first sent. */
+  sentBasket?: readonly BasketLine[];
 }
 
 export interface KnownOrder {

@@ -69,6 +69,15 @@ export function withTypedDishes(
   return [...grown, ...apart];
 }
 
+/** The dishes of the ticket that were touched while the engine was being told of those that were `sent`. */
+export function touchedSince(sent: readonly BasketLine[], ticket: readonly BasketLine[]): BasketLine[] {
+  const quantities = Object.fromEntries(sent.map(({ key, quantity }) => [key, quantity]));
+  const lines = ticket.map(({ cafeLineId: _id, ...line }) =>
+    line.key in quantities ? { ...line, cafeLineId: line.key } : line,
+  );
+  return withTypedDishes([], lines, quantities);
+}
+
 function revisionLineToBasketLine(line: RevisionLine, product: Product | undefined): BasketLine {
   const { input, combo, comp } = line;
   return {

@@ -1,5 +1,5 @@
 import { ORDER_LABEL_MAX } from '@kavru/domain/input-limits';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { OrderMode, ParkedBasket } from '../../api/records/sales.ts';
@@ -32,8 +32,10 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
   const choices = useChoices(inputs, menu);
   const ticket = useOrderTicket(inputs, menu);
   const requests = useOrderRequests(inputs, ticket, menu);
-  const sending = useSending(inputs, ticket, requests, open.reload);
-  const { state, putOnTicket: _putOnTicket, ...order } = ticket;
+  const choosing = useRef(false);
+  choosing.current = choices.picker !== null || choices.comboPicker !== null;
+  const sending = useSending(inputs, ticket, requests, { choosing, reloadOrders: open.reload });
+  const { state, latestCart: _latestCart, putOnTicket: _putOnTicket, ...order } = ticket;
   const { busy, error, setError } = requests;
   const mayServeTable = canServeSessionCheck(order, me);
   useMenuLease(inputs, menu, cart.length > 0 || Boolean(order.editing || order.adding || paying || busy));

@@ -80,7 +80,7 @@ export function useOrderRequests({ cart, draftId }: CafeOrderInputs, ticket: Ord
       ...(restaurant && { restaurant }),
       requestId: newUuid(),
     };
-    ticket.state.change({ unansweredSend: order });
+    if (!ticket.unansweredSend) ticket.state.change({ unansweredSend: order, sentBasket: cart });
     try {
       return written(await cafeApi.send(order));
     } catch (failure) {

@@ -17,6 +17,9 @@ export type OrderTicket = ReturnType<typeof useOrderTicket>;
 /** Which order the ticket stands for, and the ways in which one comes onto it. */
 export function useOrderTicket(inputs: CafeOrderInputs, menu: OrderMenu) {
   const { me, cart, basketDiscount, resetTicket, toast } = inputs;
+  // For whoever has waited for an answer meanwhile.
+  const latestCart = useRef(cart);
+  latestCart.current = cart;
   const state = useOrderSession();
   const { session } = state;
   const { editing, adding } = session;
@@ -59,6 +62,7 @@ export function useOrderTicket(inputs: CafeOrderInputs, menu: OrderMenu) {
 
   return {
     state,
+    latestCart,
     mode: session.mode,
     label: session.label,
     editing,

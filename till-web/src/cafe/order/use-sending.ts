@@ -1,22 +1,20 @@
 import type { VoidReason } from '@kavru/domain/cafe/table-service';
-import { useState } from 'react';
+import { type RefObject, useState } from 'react';
 import type { SentOrder } from '../../api/records/cafe.ts';
 import { translate } from '../../language/translate.ts';
-import type { BasketLine } from '../../selling/ticket/basket.ts';
-import { loadStoredCart } from '../../selling/ticket/use-ticket.ts';
 import { useIsShown } from '../../ui/use-is-shown.ts';
 import type { CafeOrderInputs } from '../cafe-controller.ts';
 import { reducedSentLines } from './check-rules.ts';
-import { withTypedDishes } from './order-to-basket.ts';
+import { touchedSince } from './order-to-basket.ts';
 import type { OrderRequests } from './use-order-requests.ts';
 import type { OrderTicket } from './use-order-ticket.ts';
 
 /** Sends the ticket to the kitchen: as a new order, or as the next revision of the one that it changes. */
 export function useSending(
   { cart, setCart, basketDiscount, resetTicket, turnsOutPaid, toast, onCheckSent }: CafeOrderInputs,
-  { state, editing, table, changed, loadOrder }: OrderTicket,
+  { state, latestCart, editing, table, changed, putOnTicket, loadOrder }: OrderTicket,
   requests: OrderRequests,
-  reloadOrders: () => void,
+  { choosing, reloadOrders }: { choosing: RefObject<boolean>; reloadOrders: () => void },
 ) {
   /** Why a paid order changes, and why something leaves a check, is asked before it is sent. */
   const [reasonPrompt, setReasonPrompt] = useState(false);
@@ -25,7 +23,8 @@ export function useSending(
   const isShown = useIsShown();
 
   async function send(reason?: string, voidReason?: VoidReason): Promise<void> {
-    if (state.session.openOrderId) return;
+    // What the table has already is on its way to the ticket.
+    if (state.session.openOrderId || state.session.openDraftId) return;
     // A question shows what is refused to its answer, not what was refused before it.
     requests.setError(null);
     if (editing?.status === 'paid' && !reason) return setReasonPrompt(true);
@@ -36,7 +35,8 @@ export function useSending(
       if (!editing && (await turnsOutPaid())) return;
       const answer = await (editing ? requests.revise(editing, reason, voidReason) : requests.sendNew());
       // Whoever has left the page may have begun another ticket.
-      const late = isShown() ? touchedSince(cart) : [];
+      const isHere = isShown();
+      const late = isHere ? touchedSince(state.latest().sentBasket ?? cart, latestCart.current) : [];
       resetTicket();
       setCart(() => late);
       if (basketDiscount) {
@@ -49,8 +49,10 @@ export function useSending(
       }
       if (!table) return setSent(answer);
       toast(translate('Table {label} envoyée en cuisine', { label: table.label }));
-      if (late.length > 0) await loadOrder(answer.order.orderId, true);
-      else onCheckSent();
+      if (!isHere || (late.length === 0 && !choosing.current)) return onCheckSent();
+      // At once: without their table the late dishes would begin an order at the counter.
+      putOnTicket(answer, table.serverName, { loadedQty: {} });
+      await loadOrder(answer.order.orderId, true);
     });
     // Sent, or loaded anew because a colleague changed it: what was asked about is no longer on the ticket.
     if (editing && state.latest().editing?.baseRevision !== editing.baseRevision) {
@@ -76,13 +78,4 @@ export function useSending(
     sent,
     setSent,
   };
-}
-
-/** The dishes that were touched while the kitchen was being told of those that were `sent`. */
-function touchedSince(sent: readonly BasketLine[]): BasketLine[] {
-  const quantities = Object.fromEntries(sent.map(({ key, quantity }) => [key, quantity]));
-  const now = loadStoredCart().map(({ cafeLineId: _id, ...line }) =>
-    line.key in quantities ? { ...line, cafeLineId: line.key } : line,
-  );
-  return withTypedDishes([], now, quantities);
 }

@@ -94,7 +94,7 @@ function ProfileFields({ values, change, text }: Draft<ProfileDraft>) {
   return (
     <FormGrid>
       <Field label={translate('Nom')}>
-        <Input dir="auto" placeholder={translate('Balance rayon fruits')} {...text('name')} />
+        <Input autoFocus dir="auto" placeholder={translate('Balance rayon fruits')} {...text('name')} />
       </Field>
       <AmountField
         label={translate('Préfixe')}

@@ -1,10 +1,11 @@
 // @vitest-environment node
 import { expect, test, vi } from 'vitest';
+import { of } from '../../../../tests/support/catalogue.ts';
 import { openShopNetwork } from '../../../../tests/support/shop-network/shop-network.ts';
 import { createKdsApiClient } from './hub-client.ts';
 import type { KdsScreenRecord } from './screen-record.ts';
 
-test('the page’s own client pairs with a real till, marks a card ready, and learns that it was revoked', async () => {
+async function pairedScreen() {
   const { shop, port, manage, issueCode } = await openShopNetwork();
   let record: KdsScreenRecord | null = null;
   const onUnpaired = vi.fn();
@@ -16,7 +17,11 @@ test('the page’s own client pairs with a real till, marks a card ready, and le
   const { screen, key, hub } = await client.pair(await issueCode('kitchen'));
   record = { ...screen, key, hub, status: 'active', verifyNumber: null };
   await manage(`POST /api/kds/screens/${screen.screenId}/confirm`);
+  return { shop, manage, client, screen, onUnpaired };
+}
 
+test('the page’s own client pairs with a real till, marks a card ready, and learns that it was revoked', async () => {
+  const { shop, manage, client, screen, onUnpaired } = await pairedScreen();
   shop.send();
   const [card] = (await client.feed({ visible: true })).cards;
   expect((await client.ready(card!.orderId, 'cuisine', card!.guard!)).card.state).toBe('ready');
@@ -24,4 +29,13 @@ test('the page’s own client pairs with a real till, marks a card ready, and le
   await manage(`POST /api/kds/screens/${screen.screenId}/revoke`);
   await expect(client.feed({ visible: true })).rejects.toMatchObject({ unpaired: true });
   expect(onUnpaired).toHaveBeenCalled();
+});
+
+test('a screen that starts again gets all cards of a busy day on which nobody pressed « Prêt »', async () => {
+  const { shop, client } = await pairedScreen();
+  const dishes = Array.from({ length: 20 }, (_, place) =>
+    of('tajine', '1', { kitchenNote: `invité ${place}` }),
+  );
+  for (let sent = 0; sent < 150; sent++) shop.send(dishes);
+  expect((await client.feed({ visible: true })).cards).toHaveLength(150);
 });

@@ -83,7 +83,8 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     // A sent order that was emptied gives way: the kitchen would cook this basket in its place.
     if (cafe.editing) resetTicket();
     const onTable = cafe.table !== null && !cafe.editing;
-    ticket.setBasket(lines);
+    // A dish that was touched while they were on their way stays.
+    ticket.setBasket((touched) => [...lines, ...touched]);
     ticket.setBasketDiscount(draft.basketDiscount);
     ticket.setCustomer(null);
     ticket.setDraftId(draft.draftId);
