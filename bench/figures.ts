@@ -38,7 +38,7 @@ export interface Named extends Comparison {
 }
 
 export function printSize(name: string, bytes: number, targetKb?: number): void {
-  const kb = Math.round(bytes / 1000);
+  const kb = Math.ceil(bytes / 1000);
   printFigure(name, `${kb} kB`, targetKb === undefined ? '' : verdict(name, kb, targetKb, 'kB'));
 }
 

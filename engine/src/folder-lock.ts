@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { connect } from '@kavru/checkout-engine/store/connection';
 import type { Connection } from '@kavru/checkout-engine/store/db';
@@ -9,10 +10,11 @@ const WAIT_MS = 4000;
 const held: Connection[] = [];
 
 /**
- * Takes the data folder for as long as this process lives; false when another engine keeps it. The lock is the
- * system's own, on a database that stays empty: it ends with the process, however that ends.
+ * Takes the data folder, made on a first start, for as long as this process lives; false when another engine keeps it.
+ * The lock is the system's own, on a database that stays empty: it ends with the process, however that ends.
  */
 export function lockDataFolder(dataDir: string): boolean {
+  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const lock = connect(join(dataDir, 'engine.lock'));
   try {
     lock.exec(`PRAGMA busy_timeout = ${WAIT_MS}; PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE`);

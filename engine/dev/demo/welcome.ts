@@ -79,9 +79,11 @@ function kitchenScreen(port: number, { lan, isKitchenPortTaken }: Running): Para
     lan
       ? `http://ADDRESS:${port}/kds/ on a tablet; the till shows its ADDRESS with the code.`
       : `http://127.0.0.1:${port}/kds/ in another window. For a real tablet, start with --lan.`,
-    'It asks for a code: as the owner, open "Reçus et impression", press "Associer un écran",',
-    'tick "Bar" too and give it a name. Type the code on the screen and confirm at the till.',
-    'Until then the till warns in red that kitchen and bar have no screen.',
+    'It asks for a code: as the owner, open "Reçus et impression" and press "Associer un écran",',
+    'near the end of that page. Tick "Bar" too and give the screen a name. Type the code on the',
+    'screen, confirm at the till, and press "Démarrer" on the screen.',
+    'Until then the till warns in red that kitchen and bar have no screen. It also warns while the',
+    'screen is hidden behind another window: keep the two side by side.',
     'Once it is paired, take an order: touch a free table and some dishes, and press "Envoyer".',
   ];
 }

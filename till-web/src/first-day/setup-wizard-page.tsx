@@ -91,7 +91,7 @@ function Wizard({ view, onMarked }: { view: OnboardingView; onMarked: (view: Onb
           </Button>
         </Alert>
       )}
-      <div className="grid max-w-5xl grid-cols-1 items-start gap-4 lg:grid-cols-[16rem_1fr]">
+      <div className="grid max-w-5xl grid-cols-1 items-start gap-4 lg:grid-cols-[17rem_1fr]">
         <StepList steps={steps} current={current} onChoose={setCurrent} />
         {/* Each step has buttons of its own, so that the second tap of a double tap does not answer the next one. */}
         <Card key={current}>

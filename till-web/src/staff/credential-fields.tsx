@@ -32,7 +32,7 @@ export function PinInput({ onChange, ...native }: TextInputProps) {
 
 /**
  * For a code of the authenticator or one from the list of backup codes. Those have capital letters, which the number
- * pad of a touch screen lacks: there a key at the end of the field changes the keyboard.
+ * pad of a touch screen lacks: there a key at the end of the field changes the keyboard. Their dash comes by itself.
  */
 export function CodeInput({ onChange, className = '', ...native }: TextInputProps) {
   const input = useRef<HTMLInputElement>(null);
@@ -49,7 +49,13 @@ export function CodeInput({ onChange, className = '', ...native }: TextInputProp
         mono
         className={`pointer-coarse:pe-16 ${className}`}
         onChange={({ target }) =>
-          onChange(target.value.replace(/\s/g, '').toUpperCase().slice(0, CODE_MAX_LENGTH))
+          onChange(
+            target.value
+              .replace(/\s/g, '')
+              .toUpperCase()
+              .replace(/^(\w{5})(\w{5})$/, '$1-$2')
+              .slice(0, CODE_MAX_LENGTH),
+          )
         }
         {...native}
       />

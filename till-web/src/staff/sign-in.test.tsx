@@ -56,7 +56,7 @@ it('keeps the PIN for the code that follows it, and forgets a wrong one', async 
   expect(screen.text()).toContain(
     "Code d'authentification incorrect — encore 3 essai(s) avant verrouillage.",
   );
-  await screen.write("Code de l'application d'authentification", 'abcde-fghjk');
+  await screen.write("Code de l'application d'authentification", 'abcdefghjk');
   await screen.press('Vérifier');
 
   expect(asked.slice(1).map(({ body }) => body)).toEqual([

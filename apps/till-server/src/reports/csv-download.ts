@@ -11,6 +11,8 @@ export const DELIMITER_FIELD = {
 /** The columns of a file in their order: each title with the way to its cell. */
 export type CsvColumns<Row> = Readonly<Record<string, (row: Row) => CsvValue>>;
 
+export const yesOrNo = (yes: boolean): string => (yes ? 'oui' : 'non');
+
 /** The bytes of a file, one slice and one piece for each part of its rows. The parts may be read as they are asked for. */
 export function* csvBytes<Row>(
   columns: CsvColumns<Row>,

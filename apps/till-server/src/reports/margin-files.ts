@@ -7,7 +7,7 @@ import type { SalesHistoryReport } from '@kavru/checkout-engine/reports/sales-hi
 import type { InventoryValuationReport } from '@kavru/checkout-engine/reports/stock-value';
 import type { CsvDelimiter } from '@kavru/domain/csv';
 import type { RawResponse } from '../http/raw-response.ts';
-import { type CsvColumns, csvDownload } from './csv-download.ts';
+import { type CsvColumns, csvDownload, yesOrNo } from './csv-download.ts';
 import type { DateRange } from './date-range.ts';
 
 /** The reports of one request. Each checks the fields of the query that it needs, and no others. */
@@ -77,8 +77,6 @@ const MARGIN: CsvColumns<MarginFigures> = {
   marge_pct: (row) => row.marginPercent,
   ca_ht_sans_cout: (row) => row.revenueWithoutCost,
 };
-
-const yesOrNo = (yes: boolean): string => (yes ? 'oui' : 'non');
 
 /** By the name under which a screen asks for it. */
 export const MARGIN_CSV_FILES = {

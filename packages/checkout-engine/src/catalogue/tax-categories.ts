@@ -61,6 +61,13 @@ export function getTaxCategory(db: Db, taxCategoryId: string, tenantId: string):
   return toTaxCategory(row);
 }
 
+const ON_TOP = 'SELECT 1 FROM tax_category WHERE tax_category_id = ? AND inclusive = 0';
+
+/** Whether customers pay this tax on top of the prices. */
+export function isTaxOnTop(db: Db, taxCategoryId: string): boolean {
+  return db.get(ON_TOP, taxCategoryId) !== undefined;
+}
+
 export function listTaxCategories(db: Db, tenantId: string): TaxCategory[] {
   return db.all<TaxCategoryRow>(CATEGORIES_OF_TENANT, tenantId).map(toTaxCategory);
 }

@@ -9,6 +9,7 @@ import {
   productsByIds,
   type SerialTracking,
 } from '../catalogue/product-record.ts';
+import { isTaxOnTop } from '../catalogue/tax-categories.ts';
 import { returnedBefore } from '../returns/returned-lines.ts';
 import type { SaleLine, SaleLineSerial } from '../sales/sale-types.ts';
 import type { Db } from '../store/db.ts';
@@ -114,12 +115,10 @@ function discountOf(db: Db, line: SaleLine, quantity: Fixed, total: Fixed): stri
   return discount.isZero() || discount.isNegative() ? null : discount.toString();
 }
 
-const TAX_ON_TOP = 'SELECT 1 FROM tax_category WHERE tax_category_id = ? AND inclusive = 0';
-
 /** The line's own figures tell, whatever became of its tax category. Only a line without any tax cannot. */
 function taxComesOnTop(db: Db, line: SaleLine, reductions: Fixed): boolean {
   const stored = (amount: string) => storedAmount(amount, reductions.scale);
-  if (stored(line.taxAmount).isZero()) return db.get(TAX_ON_TOP, line.taxCategoryId) !== undefined;
+  if (stored(line.taxAmount).isZero()) return isTaxOnTop(db, line.taxCategoryId);
   const gross = line.labelPrice
     ? stored(line.labelPrice)
     : quantityOf(line.quantity).mul(stored(line.unitPrice), reductions.scale);

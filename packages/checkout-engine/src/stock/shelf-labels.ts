@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { quantityOf } from '../amounts.ts';
 import type { Product } from '../catalogue/product-record.ts';
 import { getProduct } from '../catalogue/product-record.ts';
+import { isTaxOnTop } from '../catalogue/tax-categories.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 
@@ -15,8 +16,6 @@ export interface ShelfLabel
   /** "M / Rouge", or null for a product without variants. */
   variant: string | null;
 }
-
-const PRICED_BEFORE_TAX = 'SELECT 1 FROM tax_category WHERE tax_category_id = ? AND inclusive = 0';
 
 /** One label for each id, in the order given. One unknown product refuses them all. */
 export function labelData(db: Db, tenantId: string, productIds: readonly string[]): ShelfLabel[] {
@@ -32,7 +31,7 @@ export function labelData(db: Db, tenantId: string, productIds: readonly string[
       unit,
       barcode,
       unitPrice,
-      beforeTax: db.get(PRICED_BEFORE_TAX, product.taxCategoryId) !== undefined,
+      beforeTax: isTaxOnTop(db, product.taxCategoryId),
       ...referenceOf(product, scale),
       variant: variantAttributes && Object.values(variantAttributes).join(' / '),
     };
