@@ -289,6 +289,17 @@ describe('nothing is spent, refunded or received twice', () => {
     expect([await reserve(b, '1'), await reserve(a, '1')]).toEqual(['origin_till_not_synced', 'same_till']);
   });
 
+  it.each([
+    ['a phone', { lines: [{ lineId: 'phone', quantity: '1.000', serials: [{ serial: '35' }] }] }],
+    ['goods paid with points', { tenders: [{ method: 'loyalty', amount: '5.00' }] }],
+  ])('%s that only the seller can take back is not kept from it', async (_goods, more) => {
+    await a.tell('sale.posted', sale(a, { saleId: 'own', ...more }));
+    const lines = [{ originalLineId: 'phone', quantity: '1' }];
+    const request = { returnId: 'away', originalSaleId: 'own', lines };
+    expect((await b.ask('POST /v1/returns/reserve', request)).error).toBe('cross_till_return_not_allowed');
+    expect((await a.ask('GET /v1/returns/claims?since=0')).reservations).toEqual([]);
+  });
+
   it('a request, and the transfer that answers a part of it', async () => {
     const rice = (quantity: string) => [{ productId: 'rice', quantity }];
     await a.tell('transfer.requested', {

@@ -99,12 +99,18 @@ function heldByOthers(db: Db, deviceId: string): (Goods & { originalSaleId: stri
   });
 }
 
+/** No other till can take these goods back, so holding them would only keep the seller from doing it. */
+function isReturnedWhereSold({ lines, tenders }: Sale): boolean {
+  return lines.some(({ serials }) => serials?.length) || tenders.some(({ method }) => method === 'loyalty');
+}
+
 function reserve({ db, till: { deviceId }, body }: Call): object {
   const returnId = textIn(body, 'returnId');
   const originalSaleId = textIn(body, 'originalSaleId');
   const sale = sales.get(db, originalSaleId)?.sale;
   if (!sale) throw new Refusal(404, 'sale_not_found');
   if (sale.deviceId === deviceId) throw new Refusal(409, 'same_till');
+  if (isReturnedWhereSold(sale)) throw new Refusal(409, 'cross_till_return_not_allowed');
   // Among what the seller has yet to send may be a return of these very goods.
   if (devices.get(db, sale.deviceId)?.pending) throw new Refusal(409, 'origin_till_not_synced');
   const lines = recordsIn(body.lines).map((line) => ({

@@ -26,6 +26,11 @@ export const BOOK_TEXT_MAX = 120;
 export const PAYEE_MAX = 60;
 export const EXPENSE_REFERENCE_MAX = 40;
 
+// Stock between shops
+
+/** Of a transfer, and of a request for one. */
+export const TRANSFER_LINES_MAX = 500;
+
 // Invoices, quotes and delivery notes
 
 export const BUYER_TEXT_MAX = { name: 120, address: 200, phone: 30, taxId: 20, rc: 40 } as const;

@@ -170,6 +170,19 @@ describe('a large payment with points', () => {
   }
   const unapproved = new Refusal(403, 'approval_required');
 
+  it('is not taken in cash while the cloud is asked for the points', async () => {
+    const { sent } = await openPayment(
+      {
+        'GET /api/loyalty/redemption': redemption,
+        'POST /api/customers/awa/loyalty/prepare': () => new Promise(() => {}),
+      },
+      { loyaltyCustomerId: 'awa' },
+    );
+    await screen.press('Points fidélité');
+    await screen.press(CONFIRM);
+    expect(sent()).toEqual([]);
+  });
+
   it('is approved by a manager, and another amount again', async () => {
     const { sent } = await payWithPoints([unapproved, new Refusal(422, 'no_open_shift'), unapproved]);
     await screen.write('Montant du paiement 1', '15');
@@ -215,9 +228,18 @@ it('lists the parts of a split payment in the order in which they were added', a
   expect(methods).toEqual(['external_terminal', 'cheque']);
 });
 
-it('asks only for the rest of a bill that guests have begun to pay, also away from its table', async () => {
-  keepSplit('ticket', paySplitPart(startBillSplit(4850n, 2), { method: 'cash' }) as BillSplit);
+it.each([
+  ['also away from its table', false],
+  ['also while the payment is open in another window', true],
+])('asks only for the rest of a bill that guests have begun to pay, %s', async (_case, isOpen) => {
+  const payPart = () =>
+    keepSplit('ticket', paySplitPart(startBillSplit(4850n, 2), { method: 'cash' }) as BillSplit);
+  if (!isOpen) payPart();
   const { sent } = await openPayment({ [CHECKOUT]: { sale: {} } });
+  if (isOpen) {
+    payPart();
+    await act(async () => window.dispatchEvent(new StorageEvent('storage', { key: 'kavru.salle.parts' })));
+  }
   await act(() => vi.dynamicImportSettled());
   expect(screen.text()).toContain('Reste à payer 24,25');
   await screen.press(CONFIRM);

@@ -4,7 +4,7 @@ import { errorMessage } from '../api/error-text.ts';
 import type { TenderRequest } from '../api/records/sales.ts';
 import { useLocale } from '../format/locale.ts';
 import { toMinorUnits } from '../format/money.ts';
-import { forgetSplit, keptSplit } from '../restaurant/bill/kept-parts.ts';
+import { forgetSplit, keptSplit, onSplitElsewhere } from '../restaurant/bill/kept-parts.ts';
 import type { PaymentDialogProps, ShownMethod } from '../selling/neighbours.ts';
 import { useApiData } from '../shell/api-data.ts';
 import { useSession } from '../shell/session.ts';
@@ -50,9 +50,10 @@ export function usePayment(props: PaymentDialogProps) {
     checkout.refuse(null),
   );
   // Also away from its table: what guests have paid of a bill is not asked for again.
-  const [division, setDivision] = useState<Division | null>(() =>
-    keptSplit(props.ticketKey, 0n) ? { tenders: null } : null,
-  );
+  const begun = () => (keptSplit(props.ticketKey, 0n) ? { tenders: null } : null);
+  const [division, setDivision] = useState<Division | null>(begun);
+  const followOthers = useEffectEvent(() => setDivision((shown) => shown ?? begun()));
+  useEffect(() => onSplitElsewhere(followOthers), []);
 
   const points = usePoints(loyaltyCustomerId, scale);
   const terms: PaymentTerms = {
@@ -63,7 +64,9 @@ export function usePayment(props: PaymentDialogProps) {
   };
   const state = paymentState(entry, terms);
   const customers = useCreditCustomers(state.usesCredit, priceCustomerId);
-  const tenders = division ? division.tenders : state.complete ? tendersOf(entry, state, terms) : null;
+  // Whoever has asked for points does not mean to take the whole in cash.
+  const complete = state.complete && !points.busy;
+  const tenders = division ? division.tenders : complete ? tendersOf(entry, state, terms) : null;
   const onPaid: typeof props.onPaid = (answer) => {
     forgetSplit(props.ticketKey);
     props.onPaid({ ...answer, changeHandedOver: division !== null });

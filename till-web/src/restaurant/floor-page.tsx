@@ -2,6 +2,7 @@ import { IconArmchair, IconCheck, IconPencil } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { restaurantApi } from '../api/calls/restaurant-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
+import type { FloorState } from '../api/records/restaurant.ts';
 import { setLeftTableAside } from '../cafe/order/left-table.ts';
 import { translate } from '../language/translate.ts';
 import { useApiData } from '../shell/api-data.ts';
@@ -76,17 +77,21 @@ function useFloor(paused: boolean) {
     const [floor, guests] = await Promise.all([restaurantApi.floor(), loadGuests()]);
     return { floor, ...guests };
   });
-  const polling = useRef(false);
+  const polling = useRef<Promise<FloorState | undefined>>(undefined);
 
-  async function poll(): Promise<void> {
-    if (paused || polling.current || document.hidden) return;
-    polling.current = true;
-    const guests = await loadGuests().catch(() => null);
-    polling.current = false;
+  async function readGuests(): Promise<FloorState | undefined> {
+    const guests = await loadGuests().catch(() => undefined);
+    polling.current = undefined;
     if (guests) loaded.setData((shown) => shown && { ...shown, ...guests });
+    return guests?.state;
+  }
+  /** Answers with the newest state, unless the till gives none. */
+  function poll(): Promise<FloorState | undefined> {
+    polling.current ??= readGuests();
+    return polling.current;
   }
 
-  usePoll(poll, FLOOR_STATE_POLL_MS);
+  usePoll(() => !paused && !document.hidden && poll(), FLOOR_STATE_POLL_MS);
   return { ...loaded, poll };
 }
 

@@ -1,6 +1,7 @@
 import { useId, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { RemoteSale } from '../api/records/sales.ts';
+import { ApiError } from '../api/request.ts';
 import { formatQuantity, isZeroDecimal } from '../format/money.ts';
 import { saleNumber, shortId } from '../format/short-id.ts';
 import { localizedName, translate } from '../language/translate.ts';
@@ -31,6 +32,7 @@ export function RemoteSaleReturnDrawer({
     sale,
     // The cloud holds exactly the lines that it was first asked for.
     boundBy: ({ lines }) => lines,
+    refusalText,
     onPosted(posted) {
       setCreditNote(posted);
       onDone();
@@ -93,6 +95,15 @@ export function RemoteSaleReturnDrawer({
       {creditNote && <CreditNoteDialog {...creditNote} onClose={() => setCreditNote(undefined)} />}
     </Drawer>
   );
+}
+
+/** The usual words are for who asked for an exchange, and say that a return is possible. */
+function refusalText(error: unknown): string | undefined {
+  return error instanceof ApiError && error.code === 'cross_till_return_not_allowed'
+    ? translate(
+        'Faites le retour sur la caisse qui a vendu ce ticket (ses numéros de série et ses points fidélité y sont tenus).',
+      )
+    : undefined;
 }
 
 function RemoteReturnNotices({ onCredit, mayRefund }: { onCredit: boolean; mayRefund: boolean }) {

@@ -32,6 +32,7 @@ export function useReturn({
   sale,
   isImpossible,
   boundBy,
+  refusalText,
   onPosted,
 }: {
   sale: ReturnableSale;
@@ -39,6 +40,8 @@ export function useReturn({
   isImpossible?: (lines: readonly ReturnLineRequest[]) => boolean;
   /** What the engine ties to the return's id when it first hears of it. */
   boundBy: (request: Omit<ReturnRequest, 'returnId'>) => unknown;
+  /** Words of its own for a refusal, if any. */
+  refusalText?: (error: unknown) => string | undefined;
   onPosted: (creditNote: PostedCreditNote) => void;
 }) {
   const repeated = useRequestWithId(['returnId']);
@@ -62,7 +65,10 @@ export function useReturn({
         },
       }),
     {
-      onRefused: (error) => void setCafeOrderId(cafeOrderNamedBy(error)),
+      onRefused(error) {
+        setCafeOrderId(cafeOrderNamedBy(error));
+        return refusalText?.(error);
+      },
       objectionTo: ({ lines }) =>
         isImpossible?.(lines) ? translate('Quantité supérieure à ce qui reste retournable.') : null,
     },

@@ -100,6 +100,25 @@ describe('a ticket of another till can be found', () => {
     await search('a1b2');
     expect(screen.text()).toContain(remoteButton);
   });
+
+  it('and sends the customer to the till that sold it, if no other can take the goods back', async () => {
+    const phone = { lineId: 'l', productId: 'p', quantity: '1', unitPrice: '900', returnedQuantity: '0.000' };
+    await openPage('admin', {
+      [found('T-000123')]: [],
+      'GET /api/multi/remote-sales?q=T-000123': {
+        sales: [{ saleId: 'away', registerId: 'r', total: '900', receivableAmount: '0', lines: [phone] }],
+      },
+      'GET /api/catalogue?all=1': { products: [] },
+      'POST /api/returns': new Refusal(409, 'cross_till_return_not_allowed'),
+    });
+    await search('T-000123');
+    await screen.press(remoteButton);
+    await act(async () => document.querySelector<HTMLElement>('tbody tr')?.click());
+    await screen.write('Quantité retournée — p', '1');
+    await screen.write('Motif du retour', 'trop fort');
+    await screen.press('Enregistrer le retour');
+    expect(screen.text()).toContain('Faites le retour sur la caisse qui a vendu ce ticket');
+  });
 });
 
 describe('a return', () => {

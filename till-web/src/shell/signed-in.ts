@@ -9,7 +9,7 @@ import { applyBrand } from '../format/brand.ts';
 import { translate } from '../language/translate.ts';
 import { usePoll } from '../ui/use-poll.ts';
 import { isUnanswered } from './api-data.ts';
-import { onSessionChangedElsewhere, tellOtherWindows } from './other-windows.ts';
+import { onStoredElsewhere, SESSION_CHANGED, tellOtherWindows } from './other-windows.ts';
 import type { Session } from './session.ts';
 import { localStore } from './storage.ts';
 
@@ -81,7 +81,7 @@ export function useSignedIn(): SignedIn {
     void refresh();
     sessionEvents.addEventListener('expired', onExpired);
     sessionEvents.addEventListener('outdated', refresh);
-    const stopListening = onSessionChangedElsewhere(onChangedElsewhere);
+    const stopListening = onStoredElsewhere(SESSION_CHANGED, onChangedElsewhere);
     return () => {
       sessionEvents.removeEventListener('expired', onExpired);
       sessionEvents.removeEventListener('outdated', refresh);

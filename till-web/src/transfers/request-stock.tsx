@@ -15,7 +15,7 @@ import { InputProblem } from '../ui/sending/input-problem.ts';
 import { useSubmitWithId } from '../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { outletChoice } from './places.ts';
-import { type DraftLine, emptyTransferLine, type Sender } from './transfer-draft.ts';
+import { assertNotTooLong, type DraftLine, emptyTransferLine, type Sender } from './transfer-draft.ts';
 
 interface TypedRequest {
   sourceOutletId: string;
@@ -26,6 +26,7 @@ interface TypedRequest {
 function requestToSend({ sourceOutletId, lines, note }: TypedRequest) {
   if (sourceOutletId === '') throw new InputProblem(translate('Choisissez le magasin à qui demander.'));
   for (const line of lines) productToSend(line.productId);
+  assertNotTooLong(lines);
   return {
     sourceOutletId,
     lines: lines.map(({ productId, quantity }) => ({ productId, quantity: quantityToSend(quantity) })),

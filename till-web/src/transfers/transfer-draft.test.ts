@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest';
 import type { TransferRequest } from '../api/calls/transfers-api.ts';
-import { draftToSend, proposedTransfer, type Sender, tillChoices } from './transfer-draft.ts';
+import {
+  draftToSend,
+  emptyTransferLine,
+  proposedTransfer,
+  type Sender,
+  tillChoices,
+} from './transfer-draft.ts';
 
 const SENDER: Sender = {
   outletId: 'here',
@@ -42,4 +48,16 @@ it.each([
   ['there', 'Choisissez un produit'],
 ])('refuses an empty transfer to "%s"', (toOutletId, problem) => {
   expect(() => draftToSend({ ...proposedTransfer(SENDER, {}), toOutletId }, SENDER, [])).toThrow(problem);
+});
+
+it('says that a transfer is too long, and takes one that is as long as it may be', () => {
+  const line = { ...emptyTransferLine(), productId: 'oil', quantity: '1' };
+  const send = (count: number) =>
+    draftToSend(
+      { ...proposedTransfer(SENDER, {}), toOutletId: 'there', lines: Array(count).fill(line) },
+      SENDER,
+      [],
+    );
+  expect(send(500).lines).toHaveLength(500);
+  expect(() => send(501)).toThrow('500 lignes au plus');
 });

@@ -1,3 +1,4 @@
+import { TRANSFER_LINES_MAX } from '@kavru/domain/input-limits';
 import {
   type DraftBody,
   type Transfer,
@@ -103,6 +104,13 @@ export function isSerialLine(line: DraftLine, products: Products): boolean {
   return products.some(({ productId, serialTracking }) => productId === line.productId && serialTracking);
 }
 
+/** Also of a request. The till would only say that some quantity is wrong. */
+export function assertNotTooLong({ length }: readonly DraftLine[]): void {
+  if (length > TRANSFER_LINES_MAX) {
+    throw new InputProblem(translate('{n} lignes au plus : faites-en plusieurs.', { n: TRANSFER_LINES_MAX }));
+  }
+}
+
 /** Throws an `InputProblem` for the first thing that is wrong. */
 export function draftToSend(typed: TypedTransfer, sender: Sender, products: Products): DraftBody {
   const { toOutletId, toRegisterId, lines } = typed;
@@ -115,6 +123,7 @@ export function draftToSend(typed: TypedTransfer, sender: Sender, products: Prod
     throw new InputProblem(translate('Aucune autre caisse dans ce magasin.'));
   }
   for (const line of lines) productToSend(line.productId);
+  assertNotTooLong(lines);
   if (lines.some((line) => isSerialLine(line, products) && line.serials.length === 0)) {
     throw new InputProblem(translate('Choisissez les numéros de série des articles envoyés.'));
   }

@@ -240,6 +240,13 @@ describe('an addition to a paid order', () => {
   });
 });
 
+it('lists the newest orders however many were never paid', () => {
+  const shop = openCafeShop();
+  const sent = Array.from({ length: 203 }, () => shop.send().order.orderId);
+
+  expect(openOrders(shop).map(({ orderId }) => orderId)).toEqual(sent.slice(3));
+});
+
 it('sends, takes payment and lists without reading the orders of the past', () => {
   const shop = openCafeShop();
   const { engine, tenantId } = shop;

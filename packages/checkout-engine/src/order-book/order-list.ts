@@ -30,10 +30,11 @@ const LISTED = `SELECT ${ORDER_COLUMNS},
   FROM cafe_order AS o WHERE tenant_id = @tenantId AND status = @status`;
 
 // Without the plus the database would walk through every order of the past, to spare itself sorting the few open ones.
-const OLDEST_FIRST = `${LISTED} ORDER BY +created_at, order_number LIMIT @limit`;
+const NEWEST_OPEN = `${LISTED} ORDER BY +created_at DESC, order_number DESC LIMIT @limit`;
 const LAST_CHANGED_FIRST = `${LISTED} AND (@replicas OR replica_of IS NULL)
   ORDER BY updated_at DESC, created_at DESC LIMIT @limit`;
 
+/** The open ones oldest first. Those that were never paid pile up over the months, and must not hide today's. */
 export function listOrders(db: Db, tenantId: string, options: OrderListOptions): ListedOrder[] {
   const { status, limit = USUAL_LIMIT } = options;
   if (!ORDER_STATUSES.includes(status)) {
@@ -43,9 +44,10 @@ export function listOrders(db: Db, tenantId: string, options: OrderListOptions):
     throw new RangeError(`limit must be an integer between 1 and ${LIMIT_MAX}`);
   }
   const rows = db.all<CafeOrderRow & { total: string; additions: number }>(
-    status === 'open' ? OLDEST_FIRST : LAST_CHANGED_FIRST,
+    status === 'open' ? NEWEST_OPEN : LAST_CHANGED_FIRST,
     { tenantId, status, limit, replicas: options.replicas ? 1 : 0 },
   );
+  if (status === 'open') rows.reverse();
   return rows.map((row) => ({
     ...orderFromRow(row),
     total: row.total,

@@ -1,4 +1,5 @@
 import { isUuid, newId } from '@kavru/domain/ids-and-hashes';
+import { TRANSFER_LINES_MAX } from '@kavru/domain/input-limits';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { type Device, getDevice } from '../devices/identity.ts';
@@ -26,7 +27,6 @@ import {
   findTransfer,
   insertTransferLine,
   loadTransfer,
-  MAX_LINES,
   MAX_PLACE_ID,
   type NewTransferLine,
   nextTransferNumber,
@@ -179,7 +179,8 @@ function validateLines(
   lines: TransferDraft['lines'],
 ): NewTransferLine[] {
   if (lines.length === 0) throw new RangeError('a transfer needs at least one line');
-  if (lines.length > MAX_LINES) throw new RangeError(`a transfer has at most ${MAX_LINES} lines`);
+  if (lines.length > TRANSFER_LINES_MAX)
+    throw new RangeError(`a transfer has at most ${TRANSFER_LINES_MAX} lines`);
   const readSerials = serialReader(db, 'a transfer line');
 
   return lines.map((line, index) => {

@@ -1,4 +1,5 @@
 import { isUuid, newId } from '@kavru/domain/ids-and-hashes';
+import { TRANSFER_LINES_MAX } from '@kavru/domain/input-limits';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
 import { getDevice } from '../devices/identity.ts';
@@ -17,7 +18,7 @@ import {
   openDraftOf,
   type TransferRequest,
 } from './request-records.ts';
-import { MAX_LINES, MAX_PLACE_ID } from './transfer-records.ts';
+import { MAX_PLACE_ID } from './transfer-records.ts';
 
 // A till asks another outlet for stock. It needs no connection for that: the request travels with the outbox.
 
@@ -89,7 +90,8 @@ function checkedSource(given: string, ownOutletId: string): string {
 
 function checkedLines(db: Db, { tenantId, lines }: CreateTransferRequest) {
   if (lines.length === 0) throw new RangeError('a request needs at least one line');
-  if (lines.length > MAX_LINES) throw new RangeError(`a request has at most ${MAX_LINES} lines`);
+  if (lines.length > TRANSFER_LINES_MAX)
+    throw new RangeError(`a request has at most ${TRANSFER_LINES_MAX} lines`);
   return lines.map((line, index) => {
     const { productId, sku, nameFr } = getProduct(db, line.productId, tenantId);
     const quantity = positiveQuantity(line.quantity, 'requested quantity').toString();

@@ -7,7 +7,6 @@ export type Direction = 'out' | 'in';
 
 export type TransferStatus = 'draft' | 'sent' | 'partially_received' | 'received' | 'closed' | 'cancelled';
 
-export const MAX_LINES = 500;
 /** Of the id of an outlet or a till. */
 export const MAX_PLACE_ID = 64;
 export const MAX_LISTED = 500;

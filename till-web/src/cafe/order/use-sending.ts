@@ -48,7 +48,8 @@ export function useSending(
         );
       }
       if (!table) return setSent(answer);
-      toast(translate('Table {label} envoyée en cuisine', { label: table.label }));
+      // A colleague may have moved the check to another table.
+      toast(translate('Table {label} envoyée en cuisine', { label: answer.order.label ?? table.label }));
       if (!isHere || (late.length === 0 && !choosing.current)) return onCheckSent();
       // At once: without their table the late dishes would begin an order at the counter.
       putOnTicket(answer, table.serverName, { loadedQty: {} });

@@ -1,6 +1,8 @@
+import { newId } from '@kavru/domain/ids-and-hashes';
 import { expect, test, vi } from 'vitest';
 import type { PricedLine, Sale } from '../../api/records/sales.ts';
 import type { BasketLine } from '../../selling/ticket/basket.ts';
+import type { TicketQuote } from '../../selling/ticket/use-quote.ts';
 import { loadCustomerDisplaySettings, saveCustomerDisplaySettings } from '../display-settings.ts';
 import type { DisplayState } from '../display-state.ts';
 import { basketDisplayState, paidDisplayState } from './selling-states.ts';
@@ -57,6 +59,29 @@ test('a window that is closed takes its ticket off the tablet', async () => {
   publisher.close();
   await settled();
   vi.unstubAllGlobals();
+});
+
+test('a long ticket still reaches the tablet, with its end and its total', async () => {
+  const sent: string[] = [];
+  const publisher = createDisplayStatePublisher({
+    enabled: async () => ({ enabled: true }),
+    publish: async (...publication) => ({ rev: sent.push(JSON.stringify(publication)) }),
+  });
+  await settled();
+  const name = 'زيت زيتون بكر ممتاز '.repeat(4);
+  const product = { productId: newId(), nameFr: name, nameAr: name, imageHash: 'f'.repeat(64) };
+  const basket = Array.from(
+    { length: 400 },
+    (_, index) => ({ key: `line ${index}`, quantity: '1', product }) as BasketLine,
+  );
+  const quote = { subtotal: '', taxTotal: '', total: '9876.00' } as TicketQuote['quote'];
+  const priced = () => undefined;
+  publisher.publish(basketDisplayState(basket, { quote, priced }, { paying: false, method: null }), {});
+  await settled();
+
+  expect(sent[0]).toMatch(/"line 399".*"itemCount":400.*"9876.00"/);
+  // More than this is refused, and the tablet would keep the total of an earlier line.
+  expect(Buffer.byteLength(sent[0]!)).toBeLessThan(60 * 1024);
 });
 
 test("a line never shows another article's price", () => {

@@ -5,6 +5,9 @@ import type { DisplayPublisher } from './display-channel.ts';
 
 type Publication = [DisplayState, DisplayContext];
 
+/** A tablet shows the end of a ticket, and the till refuses what is longer than 64 kB. */
+const LINES_SENT = 60;
+
 /** Sends the till what its tablets show: one request at a time, then only the newest state. No failure disturbs a sale. */
 export function createDisplayStatePublisher(
   api: Pick<typeof customerDisplayApi, 'enabled' | 'publish'> = customerDisplayApi,
@@ -46,7 +49,7 @@ export function createDisplayStatePublisher(
   return {
     publish(state, context) {
       if (closed) return;
-      latest = [state, context];
+      latest = ['lines' in state ? { ...state, lines: state.lines.slice(-LINES_SENT) } : state, context];
       void send(latest);
     },
     close() {

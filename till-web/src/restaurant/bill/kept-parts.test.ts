@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { type BillSplit, paySplitPart, startBillSplit } from './bill-split.ts';
-import { forgetSplit, joinSplits, keepSplit, keptSplit } from './kept-parts.ts';
+import { joinSplits } from './join-splits.ts';
+import { forgetSplit, keepSplit, keptSplit } from './kept-parts.ts';
 
 it('knows what guests have paid of a bill, whatever its total has become, until it is settled', () => {
   const split = paySplitPart(startBillSplit(10_000n, 3), { method: 'cash', received: 5000n }) as BillSplit;

@@ -1,5 +1,6 @@
+import { onStoredElsewhere } from '../../shell/other-windows.ts';
 import { localStore } from '../../shell/storage.ts';
-import { type BillSplit, type PaidPart, SPLIT_PARTS_MAX } from './bill-split.ts';
+import type { BillSplit, PaidPart } from './bill-split.ts';
 
 // What a guest has paid of a divided bill lies in the drawer, or is charged on the terminal, before the till books
 // anything. It outlives a closed payment, a reload and an empty battery.
@@ -10,11 +11,12 @@ interface KeptBill {
   payments: (Omit<PaidPart, 'amount' | 'received'> & { amount: string; received: string })[];
 }
 
+const KEY = 'kavru.salle.parts';
 /** A bill that was paid at another till in the end is never asked for again. */
 const KEPT_BILLS_MAX = 20;
 
-function keptBills(): KeptBill[] {
-  const stored = localStore.readJson('kavru.salle.parts');
+export function keptBills(): KeptBill[] {
+  const stored = localStore.readJson(KEY);
   return Array.isArray(stored) ? stored : [];
 }
 
@@ -33,24 +35,15 @@ export function keepSplit(bill: string, { count, payments }: Pick<BillSplit, 'co
   const others = keptBills().filter((one) => one.bill !== bill);
   const texts = payments.map((part) => ({ ...part, amount: `${part.amount}`, received: `${part.received}` }));
   const kept = payments.length > 0 ? [{ bill, count, payments: texts }, ...others] : others;
-  store(kept);
+  storeBills(kept);
 }
 
-function store(bills: readonly KeptBill[]): void {
-  localStore.write('kavru.salle.parts', JSON.stringify(bills.slice(0, KEPT_BILLS_MAX)));
+export function storeBills(bills: readonly KeptBill[]): void {
+  localStore.write(KEY, JSON.stringify(bills.slice(0, KEPT_BILLS_MAX)));
 }
 
-/** The two tables share one bill now, of which the guests of the first have paid a part. */
-export function joinSplits(merged: string, into: string): void {
-  const bills = keptBills();
-  const from = bills.find(({ bill }) => bill === merged);
-  if (!from) return;
-  const to = bills.find(({ bill }) => bill === into) ?? { count: 1, payments: [] };
-  const count = Math.min(from.count + to.count, SPLIT_PARTS_MAX);
-  const payments = [...to.payments, ...from.payments];
-  const others = bills.filter(({ bill }) => bill !== merged && bill !== into);
-  store([{ bill: into, count, payments }, ...others]);
-}
+/** Another window of this till may take the parts, or the whole bill. */
+export const onSplitElsewhere = (listener: () => void) => onStoredElsewhere(KEY, listener);
 
 /** Once it is paid. */
 export function forgetSplit(bill: string): void {

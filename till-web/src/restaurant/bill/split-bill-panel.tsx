@@ -7,6 +7,7 @@ import { METHOD_LABELS } from '../../checkout/tenders/tender-labels.ts';
 import { currentLocale } from '../../format/locale.ts';
 import { formatDecimal, fromMinorUnits, isDecimalInput, toMinorUnits } from '../../format/money.ts';
 import { markTranslatable, translate, translatedTable } from '../../language/translate.ts';
+import { useQuietQuestion } from '../../shell/quiet-question.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
@@ -31,7 +32,7 @@ import {
   startBillSplit,
   undoSplitPart,
 } from './bill-split.ts';
-import { keepSplit, keptSplit } from './kept-parts.ts';
+import { keepSplit, keptSplit, onSplitElsewhere } from './kept-parts.ts';
 
 const METHODS = ['cash', 'external_terminal'] as const;
 const NOTHING_TYPED = { amount: '', received: '', reference: '' };
@@ -69,13 +70,21 @@ export function SplitBillPanel({
   if (split.total !== total) setSplit({ ...split, total });
   const report = useEffectEvent(onTenders);
   useEffect(() => report(splitTenders(split, currentLocale().scale)), [split]);
-  useEffect(() => keepSplit(bill, split), [bill, split]);
+  useEffect(
+    () =>
+      onSplitElsewhere(() => setSplit((shown) => keptSplit(bill, shown.total) ?? { ...shown, payments: [] })),
+    [bill],
+  );
+  // Not by an effect: two windows would answer each other without end.
+  function change(changed: BillSplit): void {
+    keepSplit(bill, changed);
+    setSplit(changed);
+  }
   const remaining = splitRemaining(split);
   const paid = split.payments.length;
-  const isUntouched = paid === 0;
-  useEffect(() => {
-    if (isUntouched) restaurantApi.guestsPaying(bill, false).catch(() => {});
-  }, [bill, isUntouched]);
+  // Until it answers: back from a pause, the till would let another one have the check, and ask these guests again.
+  const paying = paid > 0;
+  useQuietQuestion(`${bill} ${paying}`, () => restaurantApi.guestsPaying(bill, paying), { quietMs: 0 });
 
   return (
     <div className="flex min-h-full flex-col gap-2">
@@ -88,7 +97,7 @@ export function SplitBillPanel({
           value={split.count}
           min={Math.max(SPLIT_PARTS_MIN, paid + 1)}
           max={SPLIT_PARTS_MAX}
-          onChange={(count) => setSplit({ ...split, count })}
+          onChange={(count) => change({ ...split, count })}
         />
       </div>
       <Parts split={split} />
@@ -97,7 +106,7 @@ export function SplitBillPanel({
       >
         {translate('Reste à payer')} <Money value={decimal(remaining)} />
       </p>
-      {remaining > 0n && <NextPart bill={bill} split={split} onPaid={setSplit} />}
+      {remaining > 0n && <NextPart bill={bill} split={split} onPaid={change} />}
       {remaining === 0n && (
         <Alert tone="ok">{translate('Toutes les parts sont payées : validez le paiement.')}</Alert>
       )}
@@ -115,7 +124,7 @@ export function SplitBillPanel({
           wrap
           disabled={paid === 0}
           data-sends
-          onClick={() => setSplit(undoSplitPart(split))}
+          onClick={() => change(undoSplitPart(split))}
         >
           {translate('Annuler la dernière part')}
         </Button>

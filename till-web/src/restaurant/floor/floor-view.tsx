@@ -39,8 +39,8 @@ export function FloorView({
   area: Area | undefined;
   onArea: (areaId: string) => void;
   mayEdit: boolean;
-  /** Something happened that the state does not show yet. */
-  onStale: () => void;
+  /** Something may have happened that the state does not show yet. Answers with the newest. */
+  onStale: () => Promise<FloorState | undefined>;
 }) {
   const opening = useTableOpening(parked, onStale);
   const { question, coversPrompt } = opening;

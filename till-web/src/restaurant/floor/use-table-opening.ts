@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { multiTillApi } from '../../api/calls/till-link-api.ts';
 import { errorMessage } from '../../api/error-text.ts';
-import type { Check, DiningTable } from '../../api/records/restaurant.ts';
+import type { Check, DiningTable, FloorState } from '../../api/records/restaurant.ts';
 import type { ParkedBasket } from '../../api/records/sales.ts';
 import { type SessionTable, startTableOrder, ticketHoldsWork } from '../../cafe/order/order-session.ts';
 import { translate } from '../../language/translate.ts';
@@ -16,7 +16,10 @@ type Question = { ask: 'covers' | 'check'; table: NamedTable };
 export type TableOpening = ReturnType<typeof useTableOpening>;
 
 /** The way from a touched table to its check on the selling screen, with the questions in between. */
-export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => void) {
+export function useTableOpening(
+  parked: readonly ParkedBasket[],
+  onStale: () => Promise<FloorState | undefined>,
+) {
   const { me } = useSession();
   const toast = useToast();
   const [question, setQuestion] = useState<Question | null>(null);
@@ -62,13 +65,19 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
     else setQuestion({ ask: 'check', table });
   }
 
-  function tap(table: NamedTable, checks: readonly Check[]): void {
-    const [first, second] = checks;
+  async function tap(table: NamedTable, [first, second]: readonly Check[]): Promise<void> {
     const waiting = waitingOrderOf(table);
     if (first && !second && !isBegun(table)) openCheck(table, first);
-    else if (first || (waiting && begun.isDoubtful(waiting))) setQuestion({ ask: 'check', table });
+    else if (first || (waiting && begun.isDoubtful(waiting)) || (await isTaken(table)))
+      setQuestion({ ask: 'check', table });
     else if (isBegun(table)) resumeDraft(table);
     else askForNew(table);
+  }
+
+  /** A colleague may have seated guests at a table that still looks free: theirs must not get a second check unseen. */
+  async function isTaken({ tableId }: NamedTable): Promise<boolean> {
+    const state = await onStale();
+    return state?.tables.some((table) => table.tableId === tableId && table.checkCount > 0) ?? false;
   }
 
   async function takeOver(table: NamedTable, check: Check): Promise<void> {
@@ -78,7 +87,7 @@ export function useTableOpening(parked: readonly ParkedBasket[], onStale: () => 
       return toast(errorMessage(error), 'bad');
     } finally {
       // After a refusal too: the next try must name the check's newest revision.
-      onStale();
+      void onStale();
     }
     toast(translate('Addition N° {n} reprise sur cette caisse', { n: check.orderRef }));
     openCheck(table, { ...check, heldHere: true });

@@ -8,7 +8,7 @@ import { recordedEarlier } from '../../ui/sending/recorded-earlier.ts';
 import { useRequestWithId } from '../../ui/sending/request-with-id.ts';
 import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { joinSplits } from '../bill/kept-parts.ts';
+import { joinSplits } from '../bill/join-splits.ts';
 import type { SentCheckProps } from '../check/check-props.ts';
 import type { CheckLine } from './line-picks.ts';
 

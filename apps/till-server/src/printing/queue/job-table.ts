@@ -91,8 +91,9 @@ const CLAIM = `UPDATE print_queue SET status = 'printing', attempts = attempts +
   WHERE job_id = ? AND status = 'queued'`;
 const MARK_REACHED = 'UPDATE print_queue SET reached_printer = 1 WHERE job_id = ?';
 const KEEP_DRAWER_SHUT = 'UPDATE print_queue SET payload_base64 = ?, drawer = 0 WHERE job_id = ?';
+// Nobody sends a printed job again, and a kitchen ticket with Arabic dishes has some 50 kB.
 const CHANGE_STATUS = `UPDATE print_queue SET status = @to, last_error = @error, printed_at = @printedAt,
-    next_attempt_at = COALESCE(@retryAt, next_attempt_at)
+    next_attempt_at = COALESCE(@retryAt, next_attempt_at), payload_base64 = iif(@to = 'printed', '', payload_base64)
   WHERE job_id = @jobId AND status = @from`;
 const POSTPONE = `UPDATE print_queue SET last_error = ?, next_attempt_at = ? WHERE job_id = ? AND status = 'queued'`;
 const MAKE_WAITING_DUE = `UPDATE print_queue SET next_attempt_at = @now

@@ -109,6 +109,16 @@ describe('a receipt', () => {
     expect(queue.get('ticket')?.status).toBe('failed');
   });
 
+  test("takes no more room in the shop's file once it is on paper", async () => {
+    const { db, queue, printer } = await openQueue();
+    const room = () => db.get('SELECT status, length(payload_base64) > 0 AS bytes FROM print_queue');
+    queue.enqueue(document('sale'));
+    expect(room()).toEqual({ status: 'queued', bytes: 1 });
+    await queue.kick();
+    expect(texts(await printer.waitForTickets(1))).toEqual(['sale']);
+    expect(room()).toEqual({ status: 'printed', bytes: 0 });
+  });
+
   test('comes out once when somebody retries it while it is being sent', async () => {
     const { queue, printer } = await openQueue();
     queue.enqueue(document('sale'));
