@@ -290,13 +290,22 @@ describe('nothing is spent, refunded or received twice', () => {
   });
 
   it.each([
-    ['a phone', { lines: [{ lineId: 'phone', quantity: '1.000', serials: [{ serial: '35' }] }] }],
-    ['goods paid with points', { tenders: [{ method: 'loyalty', amount: '5.00' }] }],
-  ])('%s that only the seller can take back is not kept from it', async (_goods, more) => {
+    [
+      'a phone',
+      { lines: [{ lineId: 'item', quantity: '1.000', serials: [{ serial: '35' }] }] },
+      'cross_till_return_not_allowed',
+    ],
+    [
+      'goods paid with points',
+      { tenders: [{ method: 'loyalty', amount: '5.00' }] },
+      'cross_till_return_not_allowed',
+    ],
+    ['a dish', { cafeOrderId: 'o', lines: [{ lineId: 'item', quantity: '1.000' }] }, undefined],
+  ])('%s that only the seller can take back is not kept from it', async (_goods, more, refusal) => {
     await a.tell('sale.posted', sale(a, { saleId: 'own', ...more }));
-    const lines = [{ originalLineId: 'phone', quantity: '1' }];
+    const lines = [{ originalLineId: 'item', quantity: '1' }];
     const request = { returnId: 'away', originalSaleId: 'own', lines };
-    expect((await b.ask('POST /v1/returns/reserve', request)).error).toBe('cross_till_return_not_allowed');
+    expect((await b.ask('POST /v1/returns/reserve', request)).error).toBe(refusal);
     expect((await a.ask('GET /v1/returns/claims?since=0')).reservations).toEqual([]);
   });
 

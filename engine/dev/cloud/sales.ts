@@ -128,7 +128,9 @@ function reserve({ db, till: { deviceId }, body }: Call): object {
     }
   }
   const expiresAt = new Date(Date.now() + RESERVATION_LIFE_MS).toISOString();
-  reservations.put(db, returnId, { returnId, originalSaleId, deviceId, expiresAt, lines });
+  // The asking till refuses a café's sale once it sees it, and a hold would keep the seller from refunding the order.
+  if (!sale.cafeOrderId)
+    reservations.put(db, returnId, { returnId, originalSaleId, deviceId, expiresAt, lines });
   return { reservationId: newId(), expiresAt, lines, sale, priorReturns };
 }
 
