@@ -18,6 +18,7 @@ import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
 import { unansweredIds, useRequestWithId } from '../ui/sending/request-with-id.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { CashField } from './cash-field.tsx';
+import { useClosedMeanwhile } from './closed-meanwhile.ts';
 
 /** Why money enters or leaves the drawer besides sales, in the order of the buttons. */
 export const CASH_MOVEMENT_KINDS: readonly { kind: CashMovementKind; label: string; hint: string }[] = [
@@ -63,6 +64,7 @@ export function CashMovementDialog({ kind, onClose }: { kind: CashMovementKind; 
   const movement = useSubmit(async () => ready && record(amount, note.trim(), account.chosen), {
     success: translate('{label} enregistrée', { label }),
     onDone: onClose,
+    onRefused: useClosedMeanwhile(),
   });
 
   if (earlier) {

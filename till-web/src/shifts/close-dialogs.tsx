@@ -17,6 +17,7 @@ import { Alert, Badge } from '../ui/notices.tsx';
 import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { type SubmitState, useSubmit } from '../ui/sending/use-submit.ts';
 import { CashField } from './cash-field.tsx';
+import { useClosedMeanwhile } from './closed-meanwhile.ts';
 
 export interface ClosedShift {
   shift: Shift;
@@ -45,6 +46,7 @@ export function CloseShiftDialogs({
   const [unpaid, setUnpaid] = useState<UnpaidOrders | null>(null);
   const amount = readPrice(counted, scale);
   const repeated = useRepeatableRequest();
+  const sayClosed = useClosedMeanwhile();
 
   const close = useSubmit(
     async () => {
@@ -58,7 +60,7 @@ export function CloseShiftDialogs({
     },
     {
       onRefused(error) {
-        if (!(error instanceof ApiError) || error.code !== 'cafe_open_orders') return undefined;
+        if (!(error instanceof ApiError) || error.code !== 'cafe_open_orders') return sayClosed(error);
         setUnpaid(unpaidOrders(error));
         return null;
       },

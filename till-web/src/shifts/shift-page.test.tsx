@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { describe, expect, it } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
+import { sessionEvents } from '../api/request.ts';
 import { SessionContext } from '../shell/session.ts';
 import { type Answers, LostAnswer, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
@@ -19,6 +20,11 @@ const closedShift = {
 function Till({ role, open }: { role: string; open: boolean }) {
   const [shift, setShift] = useState(open ? openShift : null);
   const me = { staff: { staffId: 'me', role }, locale: {}, shift } as unknown as SessionSummary;
+  useEffect(() => {
+    const close = () => setShift(null);
+    sessionEvents.addEventListener('outdated', close);
+    return () => sessionEvents.removeEventListener('outdated', close);
+  }, []);
   return (
     <ToastProvider>
       <SessionContext
@@ -150,4 +156,20 @@ it('a movement is not taken for an earlier one when the clock was set back befor
   await screen.write('Motif', 'monnaie');
   await screen.press('Enregistrer');
   expect(document.querySelector('[role=dialog]')).toBeNull();
+});
+
+describe('what the till refuses because it was closed from another window is not lost in silence:', () => {
+  it.each([
+    ['a movement', "Sortie d'espècesDépense payée depuis le tiroir", 'Montant', 'Enregistrer'],
+    ['a count', 'Compter et clôturer', 'Espèces comptées', 'Valider le comptage et clôturer'],
+  ])('%s', async (_what, opener, field, button) => {
+    const closed = new Refusal(409, 'no_open_shift');
+    await openPage({ 'POST /api/shift/cash': closed, 'POST /api/shift/close': closed });
+    await screen.press(opener);
+    await screen.write(field, '20');
+    if (field === 'Montant') await screen.write('Motif', 'sacs');
+    await screen.press(button);
+    expect(document.querySelector('[role=dialog]')).toBeNull();
+    expect(screen.text()).toContain('Aucune caisse ouverte.');
+  });
 });

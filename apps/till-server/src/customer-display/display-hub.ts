@@ -10,7 +10,9 @@ interface Publication {
 
 export interface CustomerDisplayHub {
   /** Gives the new revision. */
-  publish(state: unknown, context: unknown): number;
+  publish(state: unknown, context: unknown, sessionId: string): number;
+  /** Takes the ticket off the tablets: a selling screen whose session is over can no longer do that itself. */
+  endSession(sessionId: string): void;
   snapshot(): Publication & { enabled: boolean };
   /** Only of a product that is on the display now: a tablet cannot leaf through the catalogue. */
   image(productId: string): { contentType: string; base64: string } | null;
@@ -21,11 +23,19 @@ const PRODUCT_IMAGE = /^\/api\/products\/([A-Za-z0-9-]{1,64})\/image(?:$|\?)/;
 export function createCustomerDisplayHub(engine: CheckoutEngine, tenantId: string): CustomerDisplayHub {
   let last: Publication = { rev: 0, state: null, context: null };
   let shown = new Set<string>();
+  let publishedBy: string | null = null;
+
+  function publish(state: unknown, context: unknown, sessionId: string | null): number {
+    shown = picturedProducts([state, context]);
+    last = { rev: last.rev + 1, state, context };
+    publishedBy = sessionId;
+    return last.rev;
+  }
+
   return {
-    publish(state, context) {
-      shown = picturedProducts([state, context]);
-      last = { rev: last.rev + 1, state, context };
-      return last.rev;
+    publish,
+    endSession(sessionId) {
+      if (sessionId === publishedBy) publish({ phase: 'idle' }, last.context, null);
     },
     snapshot: () => ({ enabled: engine.getCustomerDisplayLan(tenantId).enabled, ...last }),
     image(productId) {

@@ -48,6 +48,18 @@ test('the tablet shows what the cashier publishes, and gets only the pictures th
   expect([await read(''), await read('/images/tea')]).toEqual([{ off: true }, { error: 'not_found' }]);
 });
 
+test("whoever signs out leaves no customer's ticket on the tablet, but does not take a colleague's", async () => {
+  const { shop, till, publish, manage, tablet } = await openCounter();
+  await manage(`${API}/screens/${tablet.screenId}/confirm`);
+  const context = { storeName: 'Al Amal' };
+  const shown = async () => (await tablet.call('GET /kds/api/customer')).body;
+  await publish({ state: { phase: 'basket' }, context });
+  await till.call(shop.owner, 'POST /api/logout');
+  expect(await shown()).toMatchObject({ state: { phase: 'basket' } });
+  await till.call(shop.cashier, 'POST /api/logout');
+  expect(await shown()).toEqual({ rev: 2, state: { phase: 'idle' }, context });
+});
+
 test('a state without a phase, or one byte too large, is not published', async () => {
   const { publish } = await openCounter();
   const ofBytes = (bytes: number) => ({ state: { phase: 'idle', x: 'x'.repeat(bytes - 33) } });

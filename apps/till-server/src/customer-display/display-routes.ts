@@ -31,16 +31,21 @@ export const customerDisplayRoutes = (till: Till) => {
   return badInputAs400([
     route('GET /api/customer-display', 'auth', () => engine.getCustomerDisplayLan(tenantId)),
 
-    route('POST /api/customer-display/state', 'auth', { body: unread<SentPublication>() }, ({ body }) => {
-      const { state, context = null } = body;
-      if (!isRecord(state) || !PHASES.some((phase) => phase === state.phase)) {
-        throw invalidValue('state.phase must be idle, basket, paying or paid');
-      }
-      if (Buffer.byteLength(JSON.stringify(body)) > CUSTOMER_DISPLAY_STATE_MAX) {
-        throw new HttpError(413, 'payload_too_large', 'customer display state too large');
-      }
-      return { rev: customerDisplay.publish(state, context) };
-    }),
+    route(
+      'POST /api/customer-display/state',
+      'auth',
+      { body: unread<SentPublication>() },
+      ({ body, sessionId }) => {
+        const { state, context = null } = body;
+        if (!isRecord(state) || !PHASES.some((phase) => phase === state.phase)) {
+          throw invalidValue('state.phase must be idle, basket, paying or paid');
+        }
+        if (Buffer.byteLength(JSON.stringify(body)) > CUSTOMER_DISPLAY_STATE_MAX) {
+          throw new HttpError(413, 'payload_too_large', 'customer display state too large');
+        }
+        return { rev: customerDisplay.publish(state, context, sessionId) };
+      },
+    ),
 
     route('GET /api/customer-display/lan', 'manager', () => managementView(till)),
 

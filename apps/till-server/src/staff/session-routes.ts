@@ -9,8 +9,13 @@ import { sessionSummary } from './session-summary.ts';
 
 /** Who stands at the till. */
 export const sessionRoutes = (till: Till) => {
-  const { engine, config, storeName } = till;
+  const { engine, config, storeName, customerDisplay } = till;
   const { tenantId, deviceId } = config;
+  const end = (sessionId: string | null): void => {
+    if (sessionId === null) return;
+    engine.endSession(sessionId);
+    customerDisplay.endSession(sessionId);
+  };
 
   return [
     route('GET /api/device', 'public', () => deviceSummary(till)),
@@ -22,14 +27,14 @@ export const sessionRoutes = (till: Till) => {
       ({ sessionId: earlierSession, res, body }) => {
         const { sessionId } = engine.startSession({ tenantId, deviceId, ...body });
         // Only now: whoever fails to sign in must not throw out who is.
-        if (earlierSession !== null) engine.endSession(earlierSession);
+        end(earlierSession);
         setSessionCookie(res, sessionId);
         return sessionSummary(till, engine.describeSession(sessionId, tenantId, deviceId)!);
       },
     ),
 
     route('POST /api/logout', 'public', ({ sessionId, res }) => {
-      if (sessionId !== null) engine.endSession(sessionId);
+      end(sessionId);
       clearSessionCookie(res);
     }),
 
