@@ -365,38 +365,25 @@ describe.each([
   });
 });
 
-it('says so when the customer of a resumed basket cannot be read', async () => {
+/** In a window that has just been opened. */
+async function resumeParked(more: object): Promise<void> {
   const lines = [{ productId: 'oil', quantity: '1' }];
-  const draft = {
-    draftId: 'd1',
-    customerId: 'c1',
-    lineCount: 1,
-    updatedAt: '2026-01-15T10:00:00.000Z',
-    lines,
-  };
+  const draft = { draftId: 'd1', lineCount: 1, updatedAt: '2026-01-15T10:00:00.000Z', lines, ...more };
   Object.assign(answers, { 'GET /api/drafts': { drafts: [draft] }, 'POST /api/drafts/d1/resume': draft });
   await screen.draw(null);
   await open();
   await act(async () => button('Paniers en attente')?.click());
   await screen.press('Reprendre');
+}
+
+it('says so when the customer of a resumed basket cannot be read', async () => {
+  await resumeParked({ customerId: 'c1' });
   expect(ticket()).toHaveLength(1);
   expect(screen.text()).toContain('Client du panier introuvable');
 });
 
 it('keeps the name of a resumed basket that is put aside again', async () => {
-  const lines = [{ productId: 'oil', quantity: '1' }];
-  const draft = {
-    draftId: 'd1',
-    label: 'Mme Alaoui',
-    lineCount: 1,
-    updatedAt: '2026-01-15T10:00:00.000Z',
-    lines,
-  };
-  Object.assign(answers, { 'GET /api/drafts': { drafts: [draft] }, 'POST /api/drafts/d1/resume': draft });
-  await screen.draw(null);
-  await open();
-  await act(async () => button('Paniers en attente')?.click());
-  await screen.press('Reprendre');
+  await resumeParked({ label: 'Mme Alaoui' });
   await screen.press('Mettre en attente');
   await sendParking();
   expect(parkings()).toMatchObject([{ body: { draftId: 'd1', label: 'Mme Alaoui' } }]);

@@ -176,32 +176,39 @@ it('asks why a dish is taken back without the refusal of what was called for bef
   expect(screen.text()).not.toContain('ne répond pas');
 });
 
-it('keeps a dish that was touched before the check of its table had arrived', async () => {
-  let arrive = (_detail: object) => {};
-  answers['GET /api/cafe/orders/o'] = () =>
+/** The till takes its time: the answer comes when the returned function is called. */
+function answerLater(request: string): (answer?: object) => Promise<void> {
+  let arrive = (_answer?: object) => {};
+  const wait = () =>
     new Promise((resolve) => {
       arrive = resolve;
     });
-  const table = { tableId: 't', label: '5', covers: 2, serverStaffId: 's', serverName: 'Karim' };
-  await drawWith({ table, openOrderId: 'o' }, []);
-  await screen.press('tea12,00/pcestock 9');
-  const input = { productId: 'coffee', quantity: '1.000', cafeLineId: 'first' };
-  const revision = { revision: 1, mode: 'sur_place', lines: [{ input, modifiers: [], priced: {} }] };
-  const order = { orderId: 'o', orderNumber: 7, currentRevision: 1, status: 'open', ...table };
-  await act(async () => arrive({ order, revisions: [revision] }));
-  expect(screen.text()).toMatch(/coffee1 pce.*tea1 pce/);
-});
+  Object.assign(answers, { [request]: wait });
+  return (answer) => act(async () => arrive(answer));
+}
 
-it('keeps a dish that was touched before what was set aside for its table had arrived', async () => {
-  let arrive = (_draft: object) => {};
-  answers['POST /api/drafts/d/resume'] = () =>
-    new Promise((resolve) => {
-      arrive = resolve;
-    });
+const coffee = { productId: 'coffee', quantity: '1.000', cafeLineId: 'first' };
+const check = { revision: 1, mode: 'sur_place', lines: [{ input: coffee, modifiers: [], priced: {} }] };
+
+it.each([
+  [
+    'the check',
+    { openOrderId: 'o' },
+    'GET /api/cafe/orders/o',
+    { order: { orderId: 'o', orderNumber: 7, currentRevision: 1, status: 'open' }, revisions: [check] },
+  ],
+  [
+    'what was set aside',
+    { openDraftId: 'd' },
+    'POST /api/drafts/d/resume',
+    { draftId: 'd', lines: [{ productId: 'coffee', quantity: '1' }] },
+  ],
+])('keeps a dish that was touched before %s of its table had arrived', async (_, chosen, request, found) => {
+  const arrive = answerLater(request);
   const table = { tableId: 't', label: '5', covers: 2, serverStaffId: 's', serverName: 'Karim' };
-  await drawWith({ table, openDraftId: 'd' }, []);
+  await drawWith({ table, ...chosen }, []);
   await screen.press('tea12,00/pcestock 9');
-  await act(async () => arrive({ draftId: 'd', table, lines: [{ productId: 'coffee', quantity: '1' }] }));
+  await arrive('order' in found ? { ...found, order: { ...found.order, ...table } } : { ...found, table });
   expect(screen.text()).toMatch(/coffee1 pce.*tea1 pce/);
 });
 
@@ -209,21 +216,17 @@ it.each([
   ['', false],
   [', and after an answer that was lost', true],
 ])('keeps a dish that was touched while the kitchen was being told of the others%s', async (_, isLost) => {
-  let answer = (_sent?: object) => {};
-  answers['POST /api/cafe/orders'] = () =>
-    new Promise((resolve) => {
-      answer = resolve;
-    });
+  const answer = answerLater('POST /api/cafe/orders');
   await drawWith({}, [tea]);
   await screen.press('Envoyer en cuisine');
   await screen.press('1tea12,00/pcestock 9');
   await screen.press('coffee12,00/pcestock 9');
   if (isLost) {
-    await act(async () => answer());
+    await answer();
     await screen.press('Réessayer');
   }
   const order = { orderId: 'o', orderNumber: 7, mode: 'sur_place', status: 'paid' };
-  await act(async () => answer({ order, revision: {} }));
+  await answer({ order, revision: {} });
   await screen.press('Nouvelle commande');
   expect(screen.text()).toMatch(/1tea1 pce.*1coffee1 pce/);
 });
@@ -231,11 +234,7 @@ it.each([
 it('opens no payment without the dish that was touched while its total was asked for', async () => {
   await drawGrownOrder();
   answers['GET /api/cafe/orders/o/quote'] = { total: '48.00', revision: 2 };
-  let answer = (_revised: object) => {};
-  answers[REVISE] = () =>
-    new Promise((resolve) => {
-      answer = resolve;
-    });
+  const answer = answerLater(REVISE);
   await screen.press('Encaisser14,00F9');
   await screen.press('1tea12,00/pcestock 9');
   const lines = [
@@ -243,7 +242,7 @@ it('opens no payment without the dish that was touched while its total was asked
     { productId: 'tea', quantity: '1.000', cafeLineId: 'second' },
   ].map((input) => ({ input, nameFr: input.productId, modifiers: [], priced: {} }));
   const order = { orderId: 'o', orderNumber: 7, currentRevision: 2, mode: 'sur_place', status: 'open' };
-  await act(async () => answer({ order, revision: { revision: 2, mode: 'sur_place', lines } }));
+  await answer({ order, revision: { revision: 2, mode: 'sur_place', lines } });
   await letTimePass(500);
   expect(document.querySelector('[role=dialog]')).toBeNull();
   expect(await send()).toEqual(['3 coffee', '1 tea', '1 tea']);

@@ -87,31 +87,18 @@ async function saveThresholds(
 
 /** What saves a product as it is. Its own price goes back, not the one that this outlet charges. */
 function productSaveBody(product: Product, taxCategories: readonly TaxCategory[]): ProductEdit {
-  const {
-    sku,
-    nameFr,
-    nameAr,
-    unit,
-    barcode,
-    costBasis,
-    cartonSize,
-    active,
-    categoryName,
-    extraBarcodes,
-    scaleCode,
-  } = product;
   return {
-    sku,
-    nameFr,
-    nameAr,
-    unit,
-    barcode,
-    costBasis,
-    cartonSize,
-    active,
-    categoryName,
-    extraBarcodes,
-    scaleCode,
+    sku: product.sku,
+    nameFr: product.nameFr,
+    nameAr: product.nameAr,
+    unit: product.unit,
+    barcode: product.barcode,
+    costBasis: product.costBasis,
+    cartonSize: product.cartonSize,
+    active: product.active,
+    categoryName: product.categoryName,
+    extraBarcodes: product.extraBarcodes,
+    scaleCode: product.scaleCode,
     unitPrice: product.basePrice ?? product.unitPrice,
     taxCategoryName: taxCategories.find((one) => one.taxCategoryId === product.taxCategoryId)?.name ?? '',
   };
