@@ -4,7 +4,6 @@ import { groupPricingCustomer } from '../customers/price-groups.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import { type Quote, quote } from '../pricing/quotes.ts';
 import { assertPricingAuthority, assertSaleAmounts } from '../sales/sale-request.ts';
-import { moneyScaleIn } from '../store/money-scale.ts';
 
 export interface CustomerBasket extends Author {
   customerId: string | null | undefined;
@@ -17,8 +16,8 @@ export function quoteForCustomer(ctx: EngineContext, basket: CustomerBasket): Qu
   const { db } = ctx;
   const { tenantId, deviceId, staffId, lines, basketDiscount } = basket;
   assertPricingAuthority(ctx, lines, basketDiscount, staffId);
-  const money = { currency: getLocaleSettings(db, tenantId).currency, scale: moneyScaleIn(db, tenantId) };
-  assertSaleAmounts({ lines, basketDiscount, tenders: [] }, money);
+  const { currency, moneyScale: scale } = getLocaleSettings(db, tenantId);
+  assertSaleAmounts({ lines, basketDiscount, tenders: [] }, { currency, scale });
   const priceCustomerId = groupPricingCustomer(db, tenantId, basket.customerId);
   return quote(ctx, { tenantId, deviceId, staffId, priceCustomerId, lines, basketDiscount });
 }
