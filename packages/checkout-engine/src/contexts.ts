@@ -10,7 +10,7 @@ import type { Db } from './store/db.ts';
 type Method<Args extends unknown[], Result> = (this: CheckoutEngine, ...args: Args) => Result;
 
 /** The engine method of a function that needs the database alone: a read, or bookkeeping that nobody signs. */
-export function reads<Args extends unknown[], Result>(
+export function withDb<Args extends unknown[], Result>(
   operation: (db: Db, ...args: Args) => Result,
 ): Method<Args, Result> {
   return function (...args) {
@@ -19,7 +19,7 @@ export function reads<Args extends unknown[], Result>(
 }
 
 /** The engine method of a read that takes long, such as a report: the till goes on selling until the promise settles. */
-export function readsWithPauses<Args extends unknown[], Result>(
+export function withDbAndPauses<Args extends unknown[], Result>(
   operation: (db: Db, ...args: Args) => Sliced<Result>,
 ): Method<Args, Promise<Result>> {
   return function (...args) {
@@ -28,7 +28,7 @@ export function readsWithPauses<Args extends unknown[], Result>(
 }
 
 /** The engine method of a function that needs the context. The transaction is the function's own business. */
-export function writes<Args extends unknown[], Result>(
+export function withContext<Args extends unknown[], Result>(
   operation: (ctx: EngineContext, ...args: Args) => Result,
 ): Method<Args, Result> {
   return function (...args) {
@@ -36,8 +36,8 @@ export function writes<Args extends unknown[], Result>(
   };
 }
 
-/** `writes` for a function that has much to work out before or after its transaction. */
-export function writesWithPauses<Args extends unknown[], Result>(
+/** `withContext` for a function that has much to work out before or after its transaction. */
+export function withContextAndPauses<Args extends unknown[], Result>(
   operation: (ctx: EngineContext, ...args: Args) => Sliced<Result>,
 ): Method<Args, Promise<Result>> {
   return function (...args) {

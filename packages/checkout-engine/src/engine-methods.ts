@@ -1,5 +1,5 @@
 import { enqueueAuditBatches, listAuditEvents, verifyAuditChain } from './audit-log.ts';
-import { reads } from './contexts.ts';
+import { withDb } from './contexts.ts';
 import {
   countPendingOutbox,
   enqueueOutboxEvent,
@@ -11,14 +11,14 @@ import {
 
 /** What the till records about every change: the audit trail, and the events for the cloud. */
 export const recordMethods = {
-  enqueueAuditBatches: reads(enqueueAuditBatches),
-  verifyAuditChain: reads(verifyAuditChain),
-  listAuditEvents: reads(listAuditEvents),
+  enqueueAuditBatches: withDb(enqueueAuditBatches),
+  verifyAuditChain: withDb(verifyAuditChain),
+  listAuditEvents: withDb(listAuditEvents),
 
-  enqueueOutboxEvent: reads(enqueueOutboxEvent),
-  listPendingOutbox: reads(listPendingOutbox),
-  markOutboxOutcome: reads(markOutboxOutcome),
-  countPendingOutbox: reads(countPendingOutbox),
-  oldestPendingAt: reads(oldestPendingAt),
-  outboxEnd: reads(outboxEnd),
+  enqueueOutboxEvent: withDb(enqueueOutboxEvent),
+  listPendingOutbox: withDb(listPendingOutbox),
+  markOutboxOutcome: withDb(markOutboxOutcome),
+  countPendingOutbox: withDb(countPendingOutbox),
+  oldestPendingAt: withDb(oldestPendingAt),
+  outboxEnd: withDb(outboxEnd),
 };

@@ -1,6 +1,6 @@
-import { writes } from '../contexts.ts';
+import { withContext } from '../contexts.ts';
 import { approveManagerAction } from './granting.ts';
 
 export const approvalMethods = {
-  approveManagerAction: writes(approveManagerAction),
+  approveManagerAction: withContext(approveManagerAction),
 };

@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { saveCombo } from './combo-editor.ts';
 import { saveModifierGroup } from './option-group-editor.ts';
 import { getCafeProductSettings, resolveCafeStation } from './product-settings.ts';
@@ -7,15 +7,15 @@ import { isSoldOut, setSoldOut } from './sold-out.ts';
 import { listCafeStations } from './stations.ts';
 
 export const cafeMenuMethods = {
-  listCafeStations: reads(listCafeStations),
-  resolveCafeStation: reads(resolveCafeStation),
+  listCafeStations: withDb(listCafeStations),
+  resolveCafeStation: withDb(resolveCafeStation),
 
-  saveModifierGroup: writes(saveModifierGroup),
-  saveCombo: writes(saveCombo),
-  getCafeProductSettings: reads(getCafeProductSettings),
-  saveCafeProductSettings: writes(saveCafeProductSettings),
-  setCafeCategoryStation: writes(setCategoryStation),
+  saveModifierGroup: withContext(saveModifierGroup),
+  saveCombo: withContext(saveCombo),
+  getCafeProductSettings: withDb(getCafeProductSettings),
+  saveCafeProductSettings: withContext(saveCafeProductSettings),
+  setCafeCategoryStation: withContext(setCategoryStation),
 
-  setProductSoldOut: writes(setSoldOut),
-  isProductSoldOut: reads(isSoldOut),
+  setProductSoldOut: withContext(setSoldOut),
+  isProductSoldOut: withDb(isSoldOut),
 };

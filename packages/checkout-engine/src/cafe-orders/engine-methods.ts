@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { cancelOrder } from './cancel-order.ts';
 import { cafeCloudFactsStatus, enqueueCafeCloudFacts } from './cloud-facts.ts';
 import { getCafeOrder, listCafeOrders } from './order-detail.ts';
@@ -8,15 +8,15 @@ import { sendOrder } from './send-order.ts';
 
 export const cafeOrderMethods = {
   // It needs the context to know which stations have a printer.
-  getCafeOrder: writes(getCafeOrder),
-  listCafeOrders: reads(listCafeOrders),
+  getCafeOrder: withContext(getCafeOrder),
+  listCafeOrders: withDb(listCafeOrders),
 
-  sendCafeOrder: writes(sendOrder),
-  reviseCafeOrder: writes(reviseOrder),
-  cancelCafeOrder: writes(cancelOrder),
-  refundCafeOrder: writes(refundOrder),
-  cafeRefundApprovalRequest: writes(cafeRefundApprovalRequest),
+  sendCafeOrder: withContext(sendOrder),
+  reviseCafeOrder: withContext(reviseOrder),
+  cancelCafeOrder: withContext(cancelOrder),
+  refundCafeOrder: withContext(refundOrder),
+  cafeRefundApprovalRequest: withContext(cafeRefundApprovalRequest),
 
-  cafeCloudFactsStatus: reads(cafeCloudFactsStatus),
-  enqueueCafeCloudFacts: reads(enqueueCafeCloudFacts),
+  cafeCloudFactsStatus: withDb(cafeCloudFactsStatus),
+  enqueueCafeCloudFacts: withDb(enqueueCafeCloudFacts),
 };

@@ -1,13 +1,13 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { getCafeMenu } from './menu.ts';
 import { archiveCafeStation, restoreCafeStation, saveCafeStation } from './station-editor.ts';
 import { setCafeSetting } from './switch-pack.ts';
 
 export const cafeSetupMethods = {
-  setCafeSetting: writes(setCafeSetting),
-  getCafeMenu: reads(getCafeMenu),
+  setCafeSetting: withContext(setCafeSetting),
+  getCafeMenu: withDb(getCafeMenu),
 
-  saveCafeStation: writes(saveCafeStation),
-  archiveCafeStation: writes(archiveCafeStation),
-  restoreCafeStation: writes(restoreCafeStation),
+  saveCafeStation: withContext(saveCafeStation),
+  archiveCafeStation: withContext(archiveCafeStation),
+  restoreCafeStation: withContext(restoreCafeStation),
 };

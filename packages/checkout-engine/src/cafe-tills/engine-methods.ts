@@ -1,5 +1,5 @@
 import type { EngineContext } from '../context-types.ts';
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { purgeCafeReplicas } from '../order-book/replica-purge.ts';
 import { answerHandovers } from './handover-answers.ts';
 import { handoverState, requestCafeHandover } from './handovers.ts';
@@ -20,30 +20,30 @@ import { ordersReleasedUnheard } from './unheard-releases.ts';
 
 /** A step of the exchange on its own. Inside a round, the device is looked at once for all of them. */
 function asThisTill<Params, Result>(step: (ctx: EngineContext, p: Params) => Result) {
-  return writes((ctx, p: Params & ThisTill) => {
+  return withContext((ctx, p: Params & ThisTill) => {
     assertThisTill(ctx.db, p);
     return step(ctx, p);
   });
 }
 
 export const cafeTillMethods = {
-  saveCafeLink: writes(saveCafeLink),
-  pinCafeLinkHub: reads(pinCafeLinkHub),
-  moveCafeLink: writes(moveCafeLink),
-  recordCafeLinkSync: reads(recordCafeLinkSync),
-  cafeLinkRemover: writes(cafeLinkRemover),
-  removeCafeLink: writes(removeCafeLink),
+  saveCafeLink: withContext(saveCafeLink),
+  pinCafeLinkHub: withDb(pinCafeLinkHub),
+  moveCafeLink: withContext(moveCafeLink),
+  recordCafeLinkSync: withDb(recordCafeLinkSync),
+  cafeLinkRemover: withContext(cafeLinkRemover),
+  removeCafeLink: withContext(removeCafeLink),
 
-  hasChangesForHub: reads(hasChangesForHub),
-  cafeSyncRequest: reads(cafeSyncRequest),
-  cafeHubSync: writes(cafeHubSync),
-  cafeSyncApply: writes(cafeSyncApply),
+  hasChangesForHub: withDb(hasChangesForHub),
+  cafeSyncRequest: withDb(cafeSyncRequest),
+  cafeHubSync: withContext(cafeHubSync),
+  cafeSyncApply: withContext(cafeSyncApply),
 
-  buildCafeReplicaBatch: reads(buildReplicaBatch),
-  purgeCafeReplicas: reads(purgeCafeReplicas),
+  buildCafeReplicaBatch: withDb(buildReplicaBatch),
+  purgeCafeReplicas: withDb(purgeCafeReplicas),
 
-  requestCafeHandover: writes(requestCafeHandover),
-  cafeHandoverState: reads(handoverState),
-  ordersReleasedUnheard: reads(ordersReleasedUnheard),
+  requestCafeHandover: withContext(requestCafeHandover),
+  cafeHandoverState: withDb(handoverState),
+  ordersReleasedUnheard: withDb(ordersReleasedUnheard),
   answerCafeHandovers: asThisTill(answerHandovers),
 };

@@ -1,4 +1,4 @@
-import { reads, writes, writesWithPauses } from '../contexts.ts';
+import { withContext, withContextAndPauses, withDb } from '../contexts.ts';
 import { listBarcodeProfiles, setBarcodeProfile } from './barcode-profiles.ts';
 import { ensureCategory, listCategories, setCategory } from './categories.ts';
 import { applyCloudCatalogue, getCatalogueSyncState } from './cloud/cloud-catalogue.ts';
@@ -28,51 +28,51 @@ import {
 
 export const catalogueMethods = {
   // Tax categories
-  setTaxCategory: writes(setTaxCategory),
-  setTaxCategoryModeRates: writes(setTaxCategoryModeRates),
-  listTaxCategories: reads(listTaxCategories),
-  upsertTaxCategory: reads(upsertTaxCategory),
+  setTaxCategory: withContext(setTaxCategory),
+  setTaxCategoryModeRates: withContext(setTaxCategoryModeRates),
+  listTaxCategories: withDb(listTaxCategories),
+  upsertTaxCategory: withDb(upsertTaxCategory),
 
   // Categories
-  setCategory: writes(setCategory),
-  listCategories: reads(listCategories),
-  ensureCategory: reads(ensureCategory),
+  setCategory: withContext(setCategory),
+  listCategories: withDb(listCategories),
+  ensureCategory: withDb(ensureCategory),
 
   // Products
-  setProduct: writes(setProduct),
-  getProduct: reads(getProduct),
-  findProductIdBySku: reads(findProductIdBySku),
-  listProducts: reads(listProducts),
-  listProductsInParts: reads(listProductsInParts),
-  upsertProduct: reads(upsertProduct),
+  setProduct: withContext(setProduct),
+  getProduct: withDb(getProduct),
+  findProductIdBySku: withDb(findProductIdBySku),
+  listProducts: withDb(listProducts),
+  listProductsInParts: withDb(listProductsInParts),
+  upsertProduct: withDb(upsertProduct),
 
   // Product images
-  getImageBlob: reads(getImageBlob),
-  getProductImage: reads(getProductImage),
-  storeProductImage: reads(storeProductImage),
-  listMissingProductImages: reads(listMissingProductImages),
+  getImageBlob: withDb(getImageBlob),
+  getProductImage: withDb(getProductImage),
+  storeProductImage: withDb(storeProductImage),
+  listMissingProductImages: withDb(listMissingProductImages),
 
   // Scanning and quick-sale keys
-  resolveScan: reads(resolveScan),
-  setBarcodeProfile: writes(setBarcodeProfile),
-  listBarcodeProfiles: reads(listBarcodeProfiles),
-  setQuickKeys: writes(setQuickKeys),
-  listQuickKeys: reads(listQuickKeys),
+  resolveScan: withDb(resolveScan),
+  setBarcodeProfile: withContext(setBarcodeProfile),
+  listBarcodeProfiles: withDb(listBarcodeProfiles),
+  setQuickKeys: withContext(setQuickKeys),
+  listQuickKeys: withDb(listQuickKeys),
 
   // Prices of the outlet and planned prices
-  applyOutletOverrides: reads(applyOutletOverrides),
-  listScheduledPrices: reads(listScheduledPrices),
+  applyOutletOverrides: withDb(applyOutletOverrides),
+  listScheduledPrices: withDb(listScheduledPrices),
 
   // What comes from the cloud and from files
-  applyCloudCatalogue: writes(applyCloudCatalogue),
-  getCatalogueSyncState: reads(getCatalogueSyncState),
-  listCatalogueProposals: reads(listCatalogueProposals),
-  acknowledgeCatalogueProposal: reads(acknowledgeCatalogueProposal),
-  previewProductImport: writesWithPauses(previewProductImport),
-  postProductImport: writes(postProductImport),
+  applyCloudCatalogue: withContext(applyCloudCatalogue),
+  getCatalogueSyncState: withDb(getCatalogueSyncState),
+  listCatalogueProposals: withDb(listCatalogueProposals),
+  acknowledgeCatalogueProposal: withDb(acknowledgeCatalogueProposal),
+  previewProductImport: withContextAndPauses(previewProductImport),
+  postProductImport: withContext(postProductImport),
 
   // Families
-  listFamilies: reads(listFamilies),
-  saveFamily: writes(saveFamily),
-  assignVariant: writes(assignVariant),
+  listFamilies: withDb(listFamilies),
+  saveFamily: withContext(saveFamily),
+  assignVariant: withContext(assignVariant),
 };

@@ -1,6 +1,6 @@
-import { writes } from '../contexts.ts';
+import { withContext } from '../contexts.ts';
 import { checkout } from './checkout.ts';
 
 export const checkoutMethods = {
-  checkout: writes(checkout),
+  checkout: withContext(checkout),
 };

@@ -1,5 +1,5 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { adjustCustomerBalance, setCreditCeiling } from './ceiling-and-corrections.ts';
 import { backfillCustomerSync } from './cloud-events.ts';
 import { listConsents } from './consent.ts';
@@ -11,27 +11,27 @@ import { customerAging, customerStatement } from './statements.ts';
 import { createSupplier, listSuppliers } from './supplier-records.ts';
 
 export const customerMethods = {
-  createCustomer: writes(createCustomer),
-  listCustomers: reads(listCustomers),
+  createCustomer: withContext(createCustomer),
+  listCustomers: withDb(listCustomers),
 
-  createSupplier: writes(createSupplier),
-  listSuppliers: reads(listSuppliers),
+  createSupplier: withContext(createSupplier),
+  listSuppliers: withDb(listSuppliers),
 
   getCustomerBalance(this: CheckoutEngine, tenantId: string, customerId: string): string {
     return getCustomerBalanceInternal(this.db, tenantId, customerId).toString();
   },
-  listCustomerLedger: reads(listCustomerLedger),
+  listCustomerLedger: withDb(listCustomerLedger),
 
-  setCreditCeiling: writes(setCreditCeiling),
-  recordRepayment: writes(recordRepayment),
-  adjustCustomerBalance: writes(adjustCustomerBalance),
-  customerAging: reads(customerAging),
-  customerStatement: reads(customerStatement),
+  setCreditCeiling: withContext(setCreditCeiling),
+  recordRepayment: withContext(recordRepayment),
+  adjustCustomerBalance: withContext(adjustCustomerBalance),
+  customerAging: withDb(customerAging),
+  customerStatement: withDb(customerStatement),
 
-  backfillCustomerSync: reads(backfillCustomerSync),
+  backfillCustomerSync: withDb(backfillCustomerSync),
 
-  listCustomerGroups: reads(listCustomerGroups),
-  setCustomerGroup: writes(setCustomerGroup),
+  listCustomerGroups: withDb(listCustomerGroups),
+  setCustomerGroup: withContext(setCustomerGroup),
 
-  listCustomerConsents: reads(listConsents),
+  listCustomerConsents: withDb(listConsents),
 };

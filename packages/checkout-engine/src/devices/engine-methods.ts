@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import {
   getCloudDeviceKey,
   markCloudDeviceKeyRegistered,
@@ -8,13 +8,14 @@ import {
 import { enrollDevice, revokeDevice } from './identity.ts';
 
 export const deviceMethods = {
-  enrollDevice: reads(enrollDevice),
-  revokeDevice: writes(revokeDevice),
+  enrollDevice: withDb(enrollDevice),
+  revokeDevice: withContext(revokeDevice),
 
-  cloudDeviceKey: reads(getCloudDeviceKey),
-  saveCloudDeviceKey: reads(saveCloudDeviceKey),
-  markCloudDeviceKeyRegistered: reads(markCloudDeviceKeyRegistered),
-  signDeviceProof: reads((db, deviceId: string, method: string, path: string, rawBody: string, at?: number) =>
-    signDeviceProof(db, deviceId, method, path, rawBody, at),
+  cloudDeviceKey: withDb(getCloudDeviceKey),
+  saveCloudDeviceKey: withDb(saveCloudDeviceKey),
+  markCloudDeviceKeyRegistered: withDb(markCloudDeviceKeyRegistered),
+  signDeviceProof: withDb(
+    (db, deviceId: string, method: string, path: string, rawBody: string, at?: number) =>
+      signDeviceProof(db, deviceId, method, path, rawBody, at),
   ),
 };

@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { documentsForSale, getDocument, listDocuments } from './document-record.ts';
 import { getDocumentSettings, setDocumentSettings } from './document-settings.ts';
 import { convertQuote, issueQuote } from './quotes.ts';
@@ -6,15 +6,15 @@ import { issueDeliveryNote, issueInvoice } from './sale-documents.ts';
 import { voidDocument } from './voiding.ts';
 
 export const documentMethods = {
-  getDocumentSettings: reads(getDocumentSettings),
-  getSalesDocument: reads(getDocument),
-  listSalesDocuments: reads(listDocuments),
-  salesDocumentsForSale: reads(documentsForSale),
+  getDocumentSettings: withDb(getDocumentSettings),
+  getSalesDocument: withDb(getDocument),
+  listSalesDocuments: withDb(listDocuments),
+  salesDocumentsForSale: withDb(documentsForSale),
 
-  setDocumentSettings: writes(setDocumentSettings),
-  issueInvoice: writes(issueInvoice),
-  issueQuote: writes(issueQuote),
-  issueDeliveryNote: writes(issueDeliveryNote),
-  convertQuote: writes(convertQuote),
-  voidSalesDocument: writes(voidDocument),
+  setDocumentSettings: withContext(setDocumentSettings),
+  issueInvoice: withContext(issueInvoice),
+  issueQuote: withContext(issueQuote),
+  issueDeliveryNote: withContext(issueDeliveryNote),
+  convertQuote: withContext(convertQuote),
+  voidSalesDocument: withContext(voidDocument),
 };

@@ -1,4 +1,4 @@
-import { reads, readsWithPauses, writes } from '../contexts.ts';
+import { withContext, withDb, withDbAndPauses } from '../contexts.ts';
 import { listExpenseCategories, setExpenseCategory } from './categories.ts';
 import { listExpenses } from './expense-records.ts';
 import { profitAndLoss } from './profit-and-loss.ts';
@@ -7,12 +7,12 @@ import { recordExpense } from './record-expense.ts';
 import { voidExpense } from './void-expense.ts';
 
 export const expenseMethods = {
-  listExpenseCategories: reads(listExpenseCategories),
-  listExpenses: reads(listExpenses),
-  getExpenseReceipt: reads(getExpenseReceipt),
-  profitAndLoss: readsWithPauses(profitAndLoss),
+  listExpenseCategories: withDb(listExpenseCategories),
+  listExpenses: withDb(listExpenses),
+  getExpenseReceipt: withDb(getExpenseReceipt),
+  profitAndLoss: withDbAndPauses(profitAndLoss),
 
-  setExpenseCategory: writes(setExpenseCategory),
-  recordExpense: writes(recordExpense),
-  voidExpense: writes(voidExpense),
+  setExpenseCategory: withContext(setExpenseCategory),
+  recordExpense: withContext(recordExpense),
+  voidExpense: withContext(voidExpense),
 };

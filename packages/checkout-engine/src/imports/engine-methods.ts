@@ -1,4 +1,4 @@
-import { reads, writes, writesWithPauses } from '../contexts.ts';
+import { withContext, withContextAndPauses, withDb } from '../contexts.ts';
 import { discardDataMigration, postDataMigration, previewDataMigration } from './data-migration.ts';
 import { getDataMigration, listDataMigrations } from './migration-records.ts';
 import {
@@ -10,16 +10,16 @@ import {
 import { getSalesImport, listSalesImports } from './sales-import-records.ts';
 
 export const importMethods = {
-  previewDataMigration: writes(previewDataMigration),
-  postDataMigration: writes(postDataMigration),
-  discardDataMigration: writes(discardDataMigration),
-  getDataMigration: reads(getDataMigration),
-  listDataMigrations: reads(listDataMigrations),
+  previewDataMigration: withContext(previewDataMigration),
+  postDataMigration: withContext(postDataMigration),
+  discardDataMigration: withContext(discardDataMigration),
+  getDataMigration: withDb(getDataMigration),
+  listDataMigrations: withDb(listDataMigrations),
 
-  previewSalesImport: writesWithPauses(previewSalesImport),
-  postSalesImport: writes(postSalesImport),
-  discardSalesImport: writes(discardSalesImport),
-  deleteSalesImport: writes(deleteSalesImport),
-  getSalesImport: reads(getSalesImport),
-  listSalesImports: reads(listSalesImports),
+  previewSalesImport: withContextAndPauses(previewSalesImport),
+  postSalesImport: withContext(postSalesImport),
+  discardSalesImport: withContext(discardSalesImport),
+  deleteSalesImport: withContext(deleteSalesImport),
+  getSalesImport: withDb(getSalesImport),
+  listSalesImports: withDb(listSalesImports),
 };

@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { purgeNotifyData } from '../order-book/ready-notices.ts';
 import { handOverCafeOrder, setCafeOrderNotifyPhone } from './counter/hand-over.ts';
 import { kitchenStatusOf } from './counter/kitchen-status.ts';
@@ -30,38 +30,38 @@ import {
 import { loadTicket } from './tickets/ticket-record.ts';
 
 export const kitchenMethods = {
-  getKitchenTicket: reads(loadTicket),
-  actionableKitchenTicket: reads(actionableKitchenTicket),
-  recordKitchenTicketDeliveryInTx: reads(recordKitchenTicketDelivery),
-  confirmKitchenTicket: writes(confirmKitchenTicket),
-  showKitchenTicket: writes(showKitchenTicket),
-  listKitchenAttention: reads(listKitchenAttention),
+  getKitchenTicket: withDb(loadTicket),
+  actionableKitchenTicket: withDb(actionableKitchenTicket),
+  recordKitchenTicketDeliveryInTx: withDb(recordKitchenTicketDelivery),
+  confirmKitchenTicket: withContext(confirmKitchenTicket),
+  showKitchenTicket: withContext(showKitchenTicket),
+  listKitchenAttention: withDb(listKitchenAttention),
 
-  getKdsSetting: reads(getKdsSetting),
-  setKdsSetting: writes(setKdsSetting),
-  getCustomerDisplayLan: reads(getCustomerDisplayLan),
-  setCustomerDisplayLan: writes(setCustomerDisplayLan),
-  kdsListenerWanted: reads(kdsListenerWanted),
-  listKdsStationRoutes: reads(listKdsStationRoutes),
-  effectiveKitchenRoute: reads(effectiveKitchenRoute),
-  setKdsStationRoute: writes(setKdsStationRoute),
+  getKdsSetting: withDb(getKdsSetting),
+  setKdsSetting: withContext(setKdsSetting),
+  getCustomerDisplayLan: withDb(getCustomerDisplayLan),
+  setCustomerDisplayLan: withContext(setCustomerDisplayLan),
+  kdsListenerWanted: withDb(kdsListenerWanted),
+  listKdsStationRoutes: withDb(listKdsStationRoutes),
+  effectiveKitchenRoute: withDb(effectiveKitchenRoute),
+  setKdsStationRoute: withContext(setKdsStationRoute),
 
-  listScreenFallbackCandidates: reads(listScreenFallbackCandidates),
-  expandKitchenFallbackCards: reads(expandKitchenFallbackCards),
-  markKitchenFallbackInTx: writes(markKitchenFallbackInTx),
-  kdsStationActivity: reads(kdsStationActivity),
+  listScreenFallbackCandidates: withDb(listScreenFallbackCandidates),
+  expandKitchenFallbackCards: withDb(expandKitchenFallbackCards),
+  markKitchenFallbackInTx: withContext(markKitchenFallbackInTx),
+  kdsStationActivity: withDb(kdsStationActivity),
 
-  kitchenStatusOf: reads(kitchenStatusOf),
-  kitchenTotals: reads(kitchenTotals),
-  kitchenReadyOrders: reads(kitchenReadyOrders),
-  kdsReadyBoard: reads(kdsReadyBoard),
-  tillAcknowledgeStation: writes(tillAcknowledgeStation),
-  tillMarkStationReady: writes(tillMarkStationReady),
-  handOverCafeOrder: writes(handOverCafeOrder),
-  setCafeOrderNotifyPhone: writes(setCafeOrderNotifyPhone),
+  kitchenStatusOf: withDb(kitchenStatusOf),
+  kitchenTotals: withDb(kitchenTotals),
+  kitchenReadyOrders: withDb(kitchenReadyOrders),
+  kdsReadyBoard: withDb(kdsReadyBoard),
+  tillAcknowledgeStation: withContext(tillAcknowledgeStation),
+  tillMarkStationReady: withContext(tillMarkStationReady),
+  handOverCafeOrder: withContext(handOverCafeOrder),
+  setCafeOrderNotifyPhone: withContext(setCafeOrderNotifyPhone),
 
-  dueNotifications: reads(dueNotifications),
-  notificationToSend: reads(notificationToSend),
-  recordNotificationResult: reads(recordNotificationResult),
-  purgeNotifyData: reads(purgeNotifyData),
+  dueNotifications: withDb(dueNotifications),
+  notificationToSend: withDb(notificationToSend),
+  recordNotificationResult: withDb(recordNotificationResult),
+  purgeNotifyData: withDb(purgeNotifyData),
 };

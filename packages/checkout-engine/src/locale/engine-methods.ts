@@ -1,19 +1,19 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { applyCloudLocale } from './cloud-locale.ts';
 import { applyJoinLocale, backfillLocaleSync, setLocaleSettings } from './locale-changes.ts';
 import { applyOutletKind, getOutletKind } from './outlet-kind.ts';
 import { businessDateNow, getCountryPack, getLocaleSettings } from './settings.ts';
 
 export const localeMethods = {
-  getLocaleSettings: reads(getLocaleSettings),
-  getCountryPack: reads(getCountryPack),
-  businessDateNow: reads(businessDateNow),
+  getLocaleSettings: withDb(getLocaleSettings),
+  getCountryPack: withDb(getCountryPack),
+  businessDateNow: withDb(businessDateNow),
 
-  setLocaleSettings: writes(setLocaleSettings),
-  backfillLocaleSync: writes(backfillLocaleSync),
-  applyJoinLocale: writes(applyJoinLocale),
-  applyCloudLocale: writes(applyCloudLocale),
+  setLocaleSettings: withContext(setLocaleSettings),
+  backfillLocaleSync: withContext(backfillLocaleSync),
+  applyJoinLocale: withContext(applyJoinLocale),
+  applyCloudLocale: withContext(applyCloudLocale),
 
-  getOutletKind: reads(getOutletKind),
-  applyOutletKind: reads(applyOutletKind),
+  getOutletKind: withDb(getOutletKind),
+  applyOutletKind: withDb(applyOutletKind),
 };

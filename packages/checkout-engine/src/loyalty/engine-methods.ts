@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { ledgerBalance, listLoyaltyLedger } from './points-ledger.ts';
 import { loyaltySpendable } from './redemption.ts';
 import {
@@ -9,13 +9,13 @@ import {
 } from './settings.ts';
 
 export const loyaltyMethods = {
-  getLoyaltyProgram: reads(getLoyaltyProgram),
-  setLoyaltyProgram: writes(setLoyaltyProgram),
-  getLoyaltyRedemption: reads(getRedemptionSettings),
-  setLoyaltyRedemption: writes(setLoyaltyRedemption),
+  getLoyaltyProgram: withDb(getLoyaltyProgram),
+  setLoyaltyProgram: withContext(setLoyaltyProgram),
+  getLoyaltyRedemption: withDb(getRedemptionSettings),
+  setLoyaltyRedemption: withContext(setLoyaltyRedemption),
 
   // A customer's points
-  getLoyaltyBalance: reads(ledgerBalance),
-  listLoyaltyLedger: reads(listLoyaltyLedger),
-  loyaltySpendable: reads(loyaltySpendable),
+  getLoyaltyBalance: withDb(ledgerBalance),
+  listLoyaltyLedger: withDb(listLoyaltyLedger),
+  loyaltySpendable: withDb(loyaltySpendable),
 };

@@ -1,13 +1,13 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { listAccountMovements } from './account-ledger.ts';
 import { recordAccountMovement, transferBetweenAccounts } from './account-movements.ts';
 import { listMoneyAccounts, setMoneyAccount } from './money-accounts.ts';
 
 export const moneyAccountMethods = {
-  listMoneyAccounts: reads(listMoneyAccounts),
-  listAccountMovements: reads(listAccountMovements),
+  listMoneyAccounts: withDb(listMoneyAccounts),
+  listAccountMovements: withDb(listAccountMovements),
 
-  setMoneyAccount: writes(setMoneyAccount),
-  recordAccountMovement: writes(recordAccountMovement),
-  transferBetweenAccounts: writes(transferBetweenAccounts),
+  setMoneyAccount: withContext(setMoneyAccount),
+  recordAccountMovement: withContext(recordAccountMovement),
+  transferBetweenAccounts: withContext(transferBetweenAccounts),
 };

@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { anonymizeCustomer, customerAnonymizedAt } from './anonymisation.ts';
 import { correctCustomer, setContactConsent } from './customer-details.ts';
 import { exportCustomerData } from './data-export.ts';
@@ -7,15 +7,15 @@ import { listRetentionFlags, resolveRetentionFlag } from './retention-flags.ts';
 import { startRetentionReview } from './retention-review.ts';
 
 export const privacyMethods = {
-  setContactConsent: writes(setContactConsent),
-  correctCustomer: writes(correctCustomer),
-  exportCustomerData: writes(exportCustomerData),
-  anonymizeCustomer: writes(anonymizeCustomer),
-  customerAnonymizedAt: reads(customerAnonymizedAt),
+  setContactConsent: withContext(setContactConsent),
+  correctCustomer: withContext(correctCustomer),
+  exportCustomerData: withContext(exportCustomerData),
+  anonymizeCustomer: withContext(anonymizeCustomer),
+  customerAnonymizedAt: withDb(customerAnonymizedAt),
 
-  getPrivacyPolicy: reads(getPrivacyPolicy),
-  setPrivacyPolicy: writes(setPrivacyPolicy),
-  runRetentionReview: writes(startRetentionReview),
-  listRetentionFlags: reads(listRetentionFlags),
-  resolveRetentionFlag: writes(resolveRetentionFlag),
+  getPrivacyPolicy: withDb(getPrivacyPolicy),
+  setPrivacyPolicy: withContext(setPrivacyPolicy),
+  runRetentionReview: withContext(startRetentionReview),
+  listRetentionFlags: withDb(listRetentionFlags),
+  resolveRetentionFlag: withContext(resolveRetentionFlag),
 };

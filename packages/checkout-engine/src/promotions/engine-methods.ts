@@ -1,9 +1,9 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { promotionOutletChoices } from './outlet-choices.ts';
 import { listPromotions, savePromotion } from './promotion-editor.ts';
 
 export const promotionMethods = {
-  listPromotions: reads(listPromotions),
-  savePromotion: writes(savePromotion),
-  promotionOutletChoices: reads(promotionOutletChoices),
+  listPromotions: withDb(listPromotions),
+  savePromotion: withContext(savePromotion),
+  promotionOutletChoices: withDb(promotionOutletChoices),
 };

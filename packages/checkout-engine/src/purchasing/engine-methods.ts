@@ -1,4 +1,4 @@
-import { reads, readsWithPauses, writes } from '../contexts.ts';
+import { withContext, withDb, withDbAndPauses } from '../contexts.ts';
 import { applyInboundCentralOrders, centralPurchaseState, setSuppliersPushedHash } from './central-orders.ts';
 import { countPurchaseOrders, getPurchaseOrder, listPurchaseOrders } from './purchase-order-view.ts';
 import { closePurchaseOrder, createPurchaseOrder, sendPurchaseOrder } from './purchase-orders.ts';
@@ -11,27 +11,27 @@ import { returnToSupplier } from './supplier-returns.ts';
 
 export const purchasingMethods = {
   // Orders
-  createPurchaseOrder: writes(createPurchaseOrder),
-  sendPurchaseOrder: writes(sendPurchaseOrder),
-  closePurchaseOrder: writes(closePurchaseOrder),
-  getPurchaseOrder: reads(getPurchaseOrder),
-  countPurchaseOrders: reads(countPurchaseOrders),
-  listPurchaseOrders: readsWithPauses(listPurchaseOrders),
+  createPurchaseOrder: withContext(createPurchaseOrder),
+  sendPurchaseOrder: withContext(sendPurchaseOrder),
+  closePurchaseOrder: withContext(closePurchaseOrder),
+  getPurchaseOrder: withDb(getPurchaseOrder),
+  countPurchaseOrders: withDb(countPurchaseOrders),
+  listPurchaseOrders: withDbAndPauses(listPurchaseOrders),
 
   // Orders of the back office
-  applyInboundCentralOrders: writes(applyInboundCentralOrders),
-  centralPurchaseState: reads(centralPurchaseState),
-  setSuppliersPushedHash: reads(setSuppliersPushedHash),
+  applyInboundCentralOrders: withContext(applyInboundCentralOrders),
+  centralPurchaseState: withDb(centralPurchaseState),
+  setSuppliersPushedHash: withDb(setSuppliersPushedHash),
 
   // Goods
-  receiveSupplierGoods: writes(receiveSupplierGoods),
-  listSupplierReceipts: reads(listSupplierReceipts),
-  returnToSupplier: writes(returnToSupplier),
+  receiveSupplierGoods: withContext(receiveSupplierGoods),
+  listSupplierReceipts: withDb(listSupplierReceipts),
+  returnToSupplier: withContext(returnToSupplier),
 
   // Money
-  recordSupplierInvoice: writes(recordSupplierInvoice),
-  listSupplierInvoices: reads(listSupplierInvoices),
-  recordSupplierPayment: writes(recordSupplierPayment),
-  supplierStatement: reads(supplierStatement),
-  supplierBalances: reads(supplierBalances),
+  recordSupplierInvoice: withContext(recordSupplierInvoice),
+  listSupplierInvoices: withDb(listSupplierInvoices),
+  recordSupplierPayment: withContext(recordSupplierPayment),
+  supplierStatement: withDb(supplierStatement),
+  supplierBalances: withDb(supplierBalances),
 };

@@ -1,4 +1,4 @@
-import { reads, readsWithPauses, writes } from '../contexts.ts';
+import { withContext, withDb, withDbAndPauses } from '../contexts.ts';
 import { getCountSheet, listIngredientCounts } from './counts/count-views.ts';
 import { assertNotIngredientCount, postIngredientCount } from './counts/ingredient-count.ts';
 import { getVariance } from './counts/variance.ts';
@@ -20,38 +20,38 @@ import { isOptionSoldOut, optionState, setOptionSoldOut } from './sold-out-optio
 import { unitCostFor } from './unit-costs.ts';
 
 export const recipeMethods = {
-  listIngredients: reads(listIngredients),
-  createIngredient: writes(createIngredient),
-  setIngredient: writes(setIngredient),
-  listActivePacks: reads(listActivePacks),
-  saveIngredientPacks: writes(saveIngredientPacks),
-  ingredientUnitCost: reads(unitCostFor),
+  listIngredients: withDb(listIngredients),
+  createIngredient: withContext(createIngredient),
+  setIngredient: withContext(setIngredient),
+  listActivePacks: withDb(listActivePacks),
+  saveIngredientPacks: withContext(saveIngredientPacks),
+  ingredientUnitCost: withDb(unitCostFor),
 
-  listRecipeCosts: reads(listRecipeCosts),
-  getRecipe: reads(getRecipe),
-  getRecipeDraft: reads(getRecipeDraft),
-  saveRecipe: writes(saveRecipe),
-  removeRecipe: writes(removeRecipe),
-  getOptionEffects: reads(getOptionEffects),
-  saveOptionEffects: writes(saveOptionEffects),
+  listRecipeCosts: withDb(listRecipeCosts),
+  getRecipe: withDb(getRecipe),
+  getRecipeDraft: withDb(getRecipeDraft),
+  saveRecipe: withContext(saveRecipe),
+  removeRecipe: withContext(removeRecipe),
+  getOptionEffects: withDb(getOptionEffects),
+  saveOptionEffects: withContext(saveOptionEffects),
 
-  cafeOptionState: reads(optionState),
-  isOptionSoldOut: reads(isOptionSoldOut),
-  setOptionSoldOut: writes(setOptionSoldOut),
+  cafeOptionState: withDb(optionState),
+  isOptionSoldOut: withDb(isOptionSoldOut),
+  setOptionSoldOut: withContext(setOptionSoldOut),
 
-  listIngredientWaste: readsWithPauses(listIngredientWaste),
-  postIngredientWaste: writes(postIngredientWaste),
+  listIngredientWaste: withDbAndPauses(listIngredientWaste),
+  postIngredientWaste: withContext(postIngredientWaste),
 
-  getCountSheet: reads(getCountSheet),
-  listIngredientCounts: reads(listIngredientCounts),
-  postIngredientCount: writes(postIngredientCount),
-  assertNotIngredientCount: reads(assertNotIngredientCount),
-  getVariance: readsWithPauses(getVariance),
+  getCountSheet: withDb(getCountSheet),
+  listIngredientCounts: withDb(listIngredientCounts),
+  postIngredientCount: withContext(postIngredientCount),
+  assertNotIngredientCount: withDb(assertNotIngredientCount),
+  getVariance: withDbAndPauses(getVariance),
 
-  listPreparations: reads(listPreparations),
-  getPreparation: reads(getPreparation),
-  savePreparation: writes(savePreparation),
-  removePreparation: writes(removePreparation),
-  listProductions: readsWithPauses(listProductions),
-  postProduction: writes(postProduction),
+  listPreparations: withDb(listPreparations),
+  getPreparation: withDb(getPreparation),
+  savePreparation: withContext(savePreparation),
+  removePreparation: withContext(removePreparation),
+  listProductions: withDbAndPauses(listProductions),
+  postProduction: withContext(postProduction),
 };

@@ -1,5 +1,5 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { reads, readsWithPauses } from '../contexts.ts';
+import { withDb, withDbAndPauses } from '../contexts.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
 import { cafeLossEvents, cafeReport } from './cafe/cafe-report.ts';
 import { customerActivityReport } from './customer-activity.ts';
@@ -15,18 +15,18 @@ import type { MarginPeriod } from './sold-lines.ts';
 import { inventoryValuationReport } from './stock-value.ts';
 
 export const reportMethods = {
-  dailyReport: reads(dailyReport),
+  dailyReport: withDb(dailyReport),
   periodGrossMargin(this: CheckoutEngine, period: MarginPeriod): PeriodMargin {
     return periodGrossMargin(this.db, period, dishCosts(this.db, period.tenantId));
   },
-  mobileMoneyPayments: readsWithPauses(mobileMoneyPayments),
-  salesByFamily: readsWithPauses(salesByFamily),
-  marginReport: readsWithPauses(marginReport),
-  salesHistoryReport: readsWithPauses(salesHistoryReport),
-  inventoryValuationReport: readsWithPauses(inventoryValuationReport),
-  customerActivityReport: readsWithPauses(customerActivityReport),
-  discountSummaryReport: readsWithPauses(discountSummaryReport),
-  cafeReport: readsWithPauses(cafeReport),
-  cafeLossEvents: readsWithPauses(cafeLossEvents),
-  restaurantReport: readsWithPauses(restaurantReport),
+  mobileMoneyPayments: withDbAndPauses(mobileMoneyPayments),
+  salesByFamily: withDbAndPauses(salesByFamily),
+  marginReport: withDbAndPauses(marginReport),
+  salesHistoryReport: withDbAndPauses(salesHistoryReport),
+  inventoryValuationReport: withDbAndPauses(inventoryValuationReport),
+  customerActivityReport: withDbAndPauses(customerActivityReport),
+  discountSummaryReport: withDbAndPauses(discountSummaryReport),
+  cafeReport: withDbAndPauses(cafeReport),
+  cafeLossEvents: withDbAndPauses(cafeLossEvents),
+  restaurantReport: withDbAndPauses(restaurantReport),
 };

@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { printCheckBill, setGuestsPaying } from './check-bill.ts';
 import { changeCheckServer, moveCheck } from './check-place.ts';
 import { fireCourse } from './claim-course.ts';
@@ -16,27 +16,27 @@ import { floorState } from './floor-state.ts';
 import { mergeChecks, splitCheck, transferCheckLines } from './rearrange-checks.ts';
 
 export const restaurantMethods = {
-  floorState: reads(floorState),
-  saveArea: writes(saveArea),
-  archiveArea: writes(archiveArea),
-  saveTable: writes(saveTable),
-  archiveTable: writes(archiveTable),
-  moveTables: writes(moveTables),
-  setCategoryCourse: writes(setCategoryCourse),
+  floorState: withDb(floorState),
+  saveArea: withContext(saveArea),
+  archiveArea: withContext(archiveArea),
+  saveTable: withContext(saveTable),
+  archiveTable: withContext(archiveTable),
+  moveTables: withContext(moveTables),
+  setCategoryCourse: withContext(setCategoryCourse),
 
-  fireCourse: writes(fireCourse),
-  courseFireView: reads(courseFireView),
-  claimedCourseFires: reads(claimedCourseFires),
-  screenFireCandidates: reads(screenFireCandidates),
-  cardShowsFire: reads(cardShowsFire),
+  fireCourse: withContext(fireCourse),
+  courseFireView: withDb(courseFireView),
+  claimedCourseFires: withDb(claimedCourseFires),
+  screenFireCandidates: withDb(screenFireCandidates),
+  cardShowsFire: withDb(cardShowsFire),
 
-  printCheckBill: writes(printCheckBill),
-  setGuestsPaying: writes(setGuestsPaying),
-  changeCheckServer: writes(changeCheckServer),
-  moveCheck: writes(moveCheck),
-  transferCheckLines: writes(transferCheckLines),
-  mergeChecks: writes(mergeChecks),
-  splitCheck: writes(splitCheck),
-  compCheckLine: writes(compCheckLine),
-  uncompCheckLine: writes(uncompCheckLine),
+  printCheckBill: withContext(printCheckBill),
+  setGuestsPaying: withContext(setGuestsPaying),
+  changeCheckServer: withContext(changeCheckServer),
+  moveCheck: withContext(moveCheck),
+  transferCheckLines: withContext(transferCheckLines),
+  mergeChecks: withContext(mergeChecks),
+  splitCheck: withContext(splitCheck),
+  compCheckLine: withContext(compCheckLine),
+  uncompCheckLine: withContext(uncompCheckLine),
 };

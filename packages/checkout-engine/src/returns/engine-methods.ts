@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { acceptCrossTillReservation, getReferenceSale, isLocalSale } from './cross-till-returns.ts';
 import { exchange } from './exchange.ts';
 import { quoteExchange } from './exchange-quote.ts';
@@ -7,17 +7,17 @@ import { getReturnByReturnId, listReturnsForSale } from './return-record.ts';
 import { returnSale } from './return-sale.ts';
 
 export const returnMethods = {
-  returnSale: writes(returnSale),
-  getReturnByReturnId: reads(getReturnByReturnId),
-  listReturnsForSale: reads(listReturnsForSale),
+  returnSale: withContext(returnSale),
+  getReturnByReturnId: withDb(getReturnByReturnId),
+  listReturnsForSale: withDb(listReturnsForSale),
 
-  exchange: writes(exchange),
-  quoteExchange: writes(quoteExchange),
+  exchange: withContext(exchange),
+  quoteExchange: withContext(quoteExchange),
 
-  approveReturnRequest: writes(approveReturnRequest),
+  approveReturnRequest: withContext(approveReturnRequest),
 
   // Sales of other tills
-  acceptCrossTillReservation: reads(acceptCrossTillReservation),
-  getReferenceSale: reads(getReferenceSale),
-  isLocalSale: reads(isLocalSale),
+  acceptCrossTillReservation: withDb(acceptCrossTillReservation),
+  getReferenceSale: withDb(getReferenceSale),
+  isLocalSale: withDb(isLocalSale),
 };

@@ -1,6 +1,6 @@
 import type { FiscalResult } from '@kavru/domain/fiscal';
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { engineContext, reads, writes } from '../contexts.ts';
+import { engineContext, withContext, withDb } from '../contexts.ts';
 import { type FiscalSubject, recordFiscalResult } from './fiscal-result.ts';
 import { cancelDraft, listDrafts, parkBasket, resumeDraft } from './parked-baskets.ts';
 import { listRecentSales } from './recent-sales.ts';
@@ -9,10 +9,10 @@ import { shiftTips, tipExportRows } from './tip-summaries.ts';
 import { getTipSetting, type ReverseTip, reverseTip, setTipSetting, type TipReversal } from './tips.ts';
 
 export const saleMethods = {
-  getSaleById: reads(getSaleById),
-  getSaleByCheckoutId: reads(getSaleByCheckoutId),
-  getCrossTillSale: reads(getCrossTillSale),
-  listRecentSales: reads(listRecentSales),
+  getSaleById: withDb(getSaleById),
+  getSaleByCheckoutId: withDb(getSaleByCheckoutId),
+  getCrossTillSale: withDb(getCrossTillSale),
+  listRecentSales: withDb(listRecentSales),
   recordFiscalResult(
     this: CheckoutEngine,
     tenantId: string,
@@ -24,14 +24,14 @@ export const saleMethods = {
   },
 
   // Parked baskets
-  parkBasket: writes(parkBasket),
-  resumeDraft: writes(resumeDraft),
-  cancelDraft: writes(cancelDraft),
-  listDrafts: reads(listDrafts),
+  parkBasket: withContext(parkBasket),
+  resumeDraft: withContext(resumeDraft),
+  cancelDraft: withContext(cancelDraft),
+  listDrafts: withDb(listDrafts),
 
   // Tips
-  getTipSetting: reads(getTipSetting),
-  setTipSetting: writes(setTipSetting),
+  getTipSetting: withDb(getTipSetting),
+  setTipSetting: withContext(setTipSetting),
   reverseTip(
     this: CheckoutEngine,
     params: Omit<ReverseTip, 'businessDate'> & { businessDate?: string | undefined },
@@ -39,6 +39,6 @@ export const saleMethods = {
     const businessDate = params.businessDate ?? this.businessDateNow(params.scope.tenantId);
     return reverseTip(engineContext(this), { ...params, businessDate });
   },
-  shiftTips: reads(shiftTips),
-  tipExportRows: reads(tipExportRows),
+  shiftTips: withDb(shiftTips),
+  tipExportRows: withDb(tipExportRows),
 };

@@ -1,13 +1,13 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { reads } from '../contexts.ts';
+import { withDb } from '../contexts.ts';
 import { type FoundSerial, lookupSerials } from './lookup.ts';
 import { checkSerialForSale, findSerialInStock, listSerials, usesSerials } from './serials-for-sale.ts';
 
 export const serialMethods = {
-  usesSerials: reads(usesSerials),
-  checkSerialForSale: reads(checkSerialForSale),
-  findSerialInStock: reads(findSerialInStock),
-  listSerials: reads(listSerials),
+  usesSerials: withDb(usesSerials),
+  checkSerialForSale: withDb(checkSerialForSale),
+  findSerialInStock: withDb(findSerialInStock),
+  listSerials: withDb(listSerials),
   /** `today` is by default the tenant's business date now. */
   lookupSerials(
     this: CheckoutEngine,

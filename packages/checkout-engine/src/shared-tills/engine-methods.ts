@@ -1,5 +1,5 @@
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { getDevice } from '../devices/identity.ts';
 import {
   creditAllowance,
@@ -22,11 +22,11 @@ import { applyRemoteStaff, markStaffSynced, pendingStaffProposals, type RemoteSt
 import { multiTillState, setDeviceCount } from './till-count.ts';
 
 export const sharedTillMethods = {
-  multiTillState: reads(multiTillState),
+  multiTillState: withDb(multiTillState),
 
-  setTenantDeviceCount: reads(setDeviceCount),
+  setTenantDeviceCount: withDb(setDeviceCount),
 
-  updateStaff: writes(updateStaff),
+  updateStaff: withContext(updateStaff),
 
   applyRemoteStaff(
     this: CheckoutEngine,
@@ -36,24 +36,24 @@ export const sharedTillMethods = {
     return applyRemoteStaff(this.db, { ...p, outletId });
   },
 
-  pendingStaffProposals: reads(pendingStaffProposals),
+  pendingStaffProposals: withDb(pendingStaffProposals),
 
-  markStaffSynced: reads(markStaffSynced),
+  markStaffSynced: withDb(markStaffSynced),
 
-  applyCustomerDirectory: reads(applyCustomerDirectory),
-  applyReturnClaims: reads(applyReturnClaims),
+  applyCustomerDirectory: withDb(applyCustomerDirectory),
+  applyReturnClaims: withDb(applyReturnClaims),
 
   // This till's share of a customer's credit
-  creditAllowance: reads(creditAllowance),
-  setCreditAllowanceGranted: reads(setCreditAllowanceGranted),
-  idleCreditAllowances: reads(idleCreditAllowances),
-  withdrawCreditAllowance: reads(withdrawCreditAllowance),
-  unsyncedUnallocatedReceivable: reads(unsyncedUnallocatedReceivable),
+  creditAllowance: withDb(creditAllowance),
+  setCreditAllowanceGranted: withDb(setCreditAllowanceGranted),
+  idleCreditAllowances: withDb(idleCreditAllowances),
+  withdrawCreditAllowance: withDb(withdrawCreditAllowance),
+  unsyncedUnallocatedReceivable: withDb(unsyncedUnallocatedReceivable),
 
   // This till's share of a customer's points
-  loyaltyAllowance: reads(loyaltyAllowance),
-  setLoyaltyAllowanceGranted: reads(setLoyaltyAllowanceGranted),
-  idleLoyaltyAllowances: reads(idleLoyaltyAllowances),
-  withdrawLoyaltyAllowance: reads(withdrawLoyaltyAllowance),
-  unsyncedLoyaltySpent: reads(unsyncedLedgerSpent),
+  loyaltyAllowance: withDb(loyaltyAllowance),
+  setLoyaltyAllowanceGranted: withDb(setLoyaltyAllowanceGranted),
+  idleLoyaltyAllowances: withDb(idleLoyaltyAllowances),
+  withdrawLoyaltyAllowance: withDb(withdrawLoyaltyAllowance),
+  unsyncedLoyaltySpent: withDb(unsyncedLedgerSpent),
 };

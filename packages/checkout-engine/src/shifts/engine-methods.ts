@@ -1,12 +1,12 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { recordCashMovement } from './cash-movements.ts';
 import { getOpenShift } from './shift-record.ts';
 import { closeShift, openShift } from './shifts.ts';
 
 export const shiftMethods = {
-  getOpenShift: reads(getOpenShift),
+  getOpenShift: withDb(getOpenShift),
 
-  openShift: writes(openShift),
-  recordCashMovement: writes(recordCashMovement),
-  closeShift: writes(closeShift),
+  openShift: withContext(openShift),
+  recordCashMovement: withContext(recordCashMovement),
+  closeShift: withContext(closeShift),
 };

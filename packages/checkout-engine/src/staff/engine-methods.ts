@@ -1,6 +1,6 @@
 import { type PermissionKey, sortPermissions } from '@kavru/domain/staff/permissions';
 import type { CheckoutEngine } from '../checkout-engine.ts';
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { addStaff, createStaffWithPin, listStaff, type NewStaff, registerStaff } from './accounts.ts';
 import { hasPermission, listTillRoles, staffPermissions } from './permissions.ts';
 import { changeOwnPin, resetStaffPin } from './pin-changes.ts';
@@ -10,32 +10,32 @@ import { getStaffRow } from './staff-row.ts';
 
 export const staffMethods = {
   // Accounts and PINs
-  registerStaff: reads((db, staff: NewStaff) => registerStaff(db, staff)),
-  createStaffWithPin: reads(createStaffWithPin),
-  addStaff: writes(addStaff),
-  listStaff: reads(listStaff),
-  getStaffRow: reads(getStaffRow),
-  resetStaffPin: writes(resetStaffPin),
-  changeOwnPin: writes(changeOwnPin),
+  registerStaff: withDb((db, staff: NewStaff) => registerStaff(db, staff)),
+  createStaffWithPin: withDb(createStaffWithPin),
+  addStaff: withContext(addStaff),
+  listStaff: withDb(listStaff),
+  getStaffRow: withDb(getStaffRow),
+  resetStaffPin: withContext(resetStaffPin),
+  changeOwnPin: withContext(changeOwnPin),
 
   // Sign-in and sessions
-  startSession: writes(startSession),
-  endSession: reads(endSession),
+  startSession: withContext(startSession),
+  endSession: withDb(endSession),
 
-  describeSession: reads(describeSession),
+  describeSession: withDb(describeSession),
 
   // Second factor
-  enrollMfa: writes(enrollMfa),
-  disableMfa: writes(disableMfa),
-  resetMfaForRecovery: writes(resetMfaForRecovery),
-  countRemainingBackupCodes: reads(countRemainingBackupCodes),
+  enrollMfa: withContext(enrollMfa),
+  disableMfa: withContext(disableMfa),
+  resetMfaForRecovery: withContext(resetMfaForRecovery),
+  countRemainingBackupCodes: withDb(countRemainingBackupCodes),
 
   // Roles and permissions
-  hasPermission: reads(hasPermission),
+  hasPermission: withDb(hasPermission),
 
   staffPermissions(this: CheckoutEngine, staffId: string): PermissionKey[] {
     return sortPermissions(staffPermissions(this.db, staffId));
   },
 
-  listTillRoles: reads(listTillRoles),
+  listTillRoles: withDb(listTillRoles),
 };

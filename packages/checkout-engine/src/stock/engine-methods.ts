@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { adjustStock } from './adjustments.ts';
 import { averageCost } from './average-cost.ts';
 import { getProductBin, productBinMap, setProductBin } from './bins.ts';
@@ -23,40 +23,40 @@ import { setStockSettings } from './stock-settings.ts';
 
 export const stockMethods = {
   // Stock on hand
-  getStockOnHand: reads(getStockOnHand),
-  stockOnHandMap: reads(stockOnHandMap),
-  listProductsBelowReorderThreshold: reads(listProductsBelowReorderThreshold),
-  listNegativeStockProducts: reads(listNegativeStockProducts),
-  verifyStockProjection: reads(verifyStockProjection),
-  rebuildStockProjection: reads(rebuildStockProjection),
+  getStockOnHand: withDb(getStockOnHand),
+  stockOnHandMap: withDb(stockOnHandMap),
+  listProductsBelowReorderThreshold: withDb(listProductsBelowReorderThreshold),
+  listNegativeStockProducts: withDb(listNegativeStockProducts),
+  verifyStockProjection: withDb(verifyStockProjection),
+  rebuildStockProjection: withDb(rebuildStockProjection),
 
   // Movements
-  receiveStock: writes(receiveStock),
-  adjustStock: writes(adjustStock),
-  listStockMovements: reads(listStockMovements),
+  receiveStock: withContext(receiveStock),
+  adjustStock: withContext(adjustStock),
+  listStockMovements: withDb(listStockMovements),
 
   // Bins
-  getProductBin: reads(getProductBin),
-  productBinMap: reads(productBinMap),
-  setProductBin: writes(setProductBin),
+  getProductBin: withDb(getProductBin),
+  productBinMap: withDb(productBinMap),
+  setProductBin: withContext(setProductBin),
 
   // Lots
-  listLots: reads(listLots),
-  expiryAlerts: reads(expiryAlerts),
-  recallLot: writes(recallLot),
-  recallLookup: reads(recallLookup),
-  saleLineLots: reads(saleLineLots),
+  listLots: withDb(listLots),
+  expiryAlerts: withDb(expiryAlerts),
+  recallLot: withContext(recallLot),
+  recallLookup: withDb(recallLookup),
+  saleLineLots: withDb(saleLineLots),
 
   // Settings, replenishment and labels
-  setStockSettings: writes(setStockSettings),
-  reorderSuggestions: reads(reorderSuggestions),
-  labelData: reads(labelData),
+  setStockSettings: withContext(setStockSettings),
+  reorderSuggestions: withDb(reorderSuggestions),
+  labelData: withDb(labelData),
 
   // What changed since a screen last read the catalogue
-  catalogueVersion: reads(catalogueVersion),
-  catalogueSince: reads(catalogueSince),
+  catalogueVersion: withDb(catalogueVersion),
+  catalogueSince: withDb(catalogueSince),
 
-  countSerials: writes(countSerials),
+  countSerials: withContext(countSerials),
 
-  averageCost: reads(averageCost),
+  averageCost: withDb(averageCost),
 };

@@ -1,4 +1,4 @@
-import { reads, writes } from '../contexts.ts';
+import { withContext, withDb } from '../contexts.ts';
 import { listFloor } from './floor-plan.ts';
 import {
   assertCanJoinCafeHub,
@@ -8,10 +8,10 @@ import {
 } from './restaurant-settings.ts';
 
 export const tableMethods = {
-  getRestaurantSetting: reads(getRestaurantSetting),
-  assertRestaurantEnabled: reads(assertRestaurantEnabled),
-  assertCanJoinCafeHub: reads(assertCanJoinCafeHub),
-  listFloor: reads(listFloor),
+  getRestaurantSetting: withDb(getRestaurantSetting),
+  assertRestaurantEnabled: withDb(assertRestaurantEnabled),
+  assertCanJoinCafeHub: withDb(assertCanJoinCafeHub),
+  listFloor: withDb(listFloor),
 
-  setRestaurantSetting: writes(setRestaurantSetting),
+  setRestaurantSetting: withContext(setRestaurantSetting),
 };

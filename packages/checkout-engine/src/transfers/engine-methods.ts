@@ -1,4 +1,4 @@
-import { reads, readsWithPauses, writes } from '../contexts.ts';
+import { withContext, withDb, withDbAndPauses } from '../contexts.ts';
 import { transferSyncState } from '../shared-tills/transfer-sync-state.ts';
 import { cancelTransfer, createTransfer, updateTransferDraft } from './drafts.ts';
 import { validateTransferReceipt } from './receipt-check.ts';
@@ -11,29 +11,29 @@ import { applyTransferFeed } from './transfer-feed.ts';
 import { getTransfer, listTransfers } from './transfer-view.ts';
 
 export const transferMethods = {
-  getTransfer: reads(getTransfer),
-  listTransfers: readsWithPauses(listTransfers),
+  getTransfer: withDb(getTransfer),
+  listTransfers: withDbAndPauses(listTransfers),
 
   // Sending
-  createTransfer: writes(createTransfer),
-  updateTransferDraft: writes(updateTransferDraft),
-  cancelTransfer: writes(cancelTransfer),
-  sendTransfer: writes(sendTransfer),
+  createTransfer: withContext(createTransfer),
+  updateTransferDraft: withContext(updateTransferDraft),
+  cancelTransfer: withContext(cancelTransfer),
+  sendTransfer: withContext(sendTransfer),
 
   // Receiving
-  validateTransferReceipt: writes(validateTransferReceipt),
-  markTransferClaimed: reads(markTransferClaimed),
-  receiveTransfer: writes(receiveTransfer),
+  validateTransferReceipt: withContext(validateTransferReceipt),
+  markTransferClaimed: withDb(markTransferClaimed),
+  receiveTransfer: withContext(receiveTransfer),
 
   // Asking for stock
-  createTransferRequest: writes(createTransferRequest),
-  cancelTransferRequest: writes(cancelTransferRequest),
-  declineTransferRequest: writes(declineTransferRequest),
-  markTransferRequestClaimed: reads(markTransferRequestClaimed),
-  getTransferRequest: reads(getTransferRequest),
-  listTransferRequests: reads(listTransferRequests),
+  createTransferRequest: withContext(createTransferRequest),
+  cancelTransferRequest: withContext(cancelTransferRequest),
+  declineTransferRequest: withContext(declineTransferRequest),
+  markTransferRequestClaimed: withDb(markTransferRequestClaimed),
+  getTransferRequest: withDb(getTransferRequest),
+  listTransferRequests: withDb(listTransferRequests),
 
   // The cloud's feed
-  applyTransferFeed: reads(applyTransferFeed),
-  transferSyncState: reads(transferSyncState),
+  applyTransferFeed: withDb(applyTransferFeed),
+  transferSyncState: withDb(transferSyncState),
 };

@@ -1,4 +1,4 @@
-import { reads, writes } from '../../contexts.ts';
+import { withContext, withDb } from '../../contexts.ts';
 import { applyStagedCloudMenu } from './cloud-menu-apply.ts';
 import {
   cloudMenuReport,
@@ -13,15 +13,15 @@ import { ownMenuKeyFingerprint } from './menu-keys.ts';
 import { cloudMenuSnapshot } from './travelling-menu.ts';
 
 export const travellingMenuMethods = {
-  cafeMenuKeyFingerprint: reads(ownMenuKeyFingerprint),
-  exportCafeMenu: writes(exportCafeMenu),
-  importCafeMenu: writes(importCafeMenu),
+  cafeMenuKeyFingerprint: withDb(ownMenuKeyFingerprint),
+  exportCafeMenu: withContext(exportCafeMenu),
+  importCafeMenu: withContext(importCafeMenu),
 
-  cloudMenuStatus: reads(cloudMenuStatus),
-  cloudMenuReport: reads(cloudMenuReport),
-  cloudMenuSnapshot: reads(cloudMenuSnapshot),
-  recordCloudMenuCheck: reads(recordCloudMenuCheck),
-  requestCloudMenuReapply: reads(requestCloudMenuReapply),
-  receiveCloudMenu: writes(receiveCloudMenu),
-  applyStagedCloudMenu: writes(applyStagedCloudMenu),
+  cloudMenuStatus: withDb(cloudMenuStatus),
+  cloudMenuReport: withDb(cloudMenuReport),
+  cloudMenuSnapshot: withDb(cloudMenuSnapshot),
+  recordCloudMenuCheck: withDb(recordCloudMenuCheck),
+  requestCloudMenuReapply: withDb(requestCloudMenuReapply),
+  receiveCloudMenu: withContext(receiveCloudMenu),
+  applyStagedCloudMenu: withContext(applyStagedCloudMenu),
 };

@@ -1,12 +1,12 @@
-import { reads, writes } from '../../contexts.ts';
+import { withContext, withDb } from '../../contexts.ts';
 import { kdsAcknowledge, kdsMarkReady, kdsMarkSeen, kdsRecall, purgeKdsEvents } from './card-actions.ts';
 import { kdsFeed } from './kitchen-feed.ts';
 
 export const kitchenCardMethods = {
-  kdsFeed: reads(kdsFeed),
-  kdsMarkSeen: writes(kdsMarkSeen),
-  kdsAcknowledge: writes(kdsAcknowledge),
-  kdsMarkReady: writes(kdsMarkReady),
-  kdsRecall: writes(kdsRecall),
-  purgeKdsEvents: reads(purgeKdsEvents),
+  kdsFeed: withDb(kdsFeed),
+  kdsMarkSeen: withContext(kdsMarkSeen),
+  kdsAcknowledge: withContext(kdsAcknowledge),
+  kdsMarkReady: withContext(kdsMarkReady),
+  kdsRecall: withContext(kdsRecall),
+  purgeKdsEvents: withDb(purgeKdsEvents),
 };

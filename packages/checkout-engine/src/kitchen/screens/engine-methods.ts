@@ -1,4 +1,4 @@
-import { reads, writes } from '../../contexts.ts';
+import { withContext, withDb } from '../../contexts.ts';
 import { openOrdersOfTill } from '../../order-book/orders-in-words.ts';
 import { lanIdentity } from './lan-identity.ts';
 import { pairKdsScreen, pairKdsScreenSecure } from './pair-screen.ts';
@@ -25,35 +25,35 @@ import {
 } from './secure-channels.ts';
 
 export const kitchenScreenMethods = {
-  lanIdentity: reads(lanIdentity),
-  issueKdsPairingCode: writes(issueKdsPairingCode),
-  cancelKdsPairingCode: writes(cancelKdsPairingCode),
-  pairKdsScreen: writes(pairKdsScreen),
-  pairKdsScreenSecure: writes(pairKdsScreenSecure),
+  lanIdentity: withDb(lanIdentity),
+  issueKdsPairingCode: withContext(issueKdsPairingCode),
+  cancelKdsPairingCode: withContext(cancelKdsPairingCode),
+  pairKdsScreen: withContext(pairKdsScreen),
+  pairKdsScreenSecure: withContext(pairKdsScreenSecure),
 
-  listKdsScreens: reads(listKdsScreens),
-  confirmKdsScreen: writes(confirmKdsScreen),
-  refuseKdsScreen: writes(refuseKdsScreen),
-  expirePendingKdsScreens: writes(expirePendingKdsScreens),
-  revokeKdsScreen: writes(revokeKdsScreen),
-  selfRevokeKdsScreen: writes(selfRevokeKdsScreen),
-  setKdsScreenStations: writes(setKdsScreenStations),
+  listKdsScreens: withDb(listKdsScreens),
+  confirmKdsScreen: withContext(confirmKdsScreen),
+  refuseKdsScreen: withContext(refuseKdsScreen),
+  expirePendingKdsScreens: withContext(expirePendingKdsScreens),
+  revokeKdsScreen: withContext(revokeKdsScreen),
+  selfRevokeKdsScreen: withContext(selfRevokeKdsScreen),
+  setKdsScreenStations: withContext(setKdsScreenStations),
 
-  getKdsSecurity: reads(getKdsSecurity),
-  setKdsRequireSecure: writes(setKdsRequireSecure),
-  kdsChannelOf: reads(kdsChannelOf),
-  kdsRevokedChannelKey: reads(kdsRevokedChannelKey),
-  secureKdsScreen: writes(secureKdsScreen),
-  confirmKdsChannel: writes(confirmKdsChannel),
-  rekeyKdsScreen: writes(rekeyKdsScreen),
-  kdsTillPeer: reads(kdsTillPeer),
-  cafeTillMacKey: reads(cafeTillMacKey),
-  openOrdersOfTill: reads(openOrdersOfTill),
-  ordersOfUnpairedTill: reads(ordersOfUnpairedTill),
+  getKdsSecurity: withDb(getKdsSecurity),
+  setKdsRequireSecure: withContext(setKdsRequireSecure),
+  kdsChannelOf: withDb(kdsChannelOf),
+  kdsRevokedChannelKey: withDb(kdsRevokedChannelKey),
+  secureKdsScreen: withContext(secureKdsScreen),
+  confirmKdsChannel: withContext(confirmKdsChannel),
+  rekeyKdsScreen: withContext(rekeyKdsScreen),
+  kdsTillPeer: withDb(kdsTillPeer),
+  cafeTillMacKey: withDb(cafeTillMacKey),
+  openOrdersOfTill: withDb(openOrdersOfTill),
+  ordersOfUnpairedTill: withDb(ordersOfUnpairedTill),
 
-  authenticateKdsScreen: reads(authenticateKdsScreen),
-  recordKdsCredentialConflict: writes(recordKdsCredentialConflict),
-  touchKdsScreen: reads(touchKdsScreen),
-  noteKdsActivityDay: reads(noteKdsActivityDay),
-  autoRevokeIdleKdsScreens: writes(autoRevokeIdleKdsScreens),
+  authenticateKdsScreen: withDb(authenticateKdsScreen),
+  recordKdsCredentialConflict: withContext(recordKdsCredentialConflict),
+  touchKdsScreen: withDb(touchKdsScreen),
+  noteKdsActivityDay: withDb(noteKdsActivityDay),
+  autoRevokeIdleKdsScreens: withContext(autoRevokeIdleKdsScreens),
 };
