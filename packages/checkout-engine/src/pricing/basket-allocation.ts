@@ -1,5 +1,4 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { MAD_SCALE } from '@kavru/domain/money';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { type Amount, amountOf, atLeastZero, percentOf, sumOf } from '../amounts.ts';
 
@@ -15,7 +14,7 @@ export interface BasketReduction {
 export function allocateBasketDiscount(
   grosses: readonly Fixed[],
   discount: BasketReduction,
-  scale: number = MAD_SCALE,
+  scale: number,
 ): Fixed[] {
   if (discount.kind === 'percent') return grosses.map((gross) => percentOf(gross, discount.value));
   return spreadAmount(Fixed.fromString(discount.value, scale), grosses, scale);
@@ -81,9 +80,9 @@ export function allocateCombo(input: {
   q: Amount;
   comboPrice: Amount;
   components: readonly ComboComponent[];
-  scale?: number;
+  scale: number;
 }): ComboAllocation {
-  const scale = input.scale ?? MAD_SCALE;
+  const { scale } = input;
   const quantity = comboQuantity(input.q);
   const times = (amount: Amount): Fixed => quantity.mul(amountOf(amount, scale), scale);
 

@@ -41,7 +41,14 @@ describe('a basket with café lines', () => {
 
 describe('the second look at a priced line', () => {
   const { lines } = openSellingShop({ tea: '10.00' }).price([of('tea', '2')]);
-  const meta = { baseUnitPrice: '10.00', deltas: [], comboShare: null, inclusive: true, overridden: false };
+  const meta = {
+    baseUnitPrice: '10.00',
+    deltas: [],
+    comboShare: null,
+    inclusive: true,
+    overridden: false,
+    scale: 2,
+  };
 
   it.each([
     [{}, { deltas: ['1.00', '-0.50'] }, 'unit price 10.00 ≠ base 10.00 + deltas 1.00+-0.50'],
