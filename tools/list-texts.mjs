@@ -1,12 +1,12 @@
 // Holds the English and Arabic catalogues against the texts that the till shows. Part of `npm run check`.
 //
 //   node tools/list-texts.mjs [ROOT]    fails, and says why, on
-//                                         a text in use that a language lacks
+//                                         a text in use that a language lacks, with the file that wants it
 //                                         a translation that nothing uses, that stands twice, or whose {places} differ
 //                                         a text joined from pieces, which no translator could find
 //   node tools/list-texts.mjs --raw     also lists words that are drawn without being translated
 import { readdirSync, readFileSync } from 'node:fs';
-import { join, sep } from 'node:path';
+import { join, posix, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { parseSync, Visitor } from 'vite';
@@ -144,13 +144,43 @@ function textsOf(node, place) {
 function checkLanguage(language, needs) {
   const entries = readCatalogue(language);
   const unused = new Map(entries);
+  const missing = [];
+  /** How many texts of each folder stand in which file of the catalogue. */
+  const homes = new Map();
   for (const [text, file] of used) {
     // As `translate` looks it up: with its prefix, else without.
     const key = [text, text.replace(/^[a-z-]+::/, '')].find((candidate) => entries.has(candidate));
-    if (key !== undefined) unused.delete(key);
-    else if (needs(text)) faults.push(`${file}  no ${language} for "${text}"`);
+    if (key !== undefined) {
+      unused.delete(key);
+      countHome(homes, file, entries.get(key));
+    } else if (needs(text)) missing.push([text, file]);
+  }
+  for (const [text, file] of missing) {
+    faults.push(`${file}  no ${language} for "${text}": add it to ${homeOf(homes, file) ?? 'a new file'}`);
   }
   for (const [key, file] of unused) faults.push(`${file}  nothing uses "${key}"`);
+}
+
+function countHome(homes, file, catalogue) {
+  for (const folder of foldersOf(file)) {
+    const counts = homes.get(folder) ?? new Map();
+    homes.set(folder, counts.set(catalogue, (counts.get(catalogue) ?? 0) + 1));
+  }
+}
+
+/** The file with most of the texts beside this one, or else of the nearest folder above that has any. */
+function homeOf(homes, file) {
+  const counts =
+    foldersOf(file)
+      .map((folder) => homes.get(folder))
+      .find(Boolean) ?? [];
+  return [...counts].sort(([, a], [, b]) => b - a)[0]?.[0];
+}
+
+/** The folders that a file lies in, the nearest first. */
+function foldersOf(file) {
+  const folder = posix.dirname(file);
+  return folder === '.' ? [] : [folder, ...foldersOf(folder)];
 }
 
 /** Each French text of a language with the file that translates it. */

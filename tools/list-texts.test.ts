@@ -41,6 +41,15 @@ it('passes whole catalogues, and names the words that were never handed to them'
   expect(stdout).toContain(`translated: 1\n  ${PAGE}:1  Oublié`);
 });
 
+it('says where a missing translation belongs: with those of its neighbours', () => {
+  const { stdout } = checkWith({
+    [MORE_ENGLISH]: '{ "Rayon": "Aisle", "Étagère": "Shelf" }',
+    'till-web/src/stock/shelves.tsx': `translate('Rayon'); translate('Étagère'); translate('Gestion');`,
+    'till-web/src/stock/counts/shelf.tsx': `translate('Neuf');`,
+  });
+  expect(stdout).toContain(`no english for "Neuf": add it to ${MORE_ENGLISH}`);
+});
+
 it.each([
   ['no english for "Neuf"', { [PAGE]: `translate(sold ? 'Gestion' : 'Neuf');` }],
   ['no arabic for "produits"', { [ARABIC]: SOUND[ARABIC].replace('"produits"', '"Produits"') }],
