@@ -1,5 +1,5 @@
-import { LanguageSwitcher } from '../src/language/language-switcher.tsx';
-import { navigate, useHashRoute } from '../src/shell/hash-route.ts';
+import { navigate, useHashRoute } from '../src/base/hash-route.ts';
+import { LanguageSwitcher } from '../src/ui/buttons/language-switcher.tsx';
 import { ChipRow, FilterChip } from '../src/ui/lists/filter-chips.tsx';
 import { ModelFormPage } from './model-form-page.tsx';
 import { ModelListPage } from './model-list-page.tsx';

@@ -2,7 +2,7 @@ import './kit.css';
 import { BRANDS } from '@kavru/domain/brands';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { applyBrand } from '../src/format/brand.ts';
+import { applyBrand } from '../src/base/brand.ts';
 import { loadLanguage } from '../src/language/catalogues.ts';
 import { LanguageProvider } from '../src/language/language-provider.tsx';
 import { applyDeviceLanguages, currentLanguage } from '../src/language/translate.ts';

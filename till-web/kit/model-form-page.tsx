@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { navigate } from '../src/base/hash-route.ts';
 import { decimalToSend, isDecimalInput } from '../src/format/money.ts';
 import { translate } from '../src/language/translate.ts';
-import { navigate } from '../src/shell/hash-route.ts';
 import { Button } from '../src/ui/buttons/button.tsx';
 import { ConfirmDialog } from '../src/ui/dialogs/confirm-dialog.tsx';
 import { AmountField } from '../src/ui/forms/amount-input.tsx';

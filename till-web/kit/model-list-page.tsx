@@ -1,10 +1,10 @@
 import { IconAddressBook, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../src/api/api-data.ts';
+import { navigate } from '../src/base/hash-route.ts';
 import { formatShortDateTime } from '../src/format/dates.ts';
 import { fromMinorUnits, isZeroDecimal, toMinorUnits } from '../src/format/money.ts';
 import { translate } from '../src/language/translate.ts';
-import { useApiData } from '../src/shell/api-data.ts';
-import { navigate } from '../src/shell/hash-route.ts';
 import { Button } from '../src/ui/buttons/button.tsx';
 import { SearchField } from '../src/ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../src/ui/headers.tsx';

@@ -1,5 +1,6 @@
 import { IconCalendar, IconChartBar } from '@tabler/icons-react';
 import { useState } from 'react';
+import { lastDays } from '../src/api/periods.ts';
 import {
   formatDateTime,
   formatDayAndMonth,
@@ -12,7 +13,6 @@ import {
   formatTime,
   timeAgo,
 } from '../src/format/dates.ts';
-import { lastDays } from '../src/format/periods.ts';
 import { translate } from '../src/language/translate.ts';
 import { Card, PageHeader, SectionHeader } from '../src/ui/headers.tsx';
 import { PeriodBar } from '../src/ui/lists/period-bar.tsx';

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { onAnnounced } from '../shell/window-events.ts';
+import { onAnnounced } from '../base/window-events.ts';
 import { tillApi } from './calls/till-api.ts';
 import { ApiError, call, queryString, sessionEvents } from './request.ts';
 

@@ -1,5 +1,5 @@
 import { membersOf } from '@kavru/domain/json-values';
-import { announce } from '../shell/window-events.ts';
+import { announce } from '../base/window-events.ts';
 import type { Answer, Fields, Query, RepeatableRoute, Route } from './routes.ts';
 import { timeLimitOf } from './time-limits.ts';
 

@@ -1,10 +1,10 @@
 import { IconList } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { AuditEvent } from '../api/records/device.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { RefreshButton } from '../ui/buttons/refresh-button.tsx';
 import { Select } from '../ui/forms/fields.tsx';
 import { SearchField } from '../ui/forms/search-field.tsx';

@@ -1,9 +1,9 @@
 import { IconDeviceFloppy } from '@tabler/icons-react';
+import { useApiData } from '../api/api-data.ts';
 import { backupApi } from '../api/calls/backup-api.ts';
 import { formatShortDateTime, timeAgo } from '../format/dates.ts';
 import { formatBytes } from '../format/units.ts';
 import { colon, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';

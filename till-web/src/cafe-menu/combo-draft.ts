@@ -1,6 +1,6 @@
-import { newUuid } from '../api/new-uuid.ts';
 import type { Combo } from '../api/records/cafe.ts';
 import type { Body, Item } from '../api/routes.ts';
+import { newUuid } from '../base/new-uuid.ts';
 import { decimalForField, isZeroDecimal } from '../format/money.ts';
 import { markTranslatable } from '../language/translate.ts';
 import { type Checked, refused } from '../recipes/quantities.ts';

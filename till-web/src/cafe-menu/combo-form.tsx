@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react';
 import type { Combo } from '../api/records/cafe.ts';
 import type { Product } from '../api/records/catalogue.ts';
-import { byNameOrSku, useProductSearch } from '../catalogue/product-search.ts';
+import { announce } from '../base/window-events.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { shortId } from '../format/short-id.ts';
 import { localizedNameOr } from '../language/localized-names.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { announce } from '../shell/window-events.ts';
+import { byNameOrSku, useProductSearch } from '../products/product-search.ts';
 import { AddButton, MoveButtons, RemoveButton } from '../ui/buttons/icon-button.tsx';
 import { AmountField, AmountInput } from '../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input } from '../ui/forms/fields.tsx';

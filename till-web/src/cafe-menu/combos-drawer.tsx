@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import type { CafeMenuAnswer, Combo } from '../api/records/cafe.ts';
-import { CloudManagedFieldset } from '../cafe/cloud-managed-fieldset.tsx';
 import { localizedName, translate } from '../language/translate.ts';
 import { AddButton } from '../ui/buttons/icon-button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { Badge, EmptyState, OnOffBadge } from '../ui/notices.tsx';
 import { Money } from '../ui/values/money.tsx';
+import { CloudManagedFieldset } from './cloud-managed-fieldset.tsx';
 import { ComboForm } from './combo-form.tsx';
 import type { MenuEditorProps } from './menu-form.tsx';
 

@@ -1,11 +1,11 @@
-import { newUuid } from '../api/new-uuid.ts';
 import type { CafeMenuAnswer, MenuGroup } from '../api/records/cafe.ts';
 import type { Product } from '../api/records/catalogue.ts';
 import type { Body, Item } from '../api/routes.ts';
+import { newUuid } from '../base/new-uuid.ts';
+import { productsThatCanGoNegative } from '../basket/options.ts';
 import { decimalForField } from '../format/money.ts';
 import { localizedName, markTranslatable } from '../language/translate.ts';
 import { type Checked, refused } from '../recipes/quantities.ts';
-import { productsThatCanGoNegative } from '../selling/ticket/options.ts';
 import { toMoneyText } from './typed-money.ts';
 
 const CHOICE_COUNT = /^[0-9]{1,3}$/;

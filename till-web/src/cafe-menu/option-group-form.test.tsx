@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { CafeMenuAnswer, MenuGroup } from '../api/records/cafe.ts';
 import type { SessionSummary } from '../api/records/session.ts';
-import { SessionContext } from '../shell/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { scriptedTill, testScreen } from '../testing/screen.ts';
 import { OptionGroupForm } from './option-group-form.tsx';
 

@@ -1,10 +1,9 @@
 import { type ReactNode, useState } from 'react';
 import type { MenuGroup } from '../api/records/cafe.ts';
-import { StationOptions } from '../cafe/station-choices.tsx';
+import { announce } from '../base/window-events.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { OptionDefaultEffectEditor, type UnsavedEffects } from '../recipes/recipe/default-effects.tsx';
-import { announce } from '../shell/window-events.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { AddButton, MoveButtons, RemoveButton } from '../ui/buttons/icon-button.tsx';
 import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';
@@ -24,6 +23,7 @@ import {
   newOptionForm,
   type OptionForm,
 } from './option-group-draft.ts';
+import { StationOptions } from './station-choices.tsx';
 
 export function OptionGroupForm({
   group,

@@ -1,15 +1,15 @@
 import { useState } from 'react';
 import type { MenuGroup } from '../api/records/cafe.ts';
-import { groupRuleText } from '../cafe/choices/group-rule.ts';
-import { CloudManagedFieldset } from '../cafe/cloud-managed-fieldset.tsx';
+import { activeOptions } from '../basket/options.ts';
 import { formatSignedMoney, isZeroDecimal } from '../format/money.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { activeOptions } from '../selling/ticket/options.ts';
 import { AddButton } from '../ui/buttons/icon-button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { ActiveBadge, EmptyState } from '../ui/notices.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { groupRuleText } from './choices/group-rule.ts';
+import { CloudManagedFieldset } from './cloud-managed-fieldset.tsx';
 import type { MenuEditorProps } from './menu-form.tsx';
 import { OptionGroupForm } from './option-group-form.tsx';
 

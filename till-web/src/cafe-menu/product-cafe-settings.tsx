@@ -2,19 +2,19 @@ import { ALLERGEN_MAX } from '@kavru/domain/input-limits';
 import { cafeApi } from '../api/calls/cafe-api.ts';
 import type { CafeMenuAnswer, MenuGroup } from '../api/records/cafe.ts';
 import type { Product } from '../api/records/catalogue.ts';
-import { CloudManagedFieldset } from '../cafe/cloud-managed-fieldset.tsx';
-import { StationOptions } from '../cafe/station-choices.tsx';
-import { type EditorParts, useEditorPart } from '../catalogue/editor/editor-parts.ts';
+import { announce } from '../base/window-events.ts';
 import { shortId } from '../format/short-id.ts';
 import { localizedNameOr } from '../language/localized-names.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { announce } from '../shell/window-events.ts';
+import { type EditorParts, useEditorPart } from '../products/editor-parts.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { MoveButtons, RemoveButton } from '../ui/buttons/icon-button.tsx';
 import { SectionForm } from '../ui/dialogs/drawer-section.tsx';
 import { Field, Input, Select, TextArea } from '../ui/forms/fields.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
+import { CloudManagedFieldset } from './cloud-managed-fieldset.tsx';
+import { StationOptions } from './station-choices.tsx';
 
 function settingsOf({ products }: CafeMenuAnswer, productId: string) {
   const stored = products.find((one) => one.productId === productId);

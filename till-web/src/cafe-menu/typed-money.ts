@@ -1,5 +1,5 @@
 import { formatScaled } from '../format/exact-numbers.ts';
-import { readTypedDecimal } from '../recipes/pack-quantities.ts';
+import { readTypedDecimal } from '../stock/entries/pack-quantities.ts';
 
 const TYPED_AMOUNT = /^(-?)([0-9]{1,9}(?:[.,][0-9]{0,2})?)$/;
 

@@ -1,4 +1,4 @@
-import { cloudMenuStatusLines, useCloudMenuView } from '../cafe/cloud-menu.ts';
+import { cloudMenuStatusLines, useCloudMenuView } from '../cafe-menu/cloud-menu.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate, translateWithBrand } from '../language/translate.ts';
 import { SettingCard, TONE_COLOURS } from '../ui/forms/setting-card.tsx';

@@ -1,13 +1,13 @@
 import { LONG_STAY_MAX } from '@kavru/domain/cafe/table-service';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { restaurantApi } from '../api/calls/restaurant-api.ts';
 import type { RestaurantSetting } from '../api/records/session.ts';
 import { ApiError } from '../api/request.ts';
 import type { Body } from '../api/routes.ts';
+import { useSession } from '../api/session.ts';
+import { navigate } from '../base/hash-route.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { navigate } from '../shell/hash-route.ts';
-import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
 import { ButtonRow, Note, SettingCard } from '../ui/forms/setting-card.tsx';

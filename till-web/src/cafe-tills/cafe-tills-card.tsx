@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { kitchenScreensApi } from '../api/calls/kitchen-screens-api.ts';
 import { multiTillApi } from '../api/calls/till-link-api.ts';
+import { onAnnounced } from '../base/window-events.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { onAnnounced } from '../shell/window-events.ts';
 import { type IssuedCode, PAIRING_POLL_MS } from '../shop-network/pairing.ts';
 import { CardRefusal, SettingCard } from '../ui/forms/setting-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';

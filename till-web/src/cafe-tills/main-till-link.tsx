@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { multiTillApi } from '../api/calls/till-link-api.ts';
 import type { Answer } from '../api/routes.ts';
-import { useCloudMenuView } from '../cafe/cloud-menu.ts';
+import { useCloudMenuView } from '../cafe-menu/cloud-menu.ts';
 import { leftToRight, translate } from '../language/translate.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { ConfirmDialog } from '../ui/dialogs/confirm-dialog.tsx';

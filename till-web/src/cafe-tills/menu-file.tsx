@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { multiTillApi } from '../api/calls/till-link-api.ts';
 import type { Answer } from '../api/routes.ts';
-import { CloudMenuManagedNotice } from '../cafe/cloud-managed-fieldset.tsx';
-import { useCloudMenuManaged } from '../cafe/cloud-menu.ts';
+import { announce } from '../base/window-events.ts';
+import { CloudMenuManagedNotice } from '../cafe-menu/cloud-managed-fieldset.tsx';
+import { useCloudMenuManaged } from '../cafe-menu/cloud-menu.ts';
 import { translate } from '../language/translate.ts';
-import { announce } from '../shell/window-events.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { ConfirmDialog } from '../ui/dialogs/confirm-dialog.tsx';
 import { FileButton } from '../ui/forms/fields.tsx';

@@ -1,4 +1,4 @@
-import { errorMessage } from '../api/error-text.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import { type Actions, useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
 

@@ -1,7 +1,7 @@
+import { useApiData } from '../api/api-data.ts';
 import { recipesApi } from '../api/calls/recipes-api.ts';
-import { useCafeMenu } from '../cafe/use-cafe-menu.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { useSession } from '../shell/session.ts';
+import { useSession } from '../api/session.ts';
+import { useCafeMenu } from '../cafe-menu/use-cafe-menu.ts';
 
 export type CafeCatalogue = ReturnType<typeof useCafeCatalogue>;
 

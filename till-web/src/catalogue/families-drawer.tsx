@@ -1,10 +1,11 @@
 import { IconPlus } from '@tabler/icons-react';
 import { useId, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { lotsApi } from '../api/calls/lots-api.ts';
 import type { ProductFamily } from '../api/records/catalogue.ts';
 import { formatDecimal } from '../format/money.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
+import { NameFields } from '../products/name-fields.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Drawer, Modal } from '../ui/dialogs/dialogs.tsx';
 import { Field, FormGrid, Input } from '../ui/forms/fields.tsx';
@@ -16,7 +17,6 @@ import { EmptyState } from '../ui/notices.tsx';
 import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
-import { NameFields } from './name-fields.tsx';
 
 export function FamiliesDrawer({ onSaved, onClose }: { onSaved: () => void; onClose: () => void }) {
   const { data, error, reload } = useApiData(lotsApi.families);

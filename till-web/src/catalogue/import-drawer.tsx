@@ -1,9 +1,9 @@
 import { IconFileUpload } from '@tabler/icons-react';
 import { useMemo, useRef, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
-import { errorMessage } from '../api/error-text.ts';
 import type { ImportPreview, ImportRow, TaxCategory } from '../api/records/catalogue.ts';
 import { translate } from '../language/translate.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import {
   readSpreadsheetFileAsCsv,
   SPREADSHEET_ACCEPT,

@@ -4,6 +4,7 @@ import { useId, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { Product } from '../api/records/catalogue.ts';
 import { localizedName, translate } from '../language/translate.ts';
+import { byNameOrSku, useProductSearch } from '../products/product-search.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { MoveButtons, RemoveButton } from '../ui/buttons/icon-button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
@@ -13,7 +14,6 @@ import { SearchField } from '../ui/forms/search-field.tsx';
 import { EmptyState } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { Money } from '../ui/values/money.tsx';
-import { byNameOrSku, useProductSearch } from './product-search.ts';
 
 const CANDIDATES_MAX = 8;
 

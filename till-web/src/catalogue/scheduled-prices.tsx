@@ -1,10 +1,10 @@
+import { useApiData } from '../api/api-data.ts';
 import { scheduledPricesApi } from '../api/calls/promotions-api.ts';
 import type { Product } from '../api/records/catalogue.ts';
 import type { ScheduledPrice } from '../api/records/promotions.ts';
 import { shortId } from '../format/short-id.ts';
 import { localizedNameOr } from '../language/localized-names.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';

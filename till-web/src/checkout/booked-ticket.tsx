@@ -4,13 +4,13 @@ import type { CheckoutAnswer } from '../api/records/sales.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { forgetSplit, keptSplit } from '../restaurant/bill/kept-parts.ts';
-import type { PaidTicket } from '../selling/neighbours.ts';
-import { useQuietQuestion } from '../shell/quiet-question.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { useQuietQuestion } from '../ui/sending/quiet-question.ts';
 import { markAnswered, unansweredIds } from '../ui/sending/request-with-id.ts';
+import { forgetSplit, keptSplit } from './bill-split/kept-parts.ts';
+import type { PaidTicket } from './payment-props.ts';
 
 /**
  * Whether a payment of the ticket that got no answer was booked; `onPaid` then has the sale. Fails while the engine cannot

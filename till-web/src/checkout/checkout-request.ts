@@ -1,6 +1,5 @@
 import type { CheckoutRequest, TenderRequest, Tip } from '../api/records/sales.ts';
-import type { CafePayment } from '../cafe/cafe-controller.ts';
-import type { PaymentDialogProps } from '../selling/neighbours.ts';
+import type { CafePayment, PaymentDialogProps } from './payment-props.ts';
 
 /** What makes a payment safe to send again: the engine books the same ids once. */
 export interface CheckoutIds {

@@ -2,12 +2,12 @@ import { useId } from 'react';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import type { PaymentDialogProps } from '../selling/neighbours.ts';
-import { lazyPart } from '../shell/lazy-page.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
+import { lazyPart } from '../ui/lazy-page.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { Money } from '../ui/values/money.tsx';
+import type { PaymentDialogProps } from './payment-props.ts';
 import { SinglePayment } from './single-payment.tsx';
 import { SplitPayment } from './split-payment.tsx';
 import { TipQuestion, TipSection } from './tips/tip-section.tsx';
@@ -15,7 +15,7 @@ import { type Payment, usePayment } from './use-payment.ts';
 
 /** Divides the bill of a table among its guests. Only tills with table service have it. */
 const SplitBillPanel = lazyPart(
-  async () => (await import('../restaurant/bill/split-bill-panel.tsx')).SplitBillPanel,
+  async () => (await import('./bill-split/split-bill-panel.tsx')).SplitBillPanel,
 );
 
 const ApprovalDialog = lazyPart(async () => (await import('../staff/approval-dialog.tsx')).ApprovalDialog);

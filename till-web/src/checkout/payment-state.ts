@@ -1,5 +1,5 @@
-import { newUuid } from '../api/new-uuid.ts';
 import type { TenderRequest, Tip } from '../api/records/sales.ts';
+import { newUuid } from '../base/new-uuid.ts';
 import {
   fromMinorUnits,
   isDecimalInput,

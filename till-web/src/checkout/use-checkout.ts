@@ -1,19 +1,19 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { cafeApi } from '../api/calls/cafe-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
-import { errorMessage } from '../api/error-text.ts';
 import type { Sale, TenderRequest } from '../api/records/sales.ts';
 import { ApiError } from '../api/request.ts';
+import { announce } from '../base/window-events.ts';
 import { amountWithUnit } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
-import type { PaymentDialogProps } from '../selling/neighbours.ts';
-import { announce } from '../shell/window-events.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
 import { useRequestWithId } from '../ui/sending/request-with-id.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useIsShown } from '../ui/use-is-shown.ts';
 import { useChangedTotal } from './changed-total.ts';
 import { checkoutRequest } from './checkout-request.ts';
+import type { PaymentDialogProps } from './payment-props.ts';
 import type { PaymentEntry, tipOf } from './payment-state.ts';
 import type { usePoints } from './use-points.ts';
 

@@ -1,13 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
-import { errorMessage } from '../api/error-text.ts';
 import type { TenderRequest } from '../api/records/sales.ts';
+import { useSession } from '../api/session.ts';
 import { useLocale } from '../format/locale.ts';
 import { toMinorUnits } from '../format/money.ts';
-import { forgetSplit, keptSplit, onSplitElsewhere } from '../restaurant/bill/kept-parts.ts';
-import type { PaymentDialogProps, ShownMethod } from '../selling/neighbours.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { useSession } from '../shell/session.ts';
+import { errorMessage } from '../refusals/error-text.ts';
+import { forgetSplit, keptSplit, onSplitElsewhere } from './bill-split/kept-parts.ts';
+import type { PaymentDialogProps, ShownMethod } from './payment-props.ts';
 import {
   newEntry,
   type PaymentEntry,

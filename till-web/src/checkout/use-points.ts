@@ -1,10 +1,10 @@
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { promotionsApi } from '../api/calls/promotions-api.ts';
-import { errorMessage } from '../api/error-text.ts';
 import type { CustomerLoyalty } from '../api/records/promotions.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { fromMinorUnits, toMinorUnits } from '../format/money.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import type { PointsApproval } from './checkout-request.ts';
 import { noPointsText } from './loyalty-part.ts';
 

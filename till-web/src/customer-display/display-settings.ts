@@ -1,6 +1,6 @@
 import { isRecord } from '@kavru/domain/json-values';
-import { localStore } from '../shell/storage.ts';
-import { announce } from '../shell/window-events.ts';
+import { localStore } from '../base/storage.ts';
+import { announce } from '../base/window-events.ts';
 
 export const ACCEPTABLE_METHODS = ['cash', 'card', 'cheque', 'transfer', 'mobile'] as const;
 export const DISPLAY_MESSAGE_MAX = 140;

@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import type { CustomerWithBalance } from '../api/records/customers.ts';
 import type { Role, SessionSummary } from '../api/records/session.ts';
-import { SessionContext } from '../shell/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { type Answers, LostAnswer, scriptedTill, testScreen } from '../testing/screen.ts';
 import { UNANSWERED_KEPT_MS } from '../ui/sending/repeatable-request.ts';
 import { ToastProvider } from '../ui/toasts.tsx';

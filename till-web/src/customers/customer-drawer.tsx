@@ -1,12 +1,12 @@
 import { IconFileText } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CustomerGroup, CustomerWithBalance } from '../api/records/customers.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { translate } from '../language/translate.ts';
 import { LoyaltyPointsChip } from '../loyalty/loyalty-points.tsx';
 import { PrivacySection } from '../privacy/personal-data.tsx';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { FigureTile } from '../ui/values/figures.tsx';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CustomerGroup, CustomerWithBalance } from '../api/records/customers.ts';
+import { sessionHas, useSession } from '../api/session.ts';
+import { priceListSummary } from '../basket/price-groups.ts';
 import { translate } from '../language/translate.ts';
-import { priceListSummary } from '../selling/ticket/price-groups.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';
 import { Field, Select } from '../ui/forms/fields.tsx';

@@ -1,6 +1,7 @@
 import { TENDER_REFERENCE_MAX } from '@kavru/domain/input-limits';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { RepaymentMethod } from '../api/records/customers.ts';
+import { useSession } from '../api/session.ts';
 import {
   EMPTY_MOBILE_MONEY_ENTRY,
   hasMobileMoney,
@@ -13,7 +14,6 @@ import { MobileMoneyFields } from '../checkout/tenders/tender-fields.tsx';
 import { useLocale } from '../format/locale.ts';
 import { decimalToSend, formatDecimal, positiveMinorUnits } from '../format/money.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
-import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';
 import { AmountField } from '../ui/forms/amount-input.tsx';

@@ -1,12 +1,12 @@
 import { IconPrinter, IconReceipt } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
-import { errorMessage } from '../api/error-text.ts';
-import { lastMonths } from '../format/periods.ts';
+import { lastMonths } from '../api/periods.ts';
+import { useSession } from '../api/session.ts';
+import { announce } from '../base/window-events.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { useSession } from '../shell/session.ts';
-import { announce } from '../shell/window-events.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';

@@ -1,13 +1,13 @@
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
+import { sessionHas, useSession } from '../api/session.ts';
+import { navigate } from '../base/hash-route.ts';
 import { FirstDayProgressCard } from '../first-day/first-day-card.tsx';
 import { formatLongDate, formatTime } from '../format/dates.ts';
 import { formatQuantity } from '../format/money.ts';
 import { capitalizeFirst, translate } from '../language/translate.ts';
 import { netOf, paidOf } from '../reports/daily-figures.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { navigate } from '../shell/hash-route.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { PageHeader } from '../ui/headers.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';

@@ -1,6 +1,6 @@
-import { errorMessage } from '../api/error-text.ts';
 import { ApiError } from '../api/request.ts';
 import { markTranslatable, translate, translateWithBrand } from '../language/translate.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 
 const MESSAGES: ReadonlyMap<string, string> = new Map(
   Object.entries(

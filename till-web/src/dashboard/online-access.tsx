@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
-import { brandPlaceholders } from '../format/brand.ts';
+import { brandPlaceholders } from '../base/brand.ts';
 import { translate } from '../language/translate.ts';
 import { AUTHENTICATOR_DIGITS, AuthenticatorInput } from '../staff/authenticator-input.tsx';
 import { Button } from '../ui/buttons/button.tsx';

@@ -1,10 +1,10 @@
 import { IconRocket } from '@tabler/icons-react';
+import { useApiData } from '../api/api-data.ts';
 import { setupApi } from '../api/calls/setup-api.ts';
+import { navigate } from '../base/hash-route.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { useLocale } from '../format/locale.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { navigate } from '../shell/hash-route.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { RefreshButton } from '../ui/buttons/refresh-button.tsx';
 import { Card, PageHeader, SectionHeader } from '../ui/headers.tsx';

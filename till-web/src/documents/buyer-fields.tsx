@@ -1,13 +1,13 @@
 import { ICE, isValidIdentity } from '@kavru/domain/country-packs';
 import { BUYER_TEXT_MAX } from '@kavru/domain/input-limits';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { documentsApi } from '../api/calls/documents-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SalesDocument } from '../api/records/documents.ts';
 import { buyerIdDefs, idDefLabel } from '../format/identity-numbers.ts';
 import { useLocale } from '../format/locale.ts';
 import { currentLanguage, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Field, FormGrid, Input, Select } from '../ui/forms/fields.tsx';
 import type { Draft } from '../ui/forms/use-draft.ts';
 

@@ -1,4 +1,5 @@
 import { SELLER_TEXT_MAX } from '@kavru/domain/input-limits';
+import { useApiData } from '../api/api-data.ts';
 import { documentsApi } from '../api/calls/documents-api.ts';
 import type { DocumentSettings, Seller } from '../api/records/documents.ts';
 import {
@@ -9,7 +10,6 @@ import {
 } from '../format/identity-numbers.ts';
 import { useLocale } from '../format/locale.ts';
 import { currentLanguage, leftToRight, ownDirection, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { Field, FormGrid, Input, TextArea } from '../ui/forms/fields.tsx';
 import { type Draft, useDraft } from '../ui/forms/use-draft.ts';

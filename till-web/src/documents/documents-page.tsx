@@ -1,13 +1,13 @@
 import { IconFileOff, IconSettings } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { documentsApi } from '../api/calls/documents-api.ts';
 import type { SalesDocument } from '../api/records/documents.ts';
+import { sessionHas, useSession } from '../api/session.ts';
+import { currentRoute } from '../base/hash-route.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { NO_AMOUNT } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { currentRoute } from '../shell/hash-route.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { SearchField } from '../ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';

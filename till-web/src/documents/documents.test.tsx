@@ -2,7 +2,7 @@ import { act, type ReactNode, StrictMode } from 'react';
 import { describe, expect, it, vi } from 'vitest';
 import type { DocumentAnswer, SalesDocument } from '../api/records/documents.ts';
 import type { SessionSummary } from '../api/records/session.ts';
-import { SessionContext } from '../shell/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { DocumentDialog } from './document-dialog.tsx';

@@ -3,10 +3,10 @@ import { type ReactNode, useState } from 'react';
 import { documentsApi } from '../api/calls/documents-api.ts';
 import type { DocumentAnswer } from '../api/records/documents.ts';
 import type { Discount, SaleLineRequest } from '../api/records/sales.ts';
+import { useSession } from '../api/session.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { leftToRight, translate } from '../language/translate.ts';
-import { useSession } from '../shell/session.ts';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';
 import { CheckField, Field, TextArea } from '../ui/forms/fields.tsx';
@@ -51,6 +51,7 @@ export function IssueDeliveryNoteDialog({
   return (
     <IssueDialog
       {...dialog}
+      subject={`delivery-note ${saleId}`}
       nameRequired={false}
       title={translate('Bon de livraison')}
       noteLabel={translate('Note')}
@@ -67,18 +68,27 @@ export function IssueDeliveryNoteDialog({
 }
 
 interface IssueQuoteProps extends IssueProps {
+  ticketId: string;
   lines: readonly SaleLineRequest[];
   basketDiscount: Discount | null;
   total: string;
   customer: { customerId: string; displayName: string } | null;
 }
 
-export function IssueQuoteDialog({ lines, basketDiscount, total, customer, ...dialog }: IssueQuoteProps) {
+export function IssueQuoteDialog({
+  ticketId,
+  lines,
+  basketDiscount,
+  total,
+  customer,
+  ...dialog
+}: IssueQuoteProps) {
   const { me } = useSession();
   const [validUntil, setValidUntil] = useState('');
   return (
     <IssueDialog
       {...dialog}
+      subject={`quote ${ticketId}`}
       customerId={customer?.customerId ?? null}
       buyerName={customer?.displayName ?? ''}
       title={translate('Établir un devis')}
@@ -109,6 +119,8 @@ export function IssueQuoteDialog({ lines, basketDiscount, total, customer, ...di
 }
 
 interface IssueDialogProps<Request> extends IssueProps {
+  /** After a lost answer, the next form about this asks for the same document. A sale has one invoice in any case. */
+  subject?: string;
   title: string;
   intro?: string;
   noteLabel: string;
@@ -129,13 +141,14 @@ interface IssueDialogProps<Request> extends IssueProps {
 
 /** Every attempt carries the same id, so a document takes one number however often it is asked for. */
 function IssueDialog<Request>({
+  subject,
   nameRequired = true,
   buyerName = '',
   onClose,
   ...kind
 }: IssueDialogProps<Request>) {
   const toast = useToast();
-  const repeated = useRequestWithId(['documentId']);
+  const repeated = useRequestWithId(['documentId'], subject);
   const buyer = useDraft({ ...EMPTY_BUYER, name: buyerName });
   const [customerId, setCustomerId] = useState(kind.customerId);
   const [note, setNote] = useState('');

@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { documentsApi } from '../api/calls/documents-api.ts';
 import type { DocumentAnswer, SalesDocument } from '../api/records/documents.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { RowButton } from '../ui/buttons/row-button.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';

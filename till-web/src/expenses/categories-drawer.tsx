@@ -1,9 +1,9 @@
 import { BOOK_NAME_MAX } from '@kavru/domain/input-limits';
 import { type FormEvent, useState } from 'react';
+import type { ApiData } from '../api/api-data.ts';
 import { type ExpenseCategory, expensesApi } from '../api/calls/expenses-api.ts';
 import { ApiError } from '../api/request.ts';
 import { translate } from '../language/translate.ts';
-import type { ApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { Input } from '../ui/forms/fields.tsx';

@@ -2,13 +2,13 @@ import { useState } from 'react';
 import { type Expense, expensesApi } from '../api/calls/expenses-api.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
+import { amountText } from '../money-accounts/account-texts.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { Figure } from '../ui/values/figures.tsx';
-import { amountText } from './expense-texts.ts';
 
 export function ExpenseDrawer({
   expense,

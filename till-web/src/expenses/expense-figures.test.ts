@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { canPay, formatDeduction, totalsByCategory } from './expense-figures.ts';
+import { formatDeduction, totalsByCategory } from './expense-figures.ts';
 
 it('adds up the valid expenses of each category, the largest first and the smallest still visible', () => {
   const spent = (categoryName: string, amount: string, voidedAt: string | null = null) => ({
@@ -29,12 +29,4 @@ it.each([
   ['-6.00', '+6,00'],
 ])('shows a cost of %s as %s', (cost, shown) => {
   expect(formatDeduction(cost)).toBe(shown);
-});
-
-it.each([
-  ['190,00', true],
-  ['190,01', false],
-  ['', true],
-])('an account with 190.00 can pay "%s": %s', (typed, expected) => {
-  expect(canPay({ balance: '190.00' }, typed)).toBe(expected);
 });

@@ -1,11 +1,9 @@
-import type { Expense, MoneyAccount } from '../api/calls/expenses-api.ts';
-import { currentLocale } from '../format/locale.ts';
+import type { Expense } from '../api/calls/expenses-api.ts';
 import {
   formatDecimal,
   formatSignedMoney,
   fromMinorUnits,
   isZeroDecimal,
-  positiveMinorUnits,
   toMinorUnits,
 } from '../format/money.ts';
 
@@ -43,20 +41,4 @@ export function totalsByCategory(
 export function formatDeduction(amount: string): string {
   if (isZeroDecimal(amount)) return formatDecimal('0');
   return formatSignedMoney(amount.startsWith('-') ? amount.slice(1) : `-${amount}`);
-}
-
-export function richestOf(accounts: readonly MoneyAccount[]): MoneyAccount | undefined {
-  return accounts.toSorted((one, other) =>
-    Number(toMinorUnits(other.balance) - toMinorUnits(one.balance)),
-  )[0];
-}
-
-/** No account goes below zero. */
-export function canPay({ balance }: Pick<MoneyAccount, 'balance'>, typed: string): boolean {
-  const { scale } = currentLocale();
-  return (positiveMinorUnits(typed, scale) ?? 0n) <= toMinorUnits(balance, scale);
-}
-
-export function isPositiveAmount(typed: string): boolean {
-  return positiveMinorUnits(typed, currentLocale().scale) !== null;
 }

@@ -1,11 +1,11 @@
 import { IconCamera, IconPlus, IconReceipt2 } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { type Expense, expensesApi } from '../api/calls/expenses-api.ts';
+import type { Period } from '../api/periods.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { currencyUnitMark } from '../format/locale.ts';
-import type { Period } from '../format/periods.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { DownloadLink } from '../ui/buttons/download-link.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
@@ -20,8 +20,8 @@ import { Money } from '../ui/values/money.tsx';
 import { ExpenseCategoriesDrawer } from './categories-drawer.tsx';
 import { ExpenseDrawer } from './expense-drawer.tsx';
 import { totalsByCategory } from './expense-figures.ts';
-import { periodDates } from './expense-texts.ts';
 import { NewExpenseDialog } from './new-expense.tsx';
+import { periodDates } from './period-dates.ts';
 
 export function ExpensesTab({ period }: { period: Period }) {
   const { data, error, reload } = useApiData(() => expensesApi.list(period), [period.from, period.to]);

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { ExpenseCategory } from '../api/calls/expenses-api.ts';
 import type { SessionSummary } from '../api/records/session.ts';
-import { SessionContext } from '../shell/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { NewExpenseDialog } from './new-expense.tsx';

@@ -1,17 +1,19 @@
 import { BOOK_TEXT_MAX, EXPENSE_REFERENCE_MAX, PAYEE_MAX } from '@kavru/domain/input-limits';
 import { IconCamera } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import {
   type Expense,
   type ExpenseCategory,
   expensesApi,
   type MoneyAccount,
 } from '../api/calls/expenses-api.ts';
+import { useSession } from '../api/session.ts';
 import { amountWithUnit, currencyUnit } from '../format/locale.ts';
 import { decimalToSend, formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { useSession } from '../shell/session.ts';
+import { canPay, isPositiveAmount, richestOf } from '../money-accounts/account-rules.ts';
+import { amountText } from '../money-accounts/account-texts.ts';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { AmountField } from '../ui/forms/amount-input.tsx';
 import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
@@ -21,8 +23,6 @@ import { SelectField } from '../ui/forms/select-field.tsx';
 import { type Draft, useDraft } from '../ui/forms/use-draft.ts';
 import { useSubmitWithId } from '../ui/sending/use-submit-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { canPay, isPositiveAmount, richestOf } from './expense-figures.ts';
-import { amountText } from './expense-texts.ts';
 import { downscaleReceiptPhoto } from './receipt-photo.ts';
 
 function emptyExpense(categoryId: string, today: string) {

@@ -1,9 +1,9 @@
+import { useApiData } from '../api/api-data.ts';
 import { expensesApi, type ProfitAndLoss } from '../api/calls/expenses-api.ts';
+import type { Period } from '../api/periods.ts';
 import { currencyUnitMark } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
-import type { Period } from '../format/periods.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Card, SectionHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
@@ -11,7 +11,7 @@ import { FigureRow } from '../ui/values/figures.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { Money } from '../ui/values/money.tsx';
 import { formatDeduction } from './expense-figures.ts';
-import { periodDates } from './expense-texts.ts';
+import { periodDates } from './period-dates.ts';
 
 export function ResultTab({ period }: { period: Period }) {
   const { data, error, loading } = useApiData(() => expensesApi.pnl(period), [period.from, period.to]);

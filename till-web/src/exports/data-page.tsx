@@ -1,10 +1,10 @@
 import { IconArchive, IconFileSpreadsheet } from '@tabler/icons-react';
 import { exportUrl } from '../api/calls/till-api.ts';
+import { lastMonths } from '../api/periods.ts';
+import { useSession } from '../api/session.ts';
 import { DiagnosticCard } from '../diagnostics/diagnostic-card.tsx';
-import { lastMonths } from '../format/periods.ts';
 import { translate } from '../language/translate.ts';
 import { RetentionCard } from '../privacy/retention-card.tsx';
-import { useSession } from '../shell/session.ts';
 import { DownloadLink } from '../ui/buttons/download-link.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';
 import { Field } from '../ui/forms/fields.tsx';

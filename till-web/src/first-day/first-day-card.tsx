@@ -1,9 +1,9 @@
+import { navigate } from '../base/hash-route.ts';
 import { translate } from '../language/translate.ts';
-import { isFirstDayActive, useFirstDay } from '../shell/first-day.tsx';
-import { navigate } from '../shell/hash-route.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
 import { ProgressBar } from '../ui/values/bars.tsx';
+import { isFirstDayActive, useFirstDay } from './first-day.tsx';
 import { FIRST_DAY_STEP_LABELS } from './first-day-steps.ts';
 import { StepStateIcon } from './step-state-icon.tsx';
 

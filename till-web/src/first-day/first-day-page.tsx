@@ -3,16 +3,16 @@ import { type ReactNode, useEffect } from 'react';
 import { firstDayApi } from '../api/calls/first-day-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { FirstDayStep } from '../api/records/office.ts';
+import { navigate } from '../base/hash-route.ts';
 import { useLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
-import { useFirstDay } from '../shell/first-day.tsx';
-import { navigate } from '../shell/hash-route.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { RefreshButton } from '../ui/buttons/refresh-button.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
 import { Alert, Badge, Loading } from '../ui/notices.tsx';
 import { type Actions, useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
+import { useFirstDay } from './first-day.tsx';
 import { FIRST_DAY_STEP_LABELS, firstDayStepDetails } from './first-day-steps.ts';
 import { StepStateIcon } from './step-state-icon.tsx';
 

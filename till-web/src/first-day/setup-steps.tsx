@@ -1,10 +1,13 @@
 import { PIN_FORMAT } from '@kavru/domain/staff/pin-format';
 import { IconRocket } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { backupApi } from '../api/calls/backup-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { OnboardingView } from '../api/records/device.ts';
 import type { Item } from '../api/routes.ts';
+import { useSession } from '../api/session.ts';
+import { navigate } from '../base/hash-route.ts';
 import { useLocale, vatRatesOf } from '../format/locale.ts';
 import {
   decimalToSend,
@@ -15,9 +18,6 @@ import {
 } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { ShopIdentityFields } from '../printing/shop-identity-fields.tsx';
-import { useApiData } from '../shell/api-data.ts';
-import { navigate } from '../shell/hash-route.ts';
-import { useSession } from '../shell/session.ts';
 import { PinInput } from '../staff/credential-fields.tsx';
 import { ROLE_LABELS } from '../staff/person.tsx';
 import { Button } from '../ui/buttons/button.tsx';

@@ -1,11 +1,11 @@
 import { IconCheck, IconChevronRight, IconCircleDashed, IconPlayerSkipForward } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { setupApi } from '../api/calls/setup-api.ts';
 import type { OnboardingView } from '../api/records/device.ts';
 import type { Item } from '../api/routes.ts';
+import { navigate } from '../base/hash-route.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { navigate } from '../shell/hash-route.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card, PageHeader, SectionHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';

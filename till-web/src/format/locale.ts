@@ -1,7 +1,7 @@
 import { countryPack, DEFAULT_COUNTRY, DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import type { LocalePack, SessionSummary } from '../api/records/session.ts';
+import { useSession } from '../api/session.ts';
 import { currentLanguage } from '../language/translate.ts';
-import { useSession } from '../shell/session.ts';
 import { currencyTexts } from './currency-texts.ts';
 import { currencySymbolIn, defaultMoneyScale, formatAmount, formatDecimal, setMoneyScale } from './money.ts';
 

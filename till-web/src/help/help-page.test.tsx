@@ -1,10 +1,10 @@
 import { act } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
-import { applyBrand, currentBrand } from '../format/brand.ts';
+import { SessionContext } from '../api/session.ts';
+import { applyBrand, currentBrand } from '../base/brand.ts';
 import { loadLanguage } from '../language/catalogues.ts';
 import { chooseLanguage, translate } from '../language/translate.ts';
-import { SessionContext } from '../shell/session.ts';
 import { testScreen } from '../testing/screen.ts';
 import { HELP_TOPICS } from '../ui/help-topics.ts';
 import HelpRoute from './help-page.tsx';

@@ -1,9 +1,9 @@
 import { IconArrowLeft, IconArrowRight } from '@tabler/icons-react';
 import { useLayoutEffect } from 'react';
-import { useBrand } from '../format/brand.ts';
+import { useBrand } from '../base/brand.ts';
+import { useHashRoute } from '../base/hash-route.ts';
 import { useLocale } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
-import { useHashRoute } from '../shell/hash-route.ts';
 import { Card, PageHeader } from '../ui/headers.tsx';
 import { HelpBody } from './help-body.tsx';
 import { HelpIndex } from './help-index.tsx';

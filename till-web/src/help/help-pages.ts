@@ -1,4 +1,4 @@
-import { fillBrandPlaceholders } from '../format/brand.ts';
+import { fillBrandPlaceholders } from '../base/brand.ts';
 import { currentLocale } from '../format/locale.ts';
 import type { HelpPage } from '../language/catalogues.ts';
 import { helpPagesForLanguage } from '../language/translate.ts';

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { ERROR_MESSAGES } from '../api/error-messages.ts';
 import { texts as ARABIC } from '../language/arabic/catalogue.ts';
 import { texts as ENGLISH } from '../language/english/catalogue.ts';
+import { ERROR_MESSAGES } from '../refusals/error-messages.ts';
 import { ROUTES } from '../shell/routes.ts';
 import { HELP_TITLES, HELP_TOPICS } from '../ui/help-topics.ts';
 import { filterCountryBlocks } from './country-blocks.ts';

@@ -1,7 +1,7 @@
 import type { Language } from '@kavru/domain/country-packs';
-import { ERROR_MESSAGES } from '../api/error-messages.ts';
-import { fillBrandPlaceholders } from '../format/brand.ts';
+import { fillBrandPlaceholders } from '../base/brand.ts';
 import { translateWithBrand } from '../language/translate.ts';
+import { ERROR_MESSAGES } from '../refusals/error-messages.ts';
 import { ACCESS_AND_SELLING } from './troubleshooting/access-and-selling.ts';
 import { CAFE } from './troubleshooting/cafe.ts';
 import type { TroubleshootingEntry } from './troubleshooting/entry.ts';

@@ -1,7 +1,7 @@
 import { IconUpload } from '@tabler/icons-react';
 import type { ImportKind } from '../api/records/office.ts';
+import { useSession } from '../api/session.ts';
 import { leftToRight, translate, translateWithBrand } from '../language/translate.ts';
-import { useSession } from '../shell/session.ts';
 import { SPREADSHEET_ACCEPT } from '../spreadsheets/spreadsheet-file.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';

@@ -1,11 +1,11 @@
 import { type Icon, IconPackages, IconReceipt, IconTruck, IconUsers } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { importsApiOf, migrationsApi, salesImportsApi } from '../api/calls/migration-api.ts';
 import type { ImportKind, ImportRecord, ImportReport } from '../api/records/office.ts';
+import { useSession } from '../api/session.ts';
 import { useLocale, vatRatesOf } from '../format/locale.ts';
 import { leftToRight, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { useSession } from '../shell/session.ts';
 import { ConfirmDialog } from '../ui/dialogs/confirm-dialog.tsx';
 import { PageHeader } from '../ui/headers.tsx';
 import { Alert } from '../ui/notices.tsx';

@@ -1,9 +1,9 @@
 import { csvHeader, detectCsvDelimiter } from '@kavru/domain/csv';
 import { useRef } from 'react';
 import { importsApiOf, migrationsApi, salesImportsApi } from '../api/calls/migration-api.ts';
-import { errorMessage } from '../api/error-text.ts';
 import type { ImportKind, ImportReport } from '../api/records/office.ts';
 import { ApiError } from '../api/request.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import { readSpreadsheetFileAsCsv, xlsxErrorMessage } from '../spreadsheets/spreadsheet-file.ts';
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { importFieldLabel } from './import-kinds.ts';

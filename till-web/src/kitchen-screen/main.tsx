@@ -1,6 +1,6 @@
 import './screen.css';
 import { createRoot } from 'react-dom/client';
-import { localStore } from '../shell/storage.ts';
+import { localStore } from '../base/storage.ts';
 import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
 import { showLanguageOnDocument } from './language/screen-language.ts';
 import { KdsApp } from './screen-app.tsx';

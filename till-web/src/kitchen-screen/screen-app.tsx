@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { CustomerTablet } from '../customer-display/tablet/customer-tablet.tsx';
+import { CustomerTablet } from './customer-tablet/customer-tablet.tsx';
 import { kdsTranslate, useScreenLanguages } from './language/screen-language.ts';
 import { PairingScreen } from './pairing/pairing-screen.tsx';
 import { KitchenQueueScreen } from './queue/queue-screen.tsx';

@@ -1,5 +1,5 @@
-import { applyBrand, currentBrand } from '../format/brand.ts';
-import { localStore } from '../shell/storage.ts';
+import { applyBrand, currentBrand } from '../base/brand.ts';
+import { localStore } from '../base/storage.ts';
 
 /** An unknown brand shows the default. It is kept, since only a pairing or a move tells a tablet its brand. */
 export function showScreenBrand(brandId: string | null | undefined): void {

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, describe, expect, it } from 'vitest';
-import { applyBrand } from '../format/brand.ts';
+import { applyBrand } from '../base/brand.ts';
 import { loadTranslations } from './catalogues.ts';
 import {
   applyDeviceLanguages,

@@ -1,6 +1,6 @@
 import type { Language } from '@kavru/domain/country-packs';
-import { brandPlaceholders } from '../format/brand.ts';
-import { localStore } from '../shell/storage.ts';
+import { brandPlaceholders } from '../base/brand.ts';
+import { localStore } from '../base/storage.ts';
 import { catalogueOf, type HelpPage } from './catalogues.ts';
 import {
   fillPlaceholders,

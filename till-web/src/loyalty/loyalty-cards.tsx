@@ -1,11 +1,11 @@
 import { POINTS_RATE_SCALE } from '@kavru/domain/loyalty-points';
 import { IconCheck } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import { type ApiData, useApiData } from '../api/api-data.ts';
 import { promotionsApi } from '../api/calls/promotions-api.ts';
 import { currencyName, currencyUnit } from '../format/locale.ts';
 import { decimalForField, decimalToSend, formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { type ApiData, useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { AmountField } from '../ui/forms/amount-input.tsx';
 import { FormGrid } from '../ui/forms/fields.tsx';

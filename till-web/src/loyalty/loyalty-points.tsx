@@ -1,6 +1,6 @@
+import { useApiData } from '../api/api-data.ts';
 import { promotionsApi } from '../api/calls/promotions-api.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { shownPoints } from './shown-points.ts';
 

@@ -1,7 +1,5 @@
 import { BOOK_NAME_MAX, BOOK_TEXT_MAX } from '@kavru/domain/input-limits';
 import { expensesApi, type MoneyAccount } from '../api/calls/expenses-api.ts';
-import { isPositiveAmount } from '../expenses/expense-figures.ts';
-import { MONEY_ACCOUNT_KIND_LABELS } from '../expenses/expense-texts.ts';
 import { amountWithUnit, currencyUnit, currentLocale } from '../format/locale.ts';
 import { decimalToSend, formatDecimal, isDecimalInput } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
@@ -12,6 +10,8 @@ import { SelectField } from '../ui/forms/select-field.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
+import { isPositiveAmount } from './account-rules.ts';
+import { MONEY_ACCOUNT_KIND_LABELS } from './account-texts.ts';
 
 const amountLabel = () => translate('Montant ({currency})', { currency: currencyUnit() });
 

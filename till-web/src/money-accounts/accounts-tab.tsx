@@ -1,15 +1,15 @@
 import { IconArrowsExchange, IconBuildingBank, IconLock, IconPlus, IconWallet } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { expensesApi, type MoneyAccount } from '../api/calls/expenses-api.ts';
-import { MONEY_ACCOUNT_KIND_LABELS } from '../expenses/expense-texts.ts';
 import { currencyUnitMark } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Money } from '../ui/values/money.tsx';
 import { AccountTransferDialog, MovementDialog, NewAccountDialog } from './account-dialogs.tsx';
+import { MONEY_ACCOUNT_KIND_LABELS } from './account-texts.ts';
 import { MovementsDrawer } from './movements-drawer.tsx';
 
 const KIND_ICONS = { safe: IconLock, bank: IconBuildingBank, other: IconWallet };

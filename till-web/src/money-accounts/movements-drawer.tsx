@@ -1,13 +1,13 @@
+import { useApiData } from '../api/api-data.ts';
 import { expensesApi, type MoneyAccount } from '../api/calls/expenses-api.ts';
-import { amountText } from '../expenses/expense-texts.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { formatSignedMoney } from '../format/money.ts';
 import { colon, markTranslatable, translate, translatedTable } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { EmptyState } from '../ui/notices.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
+import { amountText } from './account-texts.ts';
 
 const ACCOUNT_MOVEMENT_LABELS = translatedTable(
   markTranslatable({

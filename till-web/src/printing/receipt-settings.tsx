@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { PrinterSettings } from '../api/records/device.ts';
+import { useSession } from '../api/session.ts';
 import { translate } from '../language/translate.ts';
 import { ReceiptView } from '../receipts/receipt-view.tsx';
-import { useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Field, FormGrid, Input } from '../ui/forms/fields.tsx';
 import { ButtonRow } from '../ui/forms/setting-card.tsx';

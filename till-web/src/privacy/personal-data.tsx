@@ -1,11 +1,11 @@
 import { IconUserOff } from '@tabler/icons-react';
 import { type FormEvent, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CustomerWithBalance } from '../api/records/customers.ts';
 import { type Contact, ContactFields, contactFault } from '../customers/contact-fields.tsx';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { DownloadLink } from '../ui/buttons/download-link.tsx';
 import { DrawerSection } from '../ui/dialogs/drawer-section.tsx';

@@ -2,12 +2,12 @@ import { EVIDENCE_YEARS_MIN, INACTIVE_YEARS_MAX } from '@kavru/domain/input-limi
 import { isWholeNumber } from '@kavru/domain/json-values';
 import { IconArchive } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { RetentionFlag } from '../api/records/office.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { markTranslatable, translate, translatedTable } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { CheckField, Field, Input } from '../ui/forms/fields.tsx';
 import { ButtonRow } from '../ui/forms/setting-card.tsx';

@@ -1,6 +1,7 @@
 import { promotionAppliesAtOutlet } from '@kavru/domain/promotion-rules';
 import { IconDiscount, IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { promotionsApi } from '../api/calls/promotions-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { Catalogue } from '../api/records/catalogue.ts';
@@ -8,7 +9,6 @@ import type { Promotion, PromotionOutlets } from '../api/records/promotions.ts';
 import { localizedNameOr } from '../language/localized-names.ts';
 import { translate } from '../language/translate.ts';
 import { LoyaltyEarningCard, PointsPaymentCard } from '../loyalty/loyalty-cards.tsx';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';

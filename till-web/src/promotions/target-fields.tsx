@@ -1,6 +1,6 @@
 import type { Catalogue, Product } from '../api/records/catalogue.ts';
-import { byNameOrCode, useProductSearch } from '../catalogue/product-search.ts';
 import { localizedName, translate } from '../language/translate.ts';
+import { byNameOrCode, useProductSearch } from '../products/product-search.ts';
 import { Field, Select } from '../ui/forms/fields.tsx';
 import { SearchField } from '../ui/forms/search-field.tsx';
 import type { Draft } from '../ui/forms/use-draft.ts';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { type PurchaseOrder, purchasingApi } from '../api/calls/purchasing-api.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { formatPerUnit, NO_AMOUNT } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { NameAndSku, Quantity } from '../stock/stock-cells.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';

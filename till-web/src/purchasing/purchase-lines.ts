@@ -1,5 +1,5 @@
-import { newUuid } from '../api/new-uuid.ts';
 import type { Product } from '../api/records/catalogue.ts';
+import { newUuid } from '../base/new-uuid.ts';
 import { translate } from '../language/translate.ts';
 import { parseSerialEntry } from '../serials/serial-list-field.tsx';
 import {

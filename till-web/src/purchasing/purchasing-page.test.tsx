@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
-import { SessionContext } from '../shell/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { scriptedTill, testScreen } from '../testing/screen.ts';
 import PurchasingPage from './purchasing-page.tsx';
 

@@ -1,10 +1,10 @@
 import { IconPlus, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { purchasingApi } from '../api/calls/purchasing-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { PageHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';

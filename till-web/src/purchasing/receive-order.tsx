@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import type { PurchaseOrder } from '../api/calls/purchasing-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import { formatQuantity } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { useIngredientPacks } from '../stock/entries/pack-fields.tsx';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';

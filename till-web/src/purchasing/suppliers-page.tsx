@@ -1,10 +1,10 @@
 import { IconPlus, IconTruck } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { Supplier } from '../api/records/customers.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';

@@ -1,9 +1,8 @@
 import { IconPrinter } from '@tabler/icons-react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CreditNote } from '../api/records/documents.ts';
 import { bilingualLabel, localizedName, translate } from '../language/translate.ts';
-import { RETURN_REASON_LABELS } from '../returns/return-reasons.tsx';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
@@ -21,6 +20,7 @@ import {
   TaxRows,
 } from './paper.tsx';
 import { QuantityRow, SerialRow } from './receipt-lines.tsx';
+import { RETURN_REASON_LABELS } from './return-reason-labels.ts';
 import { useDocumentPrinter } from './use-document-printer.ts';
 
 /** What a customer keeps as proof of a refund, as it is printed. */

@@ -2,6 +2,8 @@ import { groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/cafe/re
 import { imeiUnverified } from '@kavru/domain/check-digits';
 import type { ProductUnit, SerialKind } from '../api/records/catalogue.ts';
 import type { ReceiptLine } from '../api/records/documents.ts';
+import { modifierPriceText } from '../basket/options.ts';
+import { serialWord } from '../basket/serials.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { formatDecimal, formatQuantity, formatSignedMoney } from '../format/money.ts';
@@ -9,8 +11,6 @@ import { unitAbbreviation } from '../format/units.ts';
 import { withQuantitySuffix } from '../kitchen-ticket/kitchen-labels.ts';
 import { localizedComboTitle } from '../language/localized-names.ts';
 import { colon, localizedName, translate } from '../language/translate.ts';
-import { modifierPriceText } from '../selling/ticket/options.ts';
-import { serialWord } from '../selling/ticket/serials.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { Amount, AmountRow } from './paper.tsx';
 

@@ -1,7 +1,7 @@
 import { IconPrinter } from '@tabler/icons-react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { PaperTray } from './paper.tsx';

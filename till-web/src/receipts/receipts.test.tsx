@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { Receipt } from '../api/records/documents.ts';
 import type { SessionSummary } from '../api/records/session.ts';
-import { SessionContext } from '../shell/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { creditNoteOf, receiptLine, receiptOf } from '../testing/documents.ts';
 import { scriptedTill, testScreen } from '../testing/screen.ts';
 import { CreditNoteDialog, CreditNoteView } from './credit-note.tsx';

@@ -1,9 +1,9 @@
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
-import { errorMessage } from '../api/error-text.ts';
 import type { PrintAnswer } from '../api/records/device.ts';
+import { announce } from '../base/window-events.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { announce } from '../shell/window-events.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
 

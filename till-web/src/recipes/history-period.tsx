@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { lastDays, type Period } from '../format/periods.ts';
+import { lastDays, type Period } from '../api/periods.ts';
+import { useSession } from '../api/session.ts';
 import { translate } from '../language/translate.ts';
-import { useSession } from '../shell/session.ts';
 import { PeriodBar } from '../ui/lists/period-bar.tsx';
 
 /** The days that a history shows, at first today, and the bar that changes them. */

@@ -1,10 +1,10 @@
 import { IconChefHat } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { recipesApi } from '../api/calls/recipes-api.ts';
 import type { MarginRow } from '../api/records/recipes.ts';
 import { formatPercent, NO_AMOUNT } from '../format/money.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { NameAndSku } from '../stock/stock-cells.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card } from '../ui/headers.tsx';

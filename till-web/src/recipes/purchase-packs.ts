@@ -3,7 +3,7 @@ import type { Pack } from '../api/records/recipes.ts';
 import { formatScaled } from '../format/exact-numbers.ts';
 import type { IngredientUnit } from '../format/units.ts';
 import { markTranslatable } from '../language/translate.ts';
-import { packsToQuantity } from './pack-quantities.ts';
+import { packsToQuantity } from '../stock/entries/pack-quantities.ts';
 import { type Checked, parseIngredientQuantity, refused, thousandths } from './quantities.ts';
 
 /** The factor of what is bought without a pack. */

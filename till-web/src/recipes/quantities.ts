@@ -4,8 +4,8 @@ import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { withComma } from '../format/money.ts';
 import { BASE_UNITS, displayQuantity, type IngredientUnit } from '../format/units.ts';
 import { markTranslatable } from '../language/translate.ts';
+import { readTypedDecimal } from '../stock/entries/pack-quantities.ts';
 import { makeProblem, type Problem } from '../ui/forms/problems.ts';
-import { readTypedDecimal } from './pack-quantities.ts';
 import type { NetContent } from './waste-choices.ts';
 
 // People type grams, millilitres and pieces. The engine keeps kilograms, litres and pieces with three decimals.

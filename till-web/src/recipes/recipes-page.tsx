@@ -1,12 +1,12 @@
 import { useState } from 'react';
+import { localStore } from '../base/storage.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { localStore } from '../shell/storage.ts';
+import { RECIPES_TAB_KEY } from '../stock/recipes-tab.ts';
 import { PageHeader } from '../ui/headers.tsx';
 import { Tabs } from '../ui/tabs.tsx';
 import { IngredientsTab } from './ingredients/ingredients-tab.tsx';
 import { MarginsTab } from './margins-tab.tsx';
 import { PreparationsTab } from './preparations/preparations-tab.tsx';
-import { RECIPES_TAB_KEY } from './recipes-tab.ts';
 import { CountSheetTab } from './stock/count-tab.tsx';
 import { VarianceTab } from './stock/variance-tab.tsx';
 import { WasteTab } from './stock/waste-tab.tsx';

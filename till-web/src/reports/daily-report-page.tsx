@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
+import { useSession } from '../api/session.ts';
 import { formatLongDate } from '../format/dates.ts';
 import { capitalizeFirst, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { useSession } from '../shell/session.ts';
 import { FamilySalesPanel } from '../stock/family-sales-card.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';
 import { PageHeader } from '../ui/headers.tsx';

@@ -1,10 +1,10 @@
 import { MOBILE_MONEY_LABEL } from '@kavru/domain/mobile-money-statement';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { MobileMoneyRange, MobileMoneyReport } from '../api/records/reports.ts';
+import { useSession } from '../api/session.ts';
 import { mobileMoneyProviders } from '../checkout/tenders/mobile-money.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { useSession } from '../shell/session.ts';
 import { DownloadLink } from '../ui/buttons/download-link.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';
 import { Field, Select } from '../ui/forms/fields.tsx';

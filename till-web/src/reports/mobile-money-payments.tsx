@@ -1,8 +1,8 @@
 import { MOBILE_MONEY_LABEL } from '@kavru/domain/mobile-money-statement';
 import type { MobileMoneyMovement } from '../api/records/reports.ts';
+import { useSession } from '../api/session.ts';
 import { formatShopDateTime } from '../format/dates.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { useSession } from '../shell/session.ts';
 import { type Column, type Columns, ColumnTable } from '../ui/lists/column-table.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';

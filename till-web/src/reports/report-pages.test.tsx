@@ -1,8 +1,8 @@
 import { act, type ReactNode } from 'react';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { setMoneyScale } from '../format/money.ts';
-import { SessionContext } from '../shell/session.ts';
 import { Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import CafeReportsPage from './cafe/cafe-reports-page.tsx';
 import MobileMoneyReportPage from './mobile-money-page.tsx';

@@ -1,7 +1,7 @@
 import { IconInfoCircle, IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
+import type { ApiData } from '../api/api-data.ts';
 import { ownDirection, translate } from '../language/translate.ts';
-import type { ApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { type Columns, ColumnTable } from '../ui/lists/column-table.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
-import { SessionContext } from '../shell/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { type Answers, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import FloorPage from './floor-page.tsx';

@@ -1,13 +1,13 @@
 import { IconArmchair, IconCheck, IconPencil } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { restaurantApi } from '../api/calls/restaurant-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { FloorState } from '../api/records/restaurant.ts';
+import { sessionHas, useSession } from '../api/session.ts';
+import { localStore } from '../base/storage.ts';
 import { setLeftTableAside } from '../cafe/order/left-table.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
-import { localStore } from '../shell/storage.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';
 import { LoadState } from '../ui/load-state.tsx';

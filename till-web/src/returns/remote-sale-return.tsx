@@ -1,4 +1,5 @@
 import { useId, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { RemoteSale } from '../api/records/sales.ts';
 import { ApiError } from '../api/request.ts';
@@ -6,12 +7,11 @@ import { formatQuantity, isZeroDecimal } from '../format/money.ts';
 import { saleNumber, shortId } from '../format/short-id.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { CreditNoteDialog } from '../receipts/credit-note.tsx';
-import { LineRow, SoldQuantity } from '../sales/line-row.tsx';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { Alert, Badge, Loading } from '../ui/notices.tsx';
 import { Money } from '../ui/values/money.tsx';
+import { LineRow, SoldQuantity } from './line-row.tsx';
 import { PostReturnButton, ReasonFields, ReturnQuantity, ReturnRefusal } from './return-form.tsx';
 import { type PostedCreditNote, useReturn } from './use-return.ts';
 

@@ -2,7 +2,6 @@ import { MOBILE_MONEY_LABEL, MOBILE_MONEY_REFERENCE_MAX } from '@kavru/domain/mo
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
 import { translate } from '../language/translate.ts';
-import { SaleLines } from '../sales/sale-lines.tsx';
 import { InStockSerialPicker } from '../serials/units-picker.tsx';
 import { bringIntoView } from '../ui/bring-into-view.ts';
 import { Button } from '../ui/buttons/button.tsx';
@@ -11,6 +10,7 @@ import { CheckField, Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { NotPreparedCheckbox, ReturnReasonField } from './return-reasons.tsx';
 import { telephoneProvider } from './return-request.ts';
+import { SaleLines } from './sale-lines.tsx';
 import type { Return } from './use-return.ts';
 
 /** What comes back of a sale of this till, and why. Its button stands in the foot of the drawer. */

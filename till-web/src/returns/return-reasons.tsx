@@ -1,15 +1,7 @@
 import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import { markTranslatable, translate } from '../language/translate.ts';
+import { RETURN_REASON_LABELS } from '../receipts/return-reason-labels.ts';
 import { CheckField, Field, Select } from '../ui/forms/fields.tsx';
-
-/** Why something came back, as documents and reports say it. */
-export const RETURN_REASON_LABELS: Readonly<Record<ReturnReasonCode, string>> = markTranslatable({
-  defective: 'Produit défectueux',
-  wrong_item: "Erreur d'article",
-  customer_changed_mind: "Le client a changé d'avis",
-  expired: 'Produit périmé',
-  other: 'Autre',
-});
 
 /** What the cashier chooses from. */
 export const RETURN_REASON_OPTIONS: readonly { code: ReturnReasonCode; label: string }[] = [

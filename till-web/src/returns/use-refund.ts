@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { isRefusal } from '../api/request.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { type SubmitOptions, useSubmit } from '../ui/sending/use-submit.ts';
 
 /**

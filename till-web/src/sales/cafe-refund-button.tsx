@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { lazyPart } from '../shell/lazy-page.tsx';
 import { Button } from '../ui/buttons/button.tsx';
+import { lazyPart } from '../ui/lazy-page.tsx';
 
 const CafeOrdersDialog = lazyPart(
   async () => (await import('../cafe/order-list/cafe-orders-dialog.tsx')).CafeOrdersDialog,

@@ -1,4 +1,5 @@
 import { useId, useMemo, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
 import { SaleDocumentsSection } from '../documents/sale-documents.tsx';
@@ -12,14 +13,13 @@ import { WhatsAppReceiptButton } from '../receipts/whatsapp-dialog.tsx';
 import { ExchangeDialog } from '../returns/exchange/exchange-dialog.tsx';
 import { PostReturnButton, ReturnForm } from '../returns/return-form.tsx';
 import { isMoreThanLeft } from '../returns/return-request.ts';
+import { SaleLines } from '../returns/sale-lines.tsx';
 import { type PostedCreditNote, useReturn } from '../returns/use-return.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { CafeRefundButton } from './cafe-refund-button.tsx';
-import { SaleLines } from './sale-lines.tsx';
 import { CreditNotes, SaleSummary } from './sale-summary.tsx';
 import { TipReversal } from './tip-reversal.tsx';
 

@@ -1,14 +1,14 @@
 import { REMOTE_SEARCH_MIN } from '@kavru/domain/input-limits';
 import { IconReceiptOff } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SaleSummary } from '../api/records/sales.ts';
+import { useSession } from '../api/session.ts';
 import { formatTime } from '../format/dates.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { saleNumber } from '../format/short-id.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { useSession } from '../shell/session.ts';
 import { DateField } from '../ui/forms/date-field.tsx';
 import { SearchField } from '../ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';

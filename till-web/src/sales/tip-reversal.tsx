@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SaleDetail, Tip } from '../api/records/sales.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { ApprovalDialog, isReversedAlready } from '../staff/approval-dialog.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';

@@ -2,7 +2,7 @@ import { act } from 'react';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { SaleLineRequest } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
-import { SessionContext } from '../shell/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { receiptOf } from '../testing/documents.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { requestWithId } from '../ui/sending/request-with-id.ts';
@@ -314,6 +314,28 @@ it('parks a ticket once when the first answer gets lost', async () => {
   expect(second).toEqual(first);
 });
 
+it('closes with the payment a basket that was parked without anybody having heard of it', async () => {
+  const parked: object[] = [];
+  Object.assign(answers, {
+    'GET /api/drafts': () => ({ drafts: parked }),
+    'POST /api/drafts'({ draftId }: { draftId: string }) {
+      parked.push({ draftId, lineCount: 1, updatedAt: '2026-01-15T10:00:00.000Z' });
+    },
+  });
+  await tapTile('oil');
+  await screen.press('Mettre en attente');
+  await sendParking();
+  await screen.key('Escape');
+  await screen.key('F9');
+  await quiet();
+  await screen.press('Valider le paiement');
+  const payment = asked.find(({ request }) => request === 'POST /api/checkout');
+  expect([payment?.body]).toMatchObject(
+    parked.map((draft) => ({ draftId: (draft as { draftId: string }).draftId })),
+  );
+  expect(parked).toHaveLength(1);
+});
+
 it('takes no article that is scanned while a ticket is put aside for its name', async () => {
   onTestFinished(watchScanner());
   await tapTile('oil');
@@ -370,10 +392,14 @@ async function resumeParked(more: object): Promise<void> {
   const lines = [{ productId: 'oil', quantity: '1' }];
   const draft = { draftId: 'd1', lineCount: 1, updatedAt: '2026-01-15T10:00:00.000Z', lines, ...more };
   Object.assign(answers, { 'GET /api/drafts': { drafts: [draft] }, 'POST /api/drafts/d1/resume': draft });
+  await openParked();
+  await screen.press('Reprendre');
+}
+
+async function openParked(): Promise<void> {
   await screen.draw(null);
   await open();
   await act(async () => button('Paniers en attente')?.click());
-  await screen.press('Reprendre');
 }
 
 it('says so when the customer of a resumed basket cannot be read', async () => {
@@ -381,6 +407,40 @@ it('says so when the customer of a resumed basket cannot be read', async () => {
   expect(ticket()).toHaveLength(1);
   expect(screen.text()).toContain('Client du panier introuvable');
 });
+
+it("keeps the price that the scale printed, and says what it stands for at today's price", async () => {
+  const label = { productId: 'oil', quantity: '0.208', labelPrice: '12.50' };
+  answers['POST /api/quote'] = {
+    lines: [{ quantity: '0.200', unitPrice: '62.50', lineTotal: '12.50' }],
+    total: '12.50',
+  };
+  await resumeParked({ lines: [label] });
+  await quiet();
+  expect(asked.findLast(({ request }) => request === 'POST /api/quote')?.body).toMatchObject({
+    lines: [label],
+  });
+  expect(ticket()).toEqual(['oil 12,50']);
+  expect(screen.text()).toContain('0,2 pce × 62,50');
+});
+
+it.each([
+  ['Reprendre', 'resume'],
+  ['Annuler ce panier', 'cancel'],
+])(
+  'takes a basket off the list that another window has paid, once « %s » is refused',
+  async (button, action) => {
+    const parked = [{ draftId: 'd1', lineCount: 1, updatedAt: '2026-01-15T10:00:00.000Z' }];
+    Object.assign(answers, {
+      'GET /api/drafts': () => ({ drafts: [...parked] }),
+      [`POST /api/drafts/d1/${action}`]: new Refusal(409, 'draft_closed'),
+    });
+    await openParked();
+    parked.pop();
+    await screen.press(button);
+    expect(screen.text()).toContain('Ce panier en attente a déjà été encaissé ou annulé.');
+    expect(screen.text()).toContain('Aucun panier en attente');
+  },
+);
 
 it('keeps the name of a resumed basket that is put aside again', async () => {
   await resumeParked({ label: 'Mme Alaoui' });

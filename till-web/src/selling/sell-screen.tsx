@@ -1,15 +1,15 @@
 import './selling.css';
 import { startTransition, useEffect, useState } from 'react';
-import { type UseCafe, useNoCafe } from '../cafe/cafe-controller.ts';
+import { sessionHas } from '../api/session.ts';
+import { removeSerialFromLine } from '../basket/serials.ts';
 import { PrintQueuePanel } from '../printing/queue/print-queue-panel.tsx';
-import { sessionHas } from '../shell/session.ts';
+import { type UseCafe, useNoCafe } from './cafe/cafe-controller.ts';
 import { ProductGrid } from './grid/product-grid.tsx';
 import { SearchBar } from './grid/search-bar.tsx';
 import { SaleDoneScreen } from './sale-done/sale-done-screen.tsx';
 import { type OpenDialog, SellingDialogs } from './selling-dialogs.tsx';
 import { SteadyNotices } from './steady-notices.tsx';
 import { maySellAtPricesOf } from './ticket/price-rights.ts';
-import { removeSerialFromLine } from './ticket/serials.ts';
 import { CustomerRow } from './ticket/ticket-customer.tsx';
 import { TicketPanel } from './ticket/ticket-panel.tsx';
 import { TicketTotals } from './ticket/ticket-totals.tsx';

@@ -1,15 +1,15 @@
 import { useState } from 'react';
 import type { DocumentAnswer } from '../api/records/documents.ts';
+import { basketToRequestLines } from '../basket/basket.ts';
+import { serialsOnTicket } from '../basket/serials.ts';
 import { BookedTicketNotice } from '../checkout/booked-ticket.tsx';
 import { PaymentDialog } from '../checkout/payment-dialog.tsx';
 import { translate } from '../language/translate.ts';
-import { lazyPart } from '../shell/lazy-page.tsx';
+import { lazyPart } from '../ui/lazy-page.tsx';
 import { lastUnanswered } from '../ui/sending/request-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { basketToRequestLines } from './ticket/basket.ts';
 import { WeighedQuantityDialog } from './ticket/lines/line-dialogs.tsx';
 import { ParkBasketDialog, ParkedBasketsDialog } from './ticket/parked-baskets.tsx';
-import { serialsOnTicket } from './ticket/serials.ts';
 import { CustomerPickerDialog } from './ticket/ticket-customer.tsx';
 import type { Selling } from './use-selling.ts';
 
@@ -46,8 +46,8 @@ export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dia
         <ParkBasketDialog
           name={cafe.label || parked.label}
           onClose={onClose}
-          onPark={async (label, newDraftId) => {
-            await parked.parkCurrentBasket(label, newDraftId);
+          onPark={async (label) => {
+            await parked.parkCurrentBasket(label);
             onClose();
             focusSearch();
           }}
@@ -176,6 +176,7 @@ function QuoteDocument({ selling, open, onClose }: DialogProps & { open: boolean
     <>
       {open && quote.quote && (
         <IssueQuoteDialog
+          ticketId={ticket.id}
           lines={basketToRequestLines(ticket.basket)}
           basketDiscount={ticket.basketDiscount}
           total={quote.quote.total}

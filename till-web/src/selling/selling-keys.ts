@@ -1,13 +1,9 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isDialogOpen } from '../ui/dialogs/dialog-stack.ts';
+import { isTouchOnlyDevice } from '../ui/forms/quiet-input.tsx';
 
 /** After a dialog or screen has gone, the focus is free a moment later. */
 const FOCUS_DELAY_MS = 50;
-
-/** A tablet without mouse: a focused field would open its keyboard over half of the screen. */
-export function isTouchOnlyDevice(): boolean {
-  return matchMedia('(pointer: coarse)').matches && !matchMedia('(any-pointer: fine)').matches;
-}
 
 export interface KeyActions {
   pay: () => void;

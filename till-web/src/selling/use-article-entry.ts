@@ -1,16 +1,16 @@
 import { type RefObject, useCallback, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { tillApi } from '../api/calls/till-api.ts';
-import { errorMessage } from '../api/error-text.ts';
 import type { Catalogue, Product } from '../api/records/catalogue.ts';
 import { ApiError } from '../api/request.ts';
-import type { CafeController } from '../cafe/cafe-controller.ts';
+import { addLine, newLine } from '../basket/basket.ts';
+import { addSerialLine, serialsOnTicket } from '../basket/serials.ts';
 import { localizedName, translate } from '../language/translate.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import { useToast } from '../ui/toasts.tsx';
+import type { CafeController } from './cafe/cafe-controller.ts';
 import type { CatalogueIndex, GridFilters } from './grid/catalogue-filters.ts';
 import { findTypedCode } from './grid/code-lookup.ts';
-import { addLine, newLine } from './ticket/basket.ts';
-import { addSerialLine, serialsOnTicket } from './ticket/serials.ts';
 import type { Ticket } from './ticket/use-ticket.ts';
 
 export interface ArticleEntryInputs {

@@ -1,10 +1,10 @@
+import { type ApiData, useApiData } from '../api/api-data.ts';
 import { lotsApi } from '../api/calls/lots-api.ts';
 import { promotionsApi } from '../api/calls/promotions-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { Catalogue, ProductFamily } from '../api/records/catalogue.ts';
 import type { CustomerGroup } from '../api/records/customers.ts';
 import type { PrinterSummary } from '../api/records/device.ts';
-import { type ApiData, useApiData } from '../shell/api-data.ts';
 
 export interface SellingData {
   catalogue: Catalogue | undefined;

@@ -1,9 +1,9 @@
 import type { SerialLookupResult } from '../api/records/stock.ts';
+import { serialWord } from '../basket/serials.ts';
 import { formatDateTime, formatReceiptDate } from '../format/dates.ts';
 import { inOneLine } from '../format/in-one-line.ts';
 import { saleNumber } from '../format/short-id.ts';
 import { localizedName, markTranslatable, translate } from '../language/translate.ts';
-import { serialWord } from '../selling/ticket/serials.ts';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';
 import { Badge } from '../ui/notices.tsx';

@@ -1,12 +1,12 @@
 import { imeiUnverified } from '@kavru/domain/check-digits';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SerialKind } from '../api/records/catalogue.ts';
+import { sessionHas, useSession } from '../api/session.ts';
+import { serialWord } from '../basket/serials.ts';
 import { divideHalfUp, parseScaled } from '../format/exact-numbers.ts';
 import { translate } from '../language/translate.ts';
-import { serialWord } from '../selling/ticket/serials.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { ActionForm } from '../ui/forms/action-form.tsx';
 import { SubsectionTitle } from '../ui/headers.tsx';

@@ -1,11 +1,11 @@
 import type { SerialKind } from '../api/records/catalogue.ts';
-import { translate } from '../language/translate.ts';
 import {
   checkSerialList,
   type SerialListCheck,
   serialProblemText,
   splitSerialList,
-} from '../selling/ticket/serials.ts';
+} from '../basket/serials.ts';
+import { translate } from '../language/translate.ts';
 import { Field, TextArea } from '../ui/forms/fields.tsx';
 
 export const SAMPLE_IMEI = '490154203237518';

@@ -1,7 +1,7 @@
 import { useId } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { CheckField } from '../ui/forms/fields.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 

@@ -1,12 +1,12 @@
 import { IconTag } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { multiOutletApi } from '../api/calls/outlet-api.ts';
 import type { Answer, Item } from '../api/routes.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { useLocale } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { AmountInput } from '../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Select } from '../ui/forms/fields.tsx';

@@ -1,11 +1,11 @@
 import { IconBuildingStore, IconBuildingWarehouse, IconDeviceDesktop, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { multiOutletApi, type Outlet } from '../api/calls/outlet-api.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { formatDateTime } from '../format/dates.ts';
 import { shortId } from '../format/short-id.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { PageHeader } from '../ui/headers.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';

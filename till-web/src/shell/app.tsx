@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
+import { type Session, SessionContext } from '../api/session.ts';
+import { useHashRoute } from '../base/hash-route.ts';
+import { FirstDayProvider } from '../first-day/first-day.tsx';
 import { setSessionLocale } from '../format/locale.ts';
 import { LoginScreen } from '../staff/login-screen.tsx';
-import { FirstDayProvider } from './first-day.tsx';
+import { lazyPart } from '../ui/lazy-page.tsx';
 import { AppShell } from './frame/app-frame.tsx';
-import { useHashRoute } from './hash-route.ts';
-import { lazyPart } from './lazy-page.tsx';
 import { resolveRoute } from './routes.ts';
-import { type Session, SessionContext } from './session.ts';
 import { useSignedIn } from './signed-in.ts';
 import { Splash } from './splash.tsx';
 import { useWelcome } from './welcome.ts';

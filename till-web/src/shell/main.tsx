@@ -1,7 +1,8 @@
 import '../ui/theme.css';
 import { createRoot } from 'react-dom/client';
 import { tillApi } from '../api/calls/till-api.ts';
-import { applyBrand, showBrandOnDocument } from '../format/brand.ts';
+import { applyBrand, showBrandOnDocument } from '../base/brand.ts';
+import { currentRoute, isCustomerDisplay } from '../base/hash-route.ts';
 import { loadLanguage } from '../language/catalogues.ts';
 import { LanguageProvider } from '../language/language-provider.tsx';
 import { applyDeviceLanguages, currentLanguage, translate } from '../language/translate.ts';
@@ -9,7 +10,6 @@ import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
 import { watchScanner } from '../ui/taps-and-scans/scanner.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import { App } from './app.tsx';
-import { currentRoute, isCustomerDisplay } from './hash-route.ts';
 
 const root = createRoot(document.getElementById('root')!);
 

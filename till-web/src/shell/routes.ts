@@ -1,10 +1,10 @@
 import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import type { ComponentType } from 'react';
 import type { SessionSummary } from '../api/records/session.ts';
+import { sessionHasAny } from '../api/session.ts';
 import { hasMobileMoney } from '../checkout/tenders/mobile-money.ts';
-import { Counter } from '../selling/counter.tsx';
-import { type LazyPage, lazyPage } from './lazy-page.tsx';
-import { sessionHasAny } from './session.ts';
+import { Counter } from '../counter/counter.tsx';
+import { type LazyPage, lazyPage } from '../ui/lazy-page.tsx';
 
 export interface RouteEntry {
   page: ComponentType | LazyPage;
@@ -93,7 +93,7 @@ export const ROUTES: ReadonlyMap<string, RouteEntry> = new Map<string, RouteEntr
   [
     '/impression',
     {
-      page: lazyPage(() => import('../printing/printing-page.tsx')),
+      page: lazyPage(() => import('../settings/printing-page.tsx')),
       perm: ['settings.printer', 'screens.manage', 'settings.tips'],
     },
   ],

@@ -1,17 +1,17 @@
 import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { isUnanswered } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { sessionEvents } from '../api/request.ts';
-import { discardTableDraft, tableDraftInfo } from '../cafe/table-draft.ts';
-import { applyBrand } from '../format/brand.ts';
+import type { Session } from '../api/session.ts';
+import { applyBrand } from '../base/brand.ts';
+import { onStoredElsewhere, SESSION_CHANGED, tellOtherWindows } from '../base/other-windows.ts';
+import { localStore } from '../base/storage.ts';
 import { translate } from '../language/translate.ts';
+import { discardTableDraft, tableDraftInfo } from '../selling/cafe/table-draft.ts';
 import { usePoll } from '../ui/use-poll.ts';
-import { isUnanswered } from './api-data.ts';
-import { onStoredElsewhere, SESSION_CHANGED, tellOtherWindows } from './other-windows.ts';
-import type { Session } from './session.ts';
-import { localStore } from './storage.ts';
 
 /** Kept from the wish to sign out until the till has heard of it. */
 const ENDING = 'kavru.session.ending';

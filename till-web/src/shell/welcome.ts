@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { setupApi } from '../api/calls/setup-api.ts';
 import type { SessionSummary } from '../api/records/session.ts';
+import { currentRoute, navigate } from '../base/hash-route.ts';
+import { onceThisSession } from '../base/storage.ts';
 import { loadStoredCart } from '../selling/ticket/use-ticket.ts';
-import { currentRoute, navigate } from './hash-route.ts';
 import { preloadPages } from './routes.ts';
-import { onceThisSession } from './storage.ts';
 
 /** What happens once whenever somebody new stands at the till. */
 export function useWelcome(me: SessionSummary | null | undefined): void {

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { expensesApi } from '../api/calls/expenses-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CashMovementKind } from '../api/records/shift.ts';
@@ -6,9 +7,8 @@ import { formatShortDateTime } from '../format/dates.ts';
 import { inOneLine } from '../format/in-one-line.ts';
 import { amountWithUnit, currencyUnit, useLocale } from '../format/locale.ts';
 import { isZeroDecimal } from '../format/money.ts';
+import { readPrice } from '../format/typed-values.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { readPrice } from '../selling/ticket/typed-values.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../ui/forms/action-form.tsx';

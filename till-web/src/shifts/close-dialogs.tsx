@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { cafeApi } from '../api/calls/cafe-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { ListedOrder } from '../api/records/cafe.ts';
@@ -6,10 +7,9 @@ import type { Shift, ShiftTips } from '../api/records/shift.ts';
 import { ApiError } from '../api/request.ts';
 import { inOneLine } from '../format/in-one-line.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
+import { readPrice } from '../format/typed-values.ts';
 import { orderNumberText } from '../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../language/translate.ts';
-import { readPrice } from '../selling/ticket/typed-values.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../ui/forms/action-form.tsx';

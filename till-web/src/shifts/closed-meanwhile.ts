@@ -1,5 +1,5 @@
-import { errorMessage } from '../api/error-text.ts';
 import { ApiError } from '../api/request.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import { useToast } from '../ui/toasts.tsx';
 
 /**

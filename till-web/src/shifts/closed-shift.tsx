@@ -1,3 +1,4 @@
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { Shift, ShiftTips } from '../api/records/shift.ts';
 import { formatDateTime } from '../format/dates.ts';
@@ -5,7 +6,6 @@ import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, formatSignedMoney, isZeroDecimal } from '../format/money.ts';
 import { shortId } from '../format/short-id.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Card, SectionHeader, SubsectionTitle } from '../ui/headers.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { Figure, Figures } from '../ui/values/figures.tsx';

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import { currencyUnit, useLocale } from '../format/locale.ts';
+import { readPrice } from '../format/typed-values.ts';
 import { translate } from '../language/translate.ts';
-import { readPrice } from '../selling/ticket/typed-values.ts';
 import { ActionForm } from '../ui/forms/action-form.tsx';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { CashField } from './cash-field.tsx';

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { describe, expect, it } from 'vitest';
 import type { SessionSummary } from '../api/records/session.ts';
 import { sessionEvents } from '../api/request.ts';
-import { SessionContext } from '../shell/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { type Answers, LostAnswer, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ToastProvider } from '../ui/toasts.tsx';
 import ShiftPage from './shift-page.tsx';

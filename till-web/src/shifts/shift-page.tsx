@@ -1,10 +1,10 @@
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CashMovementKind, Shift } from '../api/records/shift.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { leftToRight, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { bringIntoView } from '../ui/bring-into-view.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { RowButton } from '../ui/buttons/row-button.tsx';

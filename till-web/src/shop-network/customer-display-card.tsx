@@ -1,3 +1,4 @@
+import { sessionHas, useSession } from '../api/session.ts';
 import { hasMobileMoney } from '../checkout/tenders/mobile-money.ts';
 import {
   ACCEPTABLE_METHODS,
@@ -7,7 +8,6 @@ import {
   saveCustomerDisplaySettings,
 } from '../customer-display/display-settings.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { CheckList } from '../ui/forms/check-list.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';

@@ -1,11 +1,11 @@
 import { SCREEN_SETTING_BOUNDS as BOUNDS } from '@kavru/domain/input-limits';
 import { IconLock, IconLockOpen } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { kitchenScreensApi } from '../api/calls/kitchen-screens-api.ts';
 import type { Answer } from '../api/routes.ts';
+import { announce, onAnnounced } from '../base/window-events.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { announce, onAnnounced } from '../shell/window-events.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { FormGrid } from '../ui/forms/fields.tsx';
 import { ButtonRow, CardRefusal, Note, SettingCard, TONE_COLOURS } from '../ui/forms/setting-card.tsx';

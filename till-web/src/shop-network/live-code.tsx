@@ -1,6 +1,6 @@
-import { useBrand } from '../format/brand.ts';
+import { useApiData } from '../api/api-data.ts';
+import { useBrand } from '../base/brand.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Alert } from '../ui/notices.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { NoAddressWarning, WifiAdvice } from './network-notices.tsx';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { kitchenScreensApi } from '../api/calls/kitchen-screens-api.ts';
-import { type StationsView, stationLabelById, useStationList } from '../cafe/stations.ts';
+import { type StationsView, stationLabelById, useStationList } from '../cafe-menu/stations.ts';
 import { translate } from '../language/translate.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Note } from '../ui/forms/setting-card.tsx';

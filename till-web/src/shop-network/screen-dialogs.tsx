@@ -1,10 +1,15 @@
 import { SCREEN_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { kitchenScreensApi } from '../api/calls/kitchen-screens-api.ts';
-import { activeStations, type StationsView, stationLabelById, useStationList } from '../cafe/stations.ts';
+import {
+  activeStations,
+  type StationsView,
+  stationLabelById,
+  useStationList,
+} from '../cafe-menu/stations.ts';
 import { STATION_TICKET_NAMES } from '../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { ConfirmDialog } from '../ui/dialogs/confirm-dialog.tsx';
 import { FormDialog } from '../ui/dialogs/form-dialog.tsx';
 import { CheckList } from '../ui/forms/check-list.tsx';

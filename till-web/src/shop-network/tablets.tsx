@@ -1,10 +1,10 @@
 import { SCREEN_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useEffect, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { customerDisplayApi } from '../api/calls/customer-display-api.ts';
 import type { Answer } from '../api/routes.ts';
+import { announce } from '../base/window-events.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { announce } from '../shell/window-events.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
 import { ButtonRow, Note } from '../ui/forms/setting-card.tsx';

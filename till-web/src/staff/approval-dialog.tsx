@@ -3,6 +3,7 @@ import type { PermissionKey } from '@kavru/domain/staff/permissions';
 import { PIN_MIN_DIGITS } from '@kavru/domain/staff/pin-format';
 import { IconShieldCheck } from '@tabler/icons-react';
 import { useId, useRef, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { cafeApi } from '../api/calls/cafe-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CafeRefundRequest } from '../api/records/cafe.ts';
@@ -14,9 +15,8 @@ import type {
 } from '../api/records/returns.ts';
 import type { StaffTile } from '../api/records/session.ts';
 import { ApiError } from '../api/request.ts';
+import { roleGrants, useSession } from '../api/session.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { roleGrants, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { RowButton } from '../ui/buttons/row-button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';

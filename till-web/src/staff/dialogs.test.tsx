@@ -1,7 +1,7 @@
 import { act } from 'react';
 import { describe, expect, it, vi } from 'vitest';
 import type { Role, SessionSummary } from '../api/records/session.ts';
-import { SessionContext } from '../shell/session.ts';
+import { SessionContext } from '../api/session.ts';
 import { type Answers, Refusal, scriptedTill, testScreen } from '../testing/screen.ts';
 import { ApprovalDialog, type ApprovalSubject } from './approval-dialog.tsx';
 import { checkNewPin, ResetStaffPinDialog } from './pin-dialogs.tsx';

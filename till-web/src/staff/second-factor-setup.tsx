@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SecondFactorEnrolment, SessionSummary } from '../api/records/session.ts';
-import { LanguageSwitcher } from '../language/language-switcher.tsx';
 import { translate } from '../language/translate.ts';
 import { BrandWordmark } from '../ui/brand-logo.tsx';
 import { Button } from '../ui/buttons/button.tsx';
+import { LanguageSwitcher } from '../ui/buttons/language-switcher.tsx';
 import { CheckField } from '../ui/forms/fields.tsx';
 import { Card, SectionHeader } from '../ui/headers.tsx';
 import { Alert } from '../ui/notices.tsx';

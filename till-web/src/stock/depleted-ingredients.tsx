@@ -1,7 +1,7 @@
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Depletion } from '../api/records/cafe.ts';
-import { MarkSoldOutDialog } from '../cafe/mark-sold-out-dialog.tsx';
+import { MarkSoldOutDialog } from '../cafe-menu/mark-sold-out-dialog.tsx';
 import { localizedName, translate } from '../language/translate.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';

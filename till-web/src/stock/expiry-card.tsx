@@ -1,12 +1,12 @@
 import { IconCalendarExclamation } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { EXPIRY_DAYS, lotsApi } from '../api/calls/lots-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
 import type { Lot } from '../api/records/stock.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { formatLotDate } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Select } from '../ui/forms/fields.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';

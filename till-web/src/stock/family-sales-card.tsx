@@ -1,6 +1,6 @@
+import { useApiData } from '../api/api-data.ts';
 import { lotsApi } from '../api/calls/lots-api.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';
 import { Money } from '../ui/values/money.tsx';

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { lotsApi } from '../api/calls/lots-api.ts';
-import { errorMessage } from '../api/error-text.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Input } from '../ui/forms/fields.tsx';
 import { useSubmit } from '../ui/sending/use-submit.ts';

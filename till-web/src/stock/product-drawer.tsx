@@ -1,13 +1,13 @@
 import { useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { lotsApi } from '../api/calls/lots-api.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
 import type { Lot } from '../api/records/stock.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';
 import { SerialStockSection } from '../serials/serial-count.tsx';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { useDraft } from '../ui/forms/use-draft.ts';
 import { Alert } from '../ui/notices.tsx';

@@ -1,9 +1,9 @@
 import { useId, useState } from 'react';
 import { lotsApi } from '../api/calls/lots-api.ts';
 import type { Lot } from '../api/records/stock.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { formatLotDate } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';

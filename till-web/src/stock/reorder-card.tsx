@@ -1,8 +1,8 @@
 import { Fragment } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { lotsApi } from '../api/calls/lots-api.ts';
 import type { ReorderGroup } from '../api/records/stock.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { DownloadLink } from '../ui/buttons/download-link.tsx';
 import { useLongList } from '../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';

@@ -1,12 +1,12 @@
 import { IconPackages } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { StockedProduct } from '../api/records/catalogue.ts';
-import { useCafeMenu } from '../cafe/use-cafe-menu.ts';
-import { byNameOrCode, useProductSearch } from '../catalogue/product-search.ts';
+import { useCafeMenu } from '../cafe-menu/use-cafe-menu.ts';
 import { unitAbbreviation } from '../format/units.ts';
 import { localizedName, translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
+import { byNameOrCode, useProductSearch } from '../products/product-search.ts';
 import { bringIntoView } from '../ui/bring-into-view.ts';
 import { SearchField } from '../ui/forms/search-field.tsx';
 import { Card, PageHeader } from '../ui/headers.tsx';

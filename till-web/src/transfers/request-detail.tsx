@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { type Destinations, type TransferRequest, transfersApi } from '../api/calls/transfers-api.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
 import { NameAndSku, Quantity } from '../stock/stock-cells.tsx';
 import { Button, type ButtonVariant } from '../ui/buttons/button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';

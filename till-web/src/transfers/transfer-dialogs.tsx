@@ -1,6 +1,6 @@
+import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { TransfersOverview } from '../api/calls/transfers-api.ts';
-import { useApiData } from '../shell/api-data.ts';
 import { TransferRequestDetail } from './request-detail.tsx';
 import { RequestStockDrawer } from './request-stock.tsx';
 import { TransferDetail } from './transfer-detail.tsx';

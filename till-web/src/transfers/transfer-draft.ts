@@ -6,8 +6,8 @@ import {
   type TransfersOverview,
   transfersApi,
 } from '../api/calls/transfers-api.ts';
-import { newUuid } from '../api/new-uuid.ts';
 import type { Product } from '../api/records/catalogue.ts';
+import { newUuid } from '../base/new-uuid.ts';
 import { decimalForField, isZeroDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { productToSend, quantityToSend } from '../purchasing/typed-goods.ts';

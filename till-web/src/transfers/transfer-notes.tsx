@@ -1,12 +1,12 @@
 import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
 import type { Destinations, Transfer, TransferLine, TransferReceipt } from '../api/calls/transfers-api.ts';
+import { useSession } from '../api/session.ts';
 import { formatShortDateTime } from '../format/dates.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, isZeroDecimal } from '../format/money.ts';
 import { shortId } from '../format/short-id.ts';
 import { leftToRight, translate } from '../language/translate.ts';
-import { useSession } from '../shell/session.ts';
 import { Quantity } from '../stock/stock-cells.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';

@@ -1,10 +1,10 @@
 import { IconPackageImport, IconPlus } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
+import { useApiData } from '../api/api-data.ts';
 import { type TransfersOverview, transfersApi } from '../api/calls/transfers-api.ts';
-import { errorMessage } from '../api/error-text.ts';
+import { sessionHas, useSession } from '../api/session.ts';
 import { translate } from '../language/translate.ts';
-import { useApiData } from '../shell/api-data.ts';
-import { sessionHas, useSession } from '../shell/session.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { RefreshButton } from '../ui/buttons/refresh-button.tsx';
 import { PageHeader } from '../ui/headers.tsx';

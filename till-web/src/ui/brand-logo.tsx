@@ -1,5 +1,5 @@
 import type { BrandId } from '@kavru/domain/brands';
-import { useBrand } from '../format/brand.ts';
+import { useBrand } from '../base/brand.ts';
 
 /** Letters drawn as single strokes on a field 10 wide and 14 high. */
 const LETTERS: Readonly<Record<string, string>> = {

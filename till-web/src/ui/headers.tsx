@@ -1,7 +1,7 @@
 import { IconHelp } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
+import { useHashRoute } from '../base/hash-route.ts';
 import { translate } from '../language/translate.ts';
-import { useHashRoute } from '../shell/hash-route.ts';
 import { type HelpTopic, helpTitle, ROUTE_HELP_TOPICS } from './help-topics.ts';
 
 /** A sheet of paper on the counter: groups one section of a page. */

@@ -1,4 +1,4 @@
-import { fillBrandPlaceholders } from '../format/brand.ts';
+import { fillBrandPlaceholders } from '../base/brand.ts';
 import { currentLanguage, helpPagesForLanguage } from '../language/translate.ts';
 
 /** The pages of the help with their French titles, in display order. */

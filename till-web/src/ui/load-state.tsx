@@ -1,7 +1,7 @@
-import { errorMessage } from '../api/error-text.ts';
+import { retryFailedLoads } from '../api/api-data.ts';
 import { isRefusal } from '../api/request.ts';
 import { translate } from '../language/translate.ts';
-import { retryFailedLoads } from '../shell/api-data.ts';
+import { errorMessage } from '../refusals/error-text.ts';
 import { Button } from './buttons/button.tsx';
 import { Alert, Loading } from './notices.tsx';
 import { useSubmit } from './sending/use-submit.ts';

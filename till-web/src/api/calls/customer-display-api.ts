@@ -1,4 +1,4 @@
-import type { DisplayContext, DisplayState } from '../../customer-display/display-state.ts';
+import type { DisplayContext, DisplayState } from '../records/customer-display.ts';
 import { tillRequests } from '../request.ts';
 
 const call = tillRequests({ sessionAware: true, announcing: false });

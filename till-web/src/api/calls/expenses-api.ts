@@ -1,4 +1,4 @@
-import type { Period } from '../../format/periods.ts';
+import type { Period } from '../periods.ts';
 import { addressOf, call } from '../request.ts';
 import type { Answer, Body, Item } from '../routes.ts';
 

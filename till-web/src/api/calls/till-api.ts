@@ -1,4 +1,4 @@
-import { newUuid } from '../new-uuid.ts';
+import { newUuid } from '../../base/new-uuid.ts';
 import type { KitchenSettings, PrinterSettings } from '../records/device.ts';
 import type { DocumentCopy } from '../records/documents.ts';
 import type { MobileMoneyRange } from '../records/reports.ts';

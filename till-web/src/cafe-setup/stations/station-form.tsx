@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Station } from '../../api/records/cafe.ts';
-import { activeStations, type StationsView, stationLabelById } from '../../cafe/stations.ts';
+import { activeStations, type StationsView, stationLabelById } from '../../cafe-menu/stations.ts';
 import { translate } from '../../language/translate.ts';
 import { PaperWidthChoice, PrinterAddressFields } from '../../printing/printer-fields.tsx';
 import { Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';

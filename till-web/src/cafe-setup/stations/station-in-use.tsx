@@ -1,5 +1,5 @@
 import { ApiError } from '../../api/request.ts';
-import { type StationsView, stationLabelById } from '../../cafe/stations.ts';
+import { type StationsView, stationLabelById } from '../../cafe-menu/stations.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { CardRefusal } from '../../ui/forms/setting-card.tsx';
 

@@ -1,7 +1,7 @@
 import { MAX_ACTIVE_STATIONS } from '@kavru/domain/cafe/kitchen-stations';
 import { type ReactNode, useState } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
-import { activeStations, type StationsView, stationLabelById } from '../../cafe/stations.ts';
+import { activeStations, type StationsView, stationLabelById } from '../../cafe-menu/stations.ts';
 import { translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { ButtonRow, Note } from '../../ui/forms/setting-card.tsx';

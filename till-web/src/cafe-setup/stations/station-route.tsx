@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { kitchenScreensApi } from '../../api/calls/kitchen-screens-api.ts';
-import { errorMessage } from '../../api/error-text.ts';
 import type { Station } from '../../api/records/cafe.ts';
+import { onAnnounced } from '../../base/window-events.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { onAnnounced } from '../../shell/window-events.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
 import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
 import { Note } from '../../ui/forms/setting-card.tsx';
 import { Alert } from '../../ui/notices.tsx';

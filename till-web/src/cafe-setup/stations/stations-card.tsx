@@ -1,13 +1,18 @@
 import { AUTO_SEND_MINUTES } from '@kavru/domain/input-limits';
 import { useEffect, useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { KitchenSettings } from '../../api/records/device.ts';
-import { StationOptions } from '../../cafe/station-choices.tsx';
-import { activeStations, type StationsView, stationLabelById, useStationList } from '../../cafe/stations.ts';
+import { announce } from '../../base/window-events.ts';
+import { StationOptions } from '../../cafe-menu/station-choices.tsx';
+import {
+  activeStations,
+  type StationsView,
+  stationLabelById,
+  useStationList,
+} from '../../cafe-menu/stations.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { announce } from '../../shell/window-events.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Field, FormGrid, Select } from '../../ui/forms/fields.tsx';
 import { ButtonRow, CardRefusal, SettingCard } from '../../ui/forms/setting-card.tsx';

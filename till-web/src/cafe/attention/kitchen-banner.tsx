@@ -1,13 +1,13 @@
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { kitchenScreensApi } from '../../api/calls/kitchen-screens-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
+import { sessionHas, useSession } from '../../api/session.ts';
+import { announce } from '../../base/window-events.ts';
 import { stationLabelFrom } from '../../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../../language/translate.ts';
 import { usePrintJobs } from '../../printing/queue/print-jobs.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { sessionHas, useSession } from '../../shell/session.ts';
-import { announce } from '../../shell/window-events.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { ConfirmDialog } from '../../ui/dialogs/confirm-dialog.tsx';
 import { useToast } from '../../ui/toasts.tsx';

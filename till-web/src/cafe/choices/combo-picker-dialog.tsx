@@ -1,15 +1,20 @@
 import { IconCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Combo, ComboSlot } from '../../api/records/cafe.ts';
+import { defaultSelection, selectionValid } from '../../basket/options.ts';
+import {
+  ChoiceGrid,
+  ChoiceKey,
+  OptionGroupsPicker,
+  optionPriceText,
+} from '../../cafe-menu/choices/option-groups-picker.tsx';
 import { localizedName, translate } from '../../language/translate.ts';
-import { defaultSelection, selectionValid } from '../../selling/ticket/options.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Stepper } from '../../ui/forms/stepper.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import type { ComboPick } from '../order/use-choices.ts';
 import { inSortOrder, type OrderMenu } from '../order/use-order-menu.ts';
-import { ChoiceGrid, ChoiceKey, OptionGroupsPicker, optionPriceText } from './option-groups-picker.tsx';
 
 /** The same for every step: the button to go on stays under the finger. */
 const HEIGHT = 640;

@@ -1,13 +1,13 @@
 import { IconTrash } from '@tabler/icons-react';
 import type { PricedLine } from '../../api/records/sales.ts';
+import type { BasketLine } from '../../basket/basket.ts';
+import { removeComboInstance, setComboQuantity, type TicketEntry } from '../../basket/combos.ts';
+import { kitchenNoteOf } from '../../basket/options.ts';
 import { useLocale } from '../../format/locale.ts';
 import { formatDecimal, formatQuantity, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { withQuantitySuffix } from '../../kitchen-ticket/kitchen-labels.ts';
 import { localizedComboTitle } from '../../language/localized-names.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import type { BasketLine } from '../../selling/ticket/basket.ts';
-import { removeComboInstance, setComboQuantity, type TicketEntry } from '../../selling/ticket/combos.ts';
-import { kitchenNoteOf } from '../../selling/ticket/options.ts';
 import type { Ticket } from '../../selling/ticket/use-ticket.ts';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
 import { Button } from '../../ui/buttons/button.tsx';

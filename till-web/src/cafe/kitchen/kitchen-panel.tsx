@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { KitchenView, ListedOrder, StationStatus } from '../../api/records/cafe.ts';
+import { useSession } from '../../api/session.ts';
 import { formatQuantity } from '../../format/money.ts';
 import { orderNumberText, stationLabelFrom } from '../../kitchen-ticket/kitchen-labels.ts';
 import { leftToRight, localizedName, translate } from '../../language/translate.ts';
 import { usePrintJobs } from '../../printing/queue/print-jobs.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { useSession } from '../../shell/session.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { CheckField } from '../../ui/forms/fields.tsx';
 import { HelpLink } from '../../ui/headers.tsx';

@@ -1,13 +1,13 @@
 import { IconCheck, IconLoader2 } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { KitchenTicket, StationStatus } from '../../api/records/cafe.ts';
+import { announce, onAnnounced } from '../../base/window-events.ts';
 import { stationLabelFrom } from '../../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../../language/translate.ts';
 import { usePrintJobs } from '../../printing/queue/print-jobs.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { announce, onAnnounced } from '../../shell/window-events.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { usePoll } from '../../ui/use-poll.ts';

@@ -1,4 +1,4 @@
-import { localStore } from '../../shell/storage.ts';
+import { localStore } from '../../base/storage.ts';
 import { type ChimePlayer, createChimePlayer } from '../../sounds/chime-player.ts';
 
 const KITCHEN_SOUND_KEY = 'kavru.till.kitchenSound';

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { Depletion } from '../../api/records/cafe.ts';
+import { useSession } from '../../api/session.ts';
+import { localStore } from '../../base/storage.ts';
+import { MarkSoldOutDialog } from '../../cafe-menu/mark-sold-out-dialog.tsx';
 import { localizedNameOr } from '../../language/localized-names.ts';
 import { translate } from '../../language/translate.ts';
-import { useSession } from '../../shell/session.ts';
-import { localStore } from '../../shell/storage.ts';
 import { Button } from '../../ui/buttons/button.tsx';
-import { MarkSoldOutDialog } from '../mark-sold-out-dialog.tsx';
 import { NoticeRow } from './notice-row.tsx';
 
 /** An ingredient ran out: what is made of it can be taken off today's menu. */

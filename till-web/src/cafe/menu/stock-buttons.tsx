@@ -1,13 +1,13 @@
 import { IconSoup, IconTrashX } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { CafeMenuAnswer } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
+import { sessionHas } from '../../api/session.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { type WasteChoice, wasteChoiceOf } from '../../recipes/waste-choices.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { lazyPart } from '../../shell/lazy-page.tsx';
-import { sessionHas } from '../../shell/session.ts';
+import { lazyPart } from '../../ui/lazy-page.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
 import { ToolButton } from './tool-button.tsx';
 

@@ -1,11 +1,11 @@
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { ListedOrder } from '../../api/records/cafe.ts';
+import { useSession } from '../../api/session.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { useSession } from '../../shell/session.ts';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert, EmptyState } from '../../ui/notices.tsx';

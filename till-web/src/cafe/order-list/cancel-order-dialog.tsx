@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { ListedOrder } from '../../api/records/cafe.ts';
+import { announce } from '../../base/window-events.ts';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../../language/translate.ts';
-import { announce } from '../../shell/window-events.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { PaymentDialog } from '../../checkout/payment-dialog.tsx';
+import type { PaymentDialogProps } from '../../checkout/payment-props.ts';
 import { translate } from '../../language/translate.ts';
-import type { PaymentDialogProps } from '../../selling/neighbours.ts';
 import { CustomerPickerDialog, CustomerRow } from '../../selling/ticket/ticket-customer.tsx';
 import type { TicketCustomer } from '../../selling/ticket/use-ticket.ts';
 

@@ -1,6 +1,8 @@
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { heldByOtherTill, multiTillApi } from '../../api/calls/till-link-api.ts';
 import type { ListedOrder } from '../../api/records/cafe.ts';
+import { useSession } from '../../api/session.ts';
+import { announce } from '../../base/window-events.ts';
 import { orderAgeText } from '../../format/dates.ts';
 import { inOneLine } from '../../format/in-one-line.ts';
 import { currencyUnitMark } from '../../format/locale.ts';
@@ -8,8 +10,6 @@ import { formatDecimal } from '../../format/money.ts';
 import { ORDER_MODE_LABELS, orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { leftToRight, translate } from '../../language/translate.ts';
 import { usePrintJobs } from '../../printing/queue/print-jobs.ts';
-import { useSession } from '../../shell/session.ts';
-import { announce } from '../../shell/window-events.ts';
 import type { ButtonVariant } from '../../ui/buttons/button.tsx';
 import { Badge } from '../../ui/notices.tsx';
 import { useToast } from '../../ui/toasts.tsx';

@@ -1,14 +1,14 @@
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { CafeRefundAnswer, CafeRefundRequest, OrderDetail } from '../../api/records/cafe.ts';
+import { announce } from '../../base/window-events.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../../language/translate.ts';
 import { CreditNoteDialog } from '../../receipts/credit-note.tsx';
 import { useRefund } from '../../returns/use-refund.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { announce } from '../../shell/window-events.ts';
 import { ApprovalDialog } from '../../staff/approval-dialog.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';

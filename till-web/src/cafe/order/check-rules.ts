@@ -1,10 +1,10 @@
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { SessionSummary } from '../../api/records/session.ts';
 import { ApiError } from '../../api/request.ts';
+import { sessionHas } from '../../api/session.ts';
+import type { BasketLine } from '../../basket/basket.ts';
 import { parseScaled } from '../../format/exact-numbers.ts';
-import type { BasketLine } from '../../selling/ticket/basket.ts';
-import { sessionHas } from '../../shell/session.ts';
-import type { OrderSession } from './order-session.ts';
+import type { OrderSession } from '../../selling/cafe/order-session.ts';
 
 /** The sent lines of which the ticket holds less than the kitchen was told, or nothing. */
 export function reducedSentLines(

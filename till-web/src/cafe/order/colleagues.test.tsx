@@ -2,11 +2,11 @@ import { act } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
-import { type BasketLine, newLine } from '../../selling/ticket/basket.ts';
-import { SessionContext } from '../../shell/session.ts';
+import { SessionContext } from '../../api/session.ts';
+import { type BasketLine, newLine } from '../../basket/basket.ts';
+import CafeSellScreen from '../../counter/cafe-sell-screen.tsx';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../../testing/screen.ts';
 import { ToastProvider } from '../../ui/toasts.tsx';
-import CafeSellScreen from '../cafe-sell-screen.tsx';
 
 // The ticket holds something that is not sent yet, when somebody else comes to the order or to the till.
 

@@ -1,10 +1,10 @@
 import { tillApi } from '../../api/calls/till-api.ts';
-import { newUuid } from '../../api/new-uuid.ts';
-import { basketToRequestLines } from '../../selling/ticket/basket.ts';
+import { newUuid } from '../../base/new-uuid.ts';
+import { sessionStore } from '../../base/storage.ts';
+import { basketToRequestLines } from '../../basket/basket.ts';
+import { readOrderSession, type SessionTable } from '../../selling/cafe/order-session.ts';
+import { discardTableDraft } from '../../selling/cafe/table-draft.ts';
 import { loadStoredCart } from '../../selling/ticket/use-ticket.ts';
-import { sessionStore } from '../../shell/storage.ts';
-import { discardTableDraft } from '../table-draft.ts';
-import { readOrderSession, type SessionTable } from './order-session.ts';
 
 /**
  * What another waiter has begun for a table and not sent makes room on the ticket. It is parked, and waits on the floor.

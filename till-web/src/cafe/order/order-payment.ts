@@ -1,13 +1,14 @@
 import { flushSync } from 'react-dom';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { OrderRevision } from '../../api/records/cafe.ts';
+import { sessionHas } from '../../api/session.ts';
+import type { CafePayment } from '../../checkout/payment-props.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
-import { sessionHas } from '../../shell/session.ts';
-import type { CafeOrderInputs, CafePayment, PickupPayment } from '../cafe-controller.ts';
+import type { CafeOrderInputs, PickupPayment } from '../../selling/cafe/cafe-controller.ts';
+import { isChanged } from '../../selling/cafe/order-session.ts';
 import { assertMayServe, type ServedOrder } from './check-rules.ts';
-import { isChanged } from './order-session.ts';
 import { touchedSince } from './order-to-basket.ts';
 import type { OrderRequests } from './use-order-requests.ts';
 import type { OrderTicket } from './use-order-ticket.ts';

@@ -1,10 +1,10 @@
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { CafeOrder, OrderDetail, OrderRevision, RevisionLine } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
+import { type BasketLine, newLine } from '../../basket/basket.ts';
 import { formatScaled, parseScaled, trimDecimal } from '../../format/exact-numbers.ts';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
-import { type BasketLine, newLine } from '../../selling/ticket/basket.ts';
-import { type KnownOrder, type OrderSession, orderContentKey } from './order-session.ts';
+import { type KnownOrder, type OrderSession, orderContentKey } from '../../selling/cafe/order-session.ts';
 
 export function currentRevisionOf({ order, revisions }: OrderDetail): OrderRevision {
   return revisions.find(({ revision }) => revision === order.currentRevision) ?? revisions.at(-1)!;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { newUuid } from '../../api/new-uuid.ts';
-import { sessionStore } from '../../shell/storage.ts';
+import { newUuid } from '../../base/new-uuid.ts';
+import { sessionStore } from '../../base/storage.ts';
 
 export interface RequestMemo {
   /** The same id while the same is asked, so that the kitchen hears of it once however often an answer gets lost. */

@@ -1,15 +1,15 @@
 import { ORDER_LABEL_MAX } from '@kavru/domain/input-limits';
 import { useRef, useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { OrderMode, ParkedBasket } from '../../api/records/sales.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
+import type { CafeOrderInputs } from '../../selling/cafe/cafe-controller.ts';
+import { FRESH_ORDER, type SessionTable } from '../../selling/cafe/order-session.ts';
 import { usePoll } from '../../ui/use-poll.ts';
-import type { CafeOrderInputs } from '../cafe-controller.ts';
 import { canServeSessionCheck } from './check-rules.ts';
 import { orderPayment } from './order-payment.ts';
-import { FRESH_ORDER, type SessionTable } from './order-session.ts';
 import { useChoices } from './use-choices.ts';
 import { useMenuLease } from './use-menu-lease.ts';
 import { useOrderMenu } from './use-order-menu.ts';

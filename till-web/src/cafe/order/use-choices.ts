@@ -1,17 +1,10 @@
 import { useState } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
-import { newUuid } from '../../api/new-uuid.ts';
 import type { CafeMenuAnswer, Combo } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { SaleLineRequest } from '../../api/records/sales.ts';
-import { translate } from '../../language/translate.ts';
-import {
-  addLine,
-  type BasketLine,
-  changeLine,
-  type LineCombo,
-  newLine,
-} from '../../selling/ticket/basket.ts';
+import { newUuid } from '../../base/new-uuid.ts';
+import { addLine, type BasketLine, changeLine, type LineCombo, newLine } from '../../basket/basket.ts';
 import {
   defaultSelection,
   defaultsValid,
@@ -19,8 +12,9 @@ import {
   type OptionSelection,
   optionGroupsOf,
   selectionToModifiers,
-} from '../../selling/ticket/options.ts';
-import type { CafeOrderInputs, FieldsFromInput } from '../cafe-controller.ts';
+} from '../../basket/options.ts';
+import { translate } from '../../language/translate.ts';
+import type { CafeOrderInputs, FieldsFromInput } from '../../selling/cafe/cafe-controller.ts';
 import type { OrderMenu } from './use-order-menu.ts';
 
 /** What was chosen for one step of a combo. */

@@ -1,14 +1,14 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { cloudMenuApi } from '../../api/calls/cloud-menu-api.ts';
-import { newUuid } from '../../api/new-uuid.ts';
 import type { CafeMenuAnswer } from '../../api/records/cafe.ts';
 import type { Answer } from '../../api/routes.ts';
+import { newUuid } from '../../base/new-uuid.ts';
+import { announce } from '../../base/window-events.ts';
+import type { BasketLine } from '../../basket/basket.ts';
+import { activeOptions } from '../../basket/options.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import type { BasketLine } from '../../selling/ticket/basket.ts';
-import { activeOptions } from '../../selling/ticket/options.ts';
-import { announce } from '../../shell/window-events.ts';
-import type { CafeOrderInputs } from '../cafe-controller.ts';
+import type { CafeOrderInputs } from '../../selling/cafe/cafe-controller.ts';
 import type { OrderMenu } from './use-order-menu.ts';
 
 const HEARTBEAT_MS = 30_000;

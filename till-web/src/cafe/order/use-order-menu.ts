@@ -1,13 +1,13 @@
 import { useEffect, useMemo } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
-import { errorMessage } from '../../api/error-text.ts';
 import type { CafeMenuAnswer, Combo } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
+import { onAnnounced } from '../../base/window-events.ts';
+import { optionGroupsOf } from '../../basket/options.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { optionGroupsOf } from '../../selling/ticket/options.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { onAnnounced } from '../../shell/window-events.ts';
-import type { CafeOrderInputs } from '../cafe-controller.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
+import type { CafeOrderInputs } from '../../selling/cafe/cafe-controller.ts';
 
 export type OrderMenu = ReturnType<typeof useOrderMenu>;
 

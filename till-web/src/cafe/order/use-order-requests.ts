@@ -1,13 +1,13 @@
 import type { VoidReason } from '@kavru/domain/cafe/table-service';
 import { useRef, useState } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
-import { errorMessage } from '../../api/error-text.ts';
-import { newUuid } from '../../api/new-uuid.ts';
 import type { ReviseRequest, SentOrder } from '../../api/records/cafe.ts';
 import { ApiError, isRefusal } from '../../api/request.ts';
-import { announce } from '../../shell/window-events.ts';
-import type { CafeOrderInputs } from '../cafe-controller.ts';
-import { type EditedOrder, orderLines } from './order-session.ts';
+import { newUuid } from '../../base/new-uuid.ts';
+import { announce } from '../../base/window-events.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
+import type { CafeOrderInputs } from '../../selling/cafe/cafe-controller.ts';
+import { type EditedOrder, orderLines } from '../../selling/cafe/order-session.ts';
 import { useRequestMemo } from './request-memo.ts';
 import type { OrderMenu } from './use-order-menu.ts';
 import type { OrderTicket } from './use-order-ticket.ts';

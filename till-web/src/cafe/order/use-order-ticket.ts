@@ -1,13 +1,18 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
-import { errorMessage } from '../../api/error-text.ts';
 import type { CafeOrder } from '../../api/records/cafe.ts';
+import { onAnnounced } from '../../base/window-events.ts';
 import { translate } from '../../language/translate.ts';
-import { onAnnounced } from '../../shell/window-events.ts';
-import type { CafeOrderInputs } from '../cafe-controller.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
+import type { CafeOrderInputs } from '../../selling/cafe/cafe-controller.ts';
+import {
+  FRESH_ORDER,
+  isChanged,
+  type SessionState,
+  useOrderSession,
+} from '../../selling/cafe/order-session.ts';
 import { assertMayServe } from './check-rules.ts';
 import { setLeftTableAside } from './left-table.ts';
-import { FRESH_ORDER, isChanged, type SessionState, useOrderSession } from './order-session.ts';
 import { knownOrder } from './order-to-basket.ts';
 import type { OrderMenu } from './use-order-menu.ts';
 import { type CheckCourses, useShownOrder } from './use-shown-order.ts';

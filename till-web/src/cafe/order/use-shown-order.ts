@@ -3,8 +3,8 @@ import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { OrderDetail } from '../../api/records/cafe.ts';
 import { ApiError } from '../../api/request.ts';
 import { translate } from '../../language/translate.ts';
-import type { CafeOrderInputs } from '../cafe-controller.ts';
-import { type EditedOrder, FRESH_ORDER, type SessionState } from './order-session.ts';
+import type { CafeOrderInputs } from '../../selling/cafe/cafe-controller.ts';
+import { type EditedOrder, FRESH_ORDER, type SessionState } from '../../selling/cafe/order-session.ts';
 import { currentRevisionOf, ticketOfOrder, withTypedDishes } from './order-to-basket.ts';
 import type { OrderMenu } from './use-order-menu.ts';
 

@@ -1,12 +1,12 @@
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
+import { announce } from '../../base/window-events.ts';
 import { translate } from '../../language/translate.ts';
-import { courseName } from '../../restaurant/service-texts.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { announce } from '../../shell/window-events.ts';
 import { Alert } from '../../ui/notices.tsx';
 import { useToast } from '../../ui/toasts.tsx';
 import { ActionButton } from '../action-button.tsx';
+import { courseName } from '../service-texts.ts';
 import { useToastedActions } from '../use-toasted-actions.ts';
 
 /** The table leaves the floor with its payment, and nothing else would remind a waiter of the dishes that still wait. */

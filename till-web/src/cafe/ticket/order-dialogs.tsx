@@ -1,11 +1,11 @@
 import { useState } from 'react';
+import { modifiersToSelection } from '../../basket/options.ts';
+import { ProductOptionsDialog } from '../../cafe-menu/choices/product-options-dialog.tsx';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { modifiersToSelection } from '../../selling/ticket/options.ts';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../../ui/forms/action-form.tsx';
 import { ComboPickerDialog } from '../choices/combo-picker-dialog.tsx';
-import { ProductOptionsDialog } from '../choices/product-options-dialog.tsx';
 import type { OrderController } from '../order/use-cafe-order.ts';
 import { CafeOrdersDialog } from '../order-list/cafe-orders-dialog.tsx';
 import { ReasonField } from '../order-list/reason-field.tsx';

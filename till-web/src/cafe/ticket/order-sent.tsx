@@ -1,10 +1,10 @@
 import type { CafeOrder, OrderRevision, SentOrder } from '../../api/records/cafe.ts';
+import { useSession } from '../../api/session.ts';
 import { currencySignMark, currencyUnitMark } from '../../format/locale.ts';
 import { formatDecimal, formatQuantity } from '../../format/money.ts';
 import { ORDER_MODE_LABELS, orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Paper, PaperTray, Rule } from '../../receipts/paper.tsx';
-import { useSession } from '../../shell/session.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { CafeMenuAnswer } from '../../api/records/cafe.ts';
 import type { Category } from '../../api/records/catalogue.ts';
-import { stationOrNoneLabel } from '../../cafe/station-choices.tsx';
-import { useStationList } from '../../cafe/stations.ts';
+import { stationOrNoneLabel } from '../../cafe-menu/station-choices.tsx';
+import { useStationList } from '../../cafe-menu/stations.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';

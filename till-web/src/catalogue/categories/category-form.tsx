@@ -3,10 +3,11 @@ import type { ComponentProps } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { Category } from '../../api/records/catalogue.ts';
-import { useCloudMenuManaged } from '../../cafe/cloud-menu.ts';
-import { StationOptions } from '../../cafe/station-choices.tsx';
+import { announce } from '../../base/window-events.ts';
+import { useCloudMenuManaged } from '../../cafe-menu/cloud-menu.ts';
+import { StationOptions } from '../../cafe-menu/station-choices.tsx';
 import { localizedName, translate } from '../../language/translate.ts';
-import { announce } from '../../shell/window-events.ts';
+import { NameFields } from '../../products/name-fields.tsx';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { ActionForm } from '../../ui/forms/action-form.tsx';
@@ -17,7 +18,6 @@ import { SubsectionTitle } from '../../ui/headers.tsx';
 import { assertNoFault } from '../../ui/sending/input-problem.ts';
 import { type RepeatableRequest, useRepeatableRequest } from '../../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
-import { NameFields } from '../name-fields.tsx';
 
 interface Among {
   /** None for a new one. */

@@ -4,6 +4,7 @@ import type { Product } from '../../api/records/catalogue.ts';
 import type { MarginRow } from '../../api/records/recipes.ts';
 import { ProductCafeSection } from '../../cafe-menu/product-cafe-settings.tsx';
 import { localizedName, translate } from '../../language/translate.ts';
+import { type EditorParts, useEditorPart } from '../../products/editor-parts.ts';
 import { type NameOf, namesIn } from '../../recipes/cost-cells.tsx';
 import {
   type IngredientSectionProps,
@@ -19,7 +20,6 @@ import { CheckField } from '../../ui/forms/fields.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import type { CafeCatalogue } from '../cafe-catalogue.ts';
-import { type EditorParts, useEditorPart } from './editor-parts.ts';
 
 /** What a café adds to the drawer of a saved product. Saving one of these sections leaves the drawer open. */
 export function CafeSections({

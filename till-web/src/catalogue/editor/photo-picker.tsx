@@ -2,7 +2,7 @@ import { IconLoader2, IconPhotoOff } from '@tabler/icons-react';
 import { useId, useState } from 'react';
 import type { Product } from '../../api/records/catalogue.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { PhotoError, prepareProductPhoto, productImageUrl } from '../../selling/grid/product-photo.ts';
+import { PhotoError, prepareProductPhoto, productImageUrl } from '../../products/product-photo.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { FieldError, FileButton } from '../../ui/forms/fields.tsx';
 import type { PhotoChange } from './product-draft.ts';

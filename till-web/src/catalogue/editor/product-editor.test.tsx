@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
-import { SessionContext } from '../../shell/session.ts';
+import { SessionContext } from '../../api/session.ts';
 import { scriptedTill, testScreen } from '../../testing/screen.ts';
 import { ToastProvider } from '../../ui/toasts.tsx';
 import { ProductEditor } from './product-editor.tsx';

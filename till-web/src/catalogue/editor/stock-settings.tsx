@@ -1,10 +1,11 @@
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { useApiData } from '../../api/api-data.ts';
 import { lotsApi } from '../../api/calls/lots-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product, ProductFamily } from '../../api/records/catalogue.ts';
 import { decimalForField, decimalToSend, isDecimalInput } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
+import { type EditorParts, useEditorPart } from '../../products/editor-parts.ts';
 import { SupplierSelect } from '../../stock/entries/supplier-select.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
@@ -14,7 +15,6 @@ import { SubsectionTitle } from '../../ui/headers.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { assertNoFault } from '../../ui/sending/input-problem.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
-import { type EditorParts, useEditorPart } from './editor-parts.ts';
 
 type Settings = ReturnType<typeof settingsOf>;
 

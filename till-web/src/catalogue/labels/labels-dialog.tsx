@@ -4,6 +4,7 @@ import { lotsApi } from '../../api/calls/lots-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { ShelfLabel } from '../../api/records/stock.ts';
 import { localizedName, translate } from '../../language/translate.ts';
+import { byNameOrCode, useProductSearch } from '../../products/product-search.ts';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
@@ -15,7 +16,6 @@ import { Alert } from '../../ui/notices.tsx';
 import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { Money } from '../../ui/values/money.tsx';
-import { byNameOrCode, useProductSearch } from '../product-search.ts';
 import { LABEL_SHEETS, type LabelKind, LabelSheets, type SheetKey } from './label-sheet.tsx';
 
 const LISTED_MAX = 60;

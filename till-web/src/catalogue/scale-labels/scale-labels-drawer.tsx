@@ -1,9 +1,9 @@
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { BarcodeProfile } from '../../api/records/catalogue.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';

@@ -1,13 +1,12 @@
 import { useRef } from 'react';
 import { formatDecimal, fromMinorUnits } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
-import { isTouchOnlyDevice } from '../../selling/selling-keys.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { AmountInput } from '../../ui/forms/amount-input.tsx';
 import { Field } from '../../ui/forms/fields.tsx';
+import { isTouchOnlyDevice, useQuietKeyboard } from '../../ui/forms/quiet-input.tsx';
 import { Money } from '../../ui/values/money.tsx';
 import { fieldAmount, quickCashAmounts } from '../payment-state.ts';
-import { useQuietKeyboard } from '../quiet-input.tsx';
 import type { Payment } from '../use-payment.ts';
 
 /** The cash that was handed over, and what to give back. */

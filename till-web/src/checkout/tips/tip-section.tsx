@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { currencyUnit } from '../../format/locale.ts';
 import { fromMinorUnits } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
+import { tipFloorText } from '../../refusals/error-text.ts';
 import { Button, type ButtonProps } from '../../ui/buttons/button.tsx';
 import { AmountInput } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, Select } from '../../ui/forms/fields.tsx';
@@ -11,7 +12,7 @@ import { Money } from '../../ui/values/money.tsx';
 import { fieldAmount } from '../payment-state.ts';
 import { firstCardPart, type PaymentPart } from '../tenders/tenders.ts';
 import type { Payment } from '../use-payment.ts';
-import { roundUpTip, tipFloorText } from './tips.ts';
+import { roundUpTip } from './tips.ts';
 
 /** What the customer leaves for the staff, beside the price of the goods. */
 export function TipSection({ payment }: { payment: Payment }) {

@@ -1,6 +1,6 @@
 import { tillApi } from '../../api/calls/till-api.ts';
+import { useSession } from '../../api/session.ts';
 import { translate } from '../../language/translate.ts';
-import { useSession } from '../../shell/session.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { ButtonRow, SettingCard } from '../../ui/forms/setting-card.tsx';
 import { Alert, OnOffBadge } from '../../ui/notices.tsx';

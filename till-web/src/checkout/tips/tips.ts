@@ -1,5 +1,4 @@
-import { TIP_FLOOR, tipCap } from '@kavru/domain/payment-methods';
-import { formatDecimal, fromMinorUnits } from '../../format/money.ts';
+import { tipCap } from '@kavru/domain/payment-methods';
 
 // All amounts are in minor units of the shop's currency.
 
@@ -7,11 +6,6 @@ export type TipTenderKind = 'cash' | 'external_terminal' | 'credit';
 
 /** Why a tip cannot be taken. The screens add "amount" for a text that is no amount. */
 export type TipIssue = 'method' | 'too_large' | 'no_card' | 'amount';
-
-/** The floor as the message about too large a tip names it. */
-export function tipFloorText(scale: number): string {
-  return formatDecimal(fromMinorUnits(TIP_FLOOR, scale), scale);
-}
 
 export function tipIssue(payment: {
   tip: bigint;

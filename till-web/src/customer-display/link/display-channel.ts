@@ -1,4 +1,9 @@
-import type { DisplayContext, DisplayListener, DisplaySource, DisplayState } from '../display-state.ts';
+import type {
+  DisplayContext,
+  DisplayListener,
+  DisplaySource,
+  DisplayState,
+} from '../../api/records/customer-display.ts';
 
 const CHANNEL_NAME = 'kavru.customer-display.v1';
 

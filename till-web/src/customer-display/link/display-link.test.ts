@@ -1,10 +1,10 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { expect, test, vi } from 'vitest';
+import type { DisplayState } from '../../api/records/customer-display.ts';
 import type { PricedLine, Sale } from '../../api/records/sales.ts';
-import type { BasketLine } from '../../selling/ticket/basket.ts';
-import type { TicketQuote } from '../../selling/ticket/use-quote.ts';
+import type { BasketLine } from '../../basket/basket.ts';
+import type { TicketQuote } from '../../basket/use-quote.ts';
 import { loadCustomerDisplaySettings, saveCustomerDisplaySettings } from '../display-settings.ts';
-import type { DisplayState } from '../display-state.ts';
 import { basketDisplayState, paidDisplayState } from './selling-states.ts';
 import { createDisplayStatePublisher } from './state-publisher.ts';
 

@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
-import CafeSellScreen from '../../cafe/cafe-sell-screen.tsx';
-import { newLine } from '../../selling/ticket/basket.ts';
-import { useHashRoute } from '../../shell/hash-route.ts';
-import { SessionContext } from '../../shell/session.ts';
+import { SessionContext } from '../../api/session.ts';
+import { useHashRoute } from '../../base/hash-route.ts';
+import { newLine } from '../../basket/basket.ts';
+import CafeSellScreen from '../../counter/cafe-sell-screen.tsx';
 import { letTimePass, scriptedTill, testScreen } from '../../testing/screen.ts';
 import { ToastProvider } from '../../ui/toasts.tsx';
 

@@ -1,13 +1,5 @@
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import type { Product, TaxCategory } from '../../api/records/catalogue.ts';
-import type { Sale } from '../../api/records/sales.ts';
-import type { SessionSummary } from '../../api/records/session.ts';
-import { isPricedBeforeTax } from '../../catalogue/vat/before-tax.ts';
-import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
-import { offeredLanguages } from '../../language/translate.ts';
-import { productImageUrl } from '../../selling/grid/product-photo.ts';
-import type { BasketLine } from '../../selling/ticket/basket.ts';
-import type { TicketQuote } from '../../selling/ticket/use-quote.ts';
 import {
   type DisplayContext,
   type DisplayLine,
@@ -16,7 +8,15 @@ import {
   type DisplayState,
   type FeaturedProduct,
   IDLE,
-} from '../display-state.ts';
+} from '../../api/records/customer-display.ts';
+import type { Sale } from '../../api/records/sales.ts';
+import type { SessionSummary } from '../../api/records/session.ts';
+import type { BasketLine } from '../../basket/basket.ts';
+import type { TicketQuote } from '../../basket/use-quote.ts';
+import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
+import { offeredLanguages } from '../../language/translate.ts';
+import { isPricedBeforeTax } from '../../products/before-tax.ts';
+import { productImageUrl } from '../../products/product-photo.ts';
 
 const FEATURED_MAX = 12;
 const NO_QUICK_KEY = 9999;

@@ -1,6 +1,6 @@
 import { customerDisplayApi } from '../../api/calls/customer-display-api.ts';
-import { onAnnounced } from '../../shell/window-events.ts';
-import { type DisplayContext, type DisplayState, IDLE } from '../display-state.ts';
+import { type DisplayContext, type DisplayState, IDLE } from '../../api/records/customer-display.ts';
+import { onAnnounced } from '../../base/window-events.ts';
 import type { DisplayPublisher } from './display-channel.ts';
 
 type Publication = [DisplayState, DisplayContext];

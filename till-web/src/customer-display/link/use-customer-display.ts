@@ -1,12 +1,12 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { Catalogue } from '../../api/records/catalogue.ts';
+import { type DisplayMethod, type DisplayState, IDLE } from '../../api/records/customer-display.ts';
 import type { Sale } from '../../api/records/sales.ts';
-import type { BasketLine } from '../../selling/ticket/basket.ts';
-import type { TicketQuote } from '../../selling/ticket/use-quote.ts';
-import { useSession } from '../../shell/session.ts';
-import { onAnnounced } from '../../shell/window-events.ts';
+import { useSession } from '../../api/session.ts';
+import { onAnnounced } from '../../base/window-events.ts';
+import type { BasketLine } from '../../basket/basket.ts';
+import type { TicketQuote } from '../../basket/use-quote.ts';
 import { loadCustomerDisplaySettings } from '../display-settings.ts';
-import { type DisplayMethod, type DisplayState, IDLE } from '../display-state.ts';
 import { createCustomerDisplayLink, type DisplayPublisher } from './display-channel.ts';
 import {
   basketDisplayState,

@@ -1,8 +1,8 @@
 import { MINUS_SIGN } from '@kavru/domain/money';
 import { IconDiscount } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useRef } from 'react';
+import type { BasketState, DisplayLine } from '../../api/records/customer-display.ts';
 import { formatQuantity } from '../../format/money.ts';
-import type { BasketState, DisplayLine } from '../display-state.ts';
 import { Amount, LargeAmount, Picture, ProductName } from './display-parts.tsx';
 import { itemCountText, TEXTS, UNIT_LABELS, type Words } from './display-texts.ts';
 import { MethodIcon, MethodName } from './payment-methods.tsx';

@@ -1,6 +1,6 @@
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { createContext } from 'react';
-import type { SecondLanguage } from '../display-state.ts';
+import type { SecondLanguage } from '../../api/records/customer-display.ts';
 
 /** What every part of the display needs to know. */
 export interface DisplayLook {

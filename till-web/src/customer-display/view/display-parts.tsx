@@ -1,9 +1,9 @@
 import { moneyScale } from '@kavru/domain/money';
 import { IconShoppingBag } from '@tabler/icons-react';
 import { use, useEffect, useState } from 'react';
+import type { DisplayProduct } from '../../api/records/customer-display.ts';
 import { currencyTexts } from '../../format/currency-texts.ts';
 import { formatDecimal } from '../../format/money.ts';
-import type { DisplayProduct } from '../display-state.ts';
 import { LookContext } from './display-look.ts';
 
 export function Amount({ value, withMark = false }: { value: string; withMark?: boolean }) {

@@ -1,5 +1,5 @@
 import type { Language } from '@kavru/domain/country-packs';
-import type { DisplayContext, SecondLanguage } from '../display-state.ts';
+import type { DisplayContext, SecondLanguage } from '../../api/records/customer-display.ts';
 
 /** The display shows French and one more language at once, so each text stands here in all three. */
 export type Words = Record<Language, string>;

@@ -1,8 +1,13 @@
 import './display.css';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { type ReactNode, useEffect, useState } from 'react';
-import { useBrand } from '../../format/brand.ts';
-import { type DisplayContext, type DisplaySource, type DisplayState, IDLE } from '../display-state.ts';
+import {
+  type DisplayContext,
+  type DisplaySource,
+  type DisplayState,
+  IDLE,
+} from '../../api/records/customer-display.ts';
+import { useBrand } from '../../base/brand.ts';
 import { CustomerDisplayBasket } from './basket-screen.tsx';
 import { type DisplayLook, LookContext } from './display-look.ts';
 import { secondOf } from './display-texts.ts';

@@ -1,10 +1,10 @@
 import type { Language } from '@kavru/domain/country-packs';
 import { IconFileInvoice, IconListCheck, IconSpeakerphone } from '@tabler/icons-react';
 import { use } from 'react';
-import { useBrand } from '../../format/brand.ts';
+import type { DisplayContext, FeaturedProduct } from '../../api/records/customer-display.ts';
+import { useBrand } from '../../base/brand.ts';
 import { INTL_LOCALES } from '../../language/source-texts.ts';
 import { useEverySecond } from '../../ui/use-every-second.ts';
-import type { DisplayContext, FeaturedProduct } from '../display-state.ts';
 import { LookContext } from './display-look.ts';
 import { Amount, Picture, ProductName } from './display-parts.tsx';
 import { invoiceTip, TEXTS, UNIT_LABELS, type Words, words } from './display-texts.ts';

@@ -1,6 +1,6 @@
 import { IconCheck } from '@tabler/icons-react';
+import type { PaidState } from '../../api/records/customer-display.ts';
 import { isZeroDecimal } from '../../format/money.ts';
-import type { PaidState } from '../display-state.ts';
 import { LargeAmount } from './display-parts.tsx';
 import { TEXTS } from './display-texts.ts';
 import { MethodIcon, MethodName } from './payment-methods.tsx';

@@ -1,5 +1,6 @@
 import type { Language } from '@kavru/domain/country-packs';
 import { useSyncExternalStore } from 'react';
+import { localStore } from '../../base/storage.ts';
 import {
   fillPlaceholders,
   INTL_LOCALES,
@@ -7,7 +8,6 @@ import {
   SUPPORTED_LANGUAGES,
   type TextValues,
 } from '../../language/source-texts.ts';
-import { localStore } from '../../shell/storage.ts';
 import { watched } from '../watched.ts';
 import { KDS_TEXT_AR } from './texts-ar.ts';
 import { KDS_TEXT_EN } from './texts-en.ts';

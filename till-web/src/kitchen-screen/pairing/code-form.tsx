@@ -1,5 +1,5 @@
 import { type ChangeEvent, type FormEvent, useEffect, useId, useRef, useState } from 'react';
-import { useBrand } from '../../format/brand.ts';
+import { useBrand } from '../../base/brand.ts';
 import type { KdsApiClient } from '../hub/hub-client.ts';
 import { KdsApiError } from '../hub/hub-error.ts';
 import type { KdsScreenRecord } from '../hub/screen-record.ts';

@@ -1,6 +1,6 @@
 import { IconVolume, IconVolumeOff } from '@tabler/icons-react';
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { localStore } from '../../shell/storage.ts';
+import { localStore } from '../../base/storage.ts';
 import { type Chime, createChimePlayer } from '../../sounds/chime-player.ts';
 import { wakeScreen } from '../../sounds/keep-awake.tsx';
 import { kdsTranslate } from '../language/screen-language.ts';

@@ -1,6 +1,6 @@
 import { KDS_AGE_LATE_MIN, KDS_AGE_WARN_MIN } from '@kavru/domain/cafe-report/kitchen-timing';
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
-import { localStore } from '../../shell/storage.ts';
+import { localStore } from '../../base/storage.ts';
 import { useEverySecond } from '../../ui/use-every-second.ts';
 import { isActive, isLeftBehind, isRecallable } from '../feed/card-store.ts';
 import { connectionState } from '../feed/connection.ts';

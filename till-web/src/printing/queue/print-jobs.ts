@@ -1,8 +1,8 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { PrintJobsAnswer } from '../../api/records/device.ts';
+import { onAnnounced } from '../../base/window-events.ts';
 import { currentLanguage, markTranslatable, translate } from '../../language/translate.ts';
-import { onAnnounced } from '../../shell/window-events.ts';
 
 const POLL_MS = 3000;
 

@@ -1,7 +1,7 @@
 import { act } from 'react';
 import { expect, it, vi } from 'vitest';
 import type { PrintJob } from '../../api/records/device.ts';
-import { announce } from '../../shell/window-events.ts';
+import { announce } from '../../base/window-events.ts';
 import { letTimePass, Refusal, scriptedTill, testScreen } from '../../testing/screen.ts';
 import type { Reply, Sketch } from '../../testing/scripted-answers.ts';
 import { printErrorText } from './print-jobs.ts';

@@ -2,7 +2,7 @@ import { IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { PrintJob } from '../../api/records/device.ts';
 import { translate } from '../../language/translate.ts';
-import { lazyPart } from '../../shell/lazy-page.tsx';
+import { lazyPart } from '../../ui/lazy-page.tsx';
 import { usePrintJobs } from './print-jobs.ts';
 
 const PendingJobsDialog = lazyPart(async () => (await import('./pending-jobs-dialog.tsx')).PendingJobsDialog);

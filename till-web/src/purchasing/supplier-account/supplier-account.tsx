@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { purchasingApi, type SupplierStatement } from '../../api/calls/purchasing-api.ts';
 import type { StockedProduct } from '../../api/records/catalogue.ts';
+import { sessionHas, useSession } from '../../api/session.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { sessionHas, useSession } from '../../shell/session.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../../ui/load-state.tsx';

@@ -3,10 +3,10 @@ import {
   type ReceiptSummary,
   type SupplierStatement,
 } from '../../api/calls/purchasing-api.ts';
+import { useSession } from '../../api/session.ts';
 import { amountWithUnit, currencyUnit, currentLocale } from '../../format/locale.ts';
 import { decimalToSend, formatDecimal, isDecimalInput } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
-import { useSession } from '../../shell/session.ts';
 import { FormDialog } from '../../ui/dialogs/form-dialog.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckList } from '../../ui/forms/check-list.tsx';

@@ -1,11 +1,11 @@
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { Ingredient } from '../../api/records/recipes.ts';
-import { byNameOrSku, useProductSearch } from '../../catalogue/product-search.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
+import { byNameOrSku, useProductSearch } from '../../products/product-search.ts';
 import { NameAndSku } from '../../stock/stock-cells.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';

@@ -2,7 +2,7 @@ import type { NewIngredient } from '../../api/records/recipes.ts';
 import { divideHalfUp, formatScaled } from '../../format/exact-numbers.ts';
 import type { IngredientUnit } from '../../format/units.ts';
 import { markTranslatable } from '../../language/translate.ts';
-import { packUnitCost, readTypedDecimal } from '../pack-quantities.ts';
+import { packUnitCost, readTypedDecimal } from '../../stock/entries/pack-quantities.ts';
 import {
   ONE_STOCK_UNIT,
   type PackDraft,

@@ -1,12 +1,12 @@
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Ingredient } from '../../api/records/recipes.ts';
 import { NO_AMOUNT } from '../../format/money.ts';
 import { baseUnitLabel } from '../../format/units.ts';
 import { localizedLabel } from '../../language/localized-names.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { NameAndSku } from '../../stock/stock-cells.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';

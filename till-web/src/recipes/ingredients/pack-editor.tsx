@@ -1,8 +1,8 @@
 import { PACK_LABEL_MAX, PACKS_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
-import { newUuid } from '../../api/new-uuid.ts';
 import type { Pack } from '../../api/records/recipes.ts';
+import { newUuid } from '../../base/new-uuid.ts';
 import { baseUnitLabel, type IngredientUnit } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
 import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';

@@ -1,7 +1,7 @@
 import { costPerUnit, worthOf } from '@kavru/domain/cafe/batch-figures';
 import { SHELF_LIFE_DAYS_MAX } from '@kavru/domain/input-limits';
-import { newUuid } from '../../api/new-uuid.ts';
 import type { Ingredient, Preparation } from '../../api/records/recipes.ts';
+import { newUuid } from '../../base/new-uuid.ts';
 import { markTranslatable } from '../../language/translate.ts';
 import {
   type Checked,

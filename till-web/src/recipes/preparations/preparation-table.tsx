@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
-import { errorMessage } from '../../api/error-text.ts';
 import type { Preparation } from '../../api/records/recipes.ts';
 import { formatLongDate } from '../../format/dates.ts';
 import { roundToCents } from '../../format/exact-numbers.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { NO_AMOUNT, withComma } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { Badge } from '../../ui/notices.tsx';

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
+import type { ApiData } from '../../api/api-data.ts';
 import type { Production } from '../../api/records/recipes.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
 import { formatQuantity, isZeroDecimal, NO_AMOUNT } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import type { ApiData } from '../../shell/api-data.ts';
 import { useLongList } from '../../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../../ui/lists/table.tsx';
 import { TableCard } from '../../ui/lists/table-card.tsx';

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useEffect, useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Ingredient, OptionEffect } from '../../api/records/recipes.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
 import { LoadState } from '../../ui/load-state.tsx';

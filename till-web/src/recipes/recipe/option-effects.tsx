@@ -1,5 +1,5 @@
-import { newUuid } from '../../api/new-uuid.ts';
 import type { Ingredient, OptionEffect, RecipeOption } from '../../api/records/recipes.ts';
+import { newUuid } from '../../base/new-uuid.ts';
 import { roundToCents } from '../../format/exact-numbers.ts';
 import { formatSignedMoney, isZeroDecimal, NO_AMOUNT } from '../../format/money.ts';
 import { leftToRight, localizedName, translate } from '../../language/translate.ts';

@@ -1,5 +1,5 @@
-import { newUuid } from '../../api/new-uuid.ts';
 import type { OptionEffect, Recipe } from '../../api/records/recipes.ts';
+import { newUuid } from '../../base/new-uuid.ts';
 import { decimalForField } from '../../format/money.ts';
 import { baseUnitLabel } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';

@@ -1,12 +1,12 @@
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { hasRecipe, recipesApi } from '../../api/calls/recipes-api.ts';
-import { errorMessage } from '../../api/error-text.ts';
 import type { Ingredient, Recipe, RecipeView } from '../../api/records/recipes.ts';
 import { ApiError } from '../../api/request.ts';
 import { formatQuantity, isZeroDecimal } from '../../format/money.ts';
 import { localizedNameOr } from '../../language/localized-names.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Drawer } from '../../ui/dialogs/dialogs.tsx';
 import { DrawerSection } from '../../ui/dialogs/drawer-section.tsx';

@@ -2,8 +2,8 @@ import { OPTION_EFFECTS_MAX, RECIPE_EFFECTS_MAX, RECIPE_LINES_MAX } from '@kavru
 import type { Ingredient } from '../../api/records/recipes.ts';
 import { formatScaled } from '../../format/exact-numbers.ts';
 import { markTranslatable } from '../../language/translate.ts';
+import { readTypedDecimal } from '../../stock/entries/pack-quantities.ts';
 import { makeProblem } from '../../ui/forms/problems.ts';
-import { readTypedDecimal } from '../pack-quantities.ts';
 import { type Checked, parseLineQuantity, refused } from '../quantities.ts';
 import type { EffectDraft, LineDraft, RecipeDraft } from './recipe-draft.ts';
 

@@ -2,8 +2,8 @@ import { COUNT_LINES_MAX } from '@kavru/domain/input-limits';
 import { isRecord } from '@kavru/domain/json-values';
 import type { CountSheetRow } from '../../api/records/recipes.ts';
 import type { Body } from '../../api/routes.ts';
+import { localStore } from '../../base/storage.ts';
 import { markTranslatable } from '../../language/translate.ts';
-import { localStore } from '../../shell/storage.ts';
 import { parsePacksAndLoose } from '../purchase-packs.ts';
 import { type Checked, parseNote, quantityDelta, refused, thousandths } from '../quantities.ts';
 

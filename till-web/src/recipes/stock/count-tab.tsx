@@ -1,11 +1,11 @@
 import { RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { CountSheetRow, IngredientCount } from '../../api/records/recipes.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
 import { isZeroDecimal } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { FormDialog, type FormDialogProps } from '../../ui/dialogs/form-dialog.tsx';
 import { Field, Input } from '../../ui/forms/fields.tsx';

@@ -1,13 +1,13 @@
 import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Variance, VarianceRow } from '../../api/records/recipes.ts';
+import { useSession } from '../../api/session.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatPercent, NO_AMOUNT } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { useSession } from '../../shell/session.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
 import { Field, Select } from '../../ui/forms/fields.tsx';

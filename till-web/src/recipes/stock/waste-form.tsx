@@ -2,7 +2,7 @@ import { RECIPE_LINES_MAX, RECIPE_NOTE_MAX } from '@kavru/domain/input-limits';
 import { compareFrench } from '@kavru/domain/text-order';
 import { useMemo } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
-import { newUuid } from '../../api/new-uuid.ts';
+import { newUuid } from '../../base/new-uuid.ts';
 import { translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { AddButton, RemoveButton } from '../../ui/buttons/icon-button.tsx';

@@ -1,9 +1,9 @@
+import { useApiData } from '../../api/api-data.ts';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Ingredient, MarginRow, WasteDocument } from '../../api/records/recipes.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
 import { fromMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { localizedName, markTranslatable, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { useLongList } from '../../ui/lists/long-list.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow, TableTotals } from '../../ui/lists/table.tsx';

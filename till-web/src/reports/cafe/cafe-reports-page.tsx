@@ -1,10 +1,10 @@
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import type { FileFormat } from '../../api/calls/cafe-reports-api.ts';
-import { lastDays, lastMonths, type Period } from '../../format/periods.ts';
+import { lastDays, lastMonths, type Period } from '../../api/periods.ts';
+import { useSession } from '../../api/session.ts';
+import { localStore } from '../../base/storage.ts';
 import { leftToRight, markTranslatable, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { useSession } from '../../shell/session.ts';
-import { localStore } from '../../shell/storage.ts';
 import { PageHeader } from '../../ui/headers.tsx';
 import { PeriodBar } from '../../ui/lists/period-bar.tsx';
 import { LoadState } from '../../ui/load-state.tsx';

@@ -4,7 +4,7 @@ import {
   type FileFormat,
   restaurantReportFileUrl,
 } from '../../api/calls/cafe-reports-api.ts';
-import type { Period } from '../../format/periods.ts';
+import type { Period } from '../../api/periods.ts';
 import { translate } from '../../language/translate.ts';
 import { DownloadLink } from '../../ui/buttons/download-link.tsx';
 import { Select } from '../../ui/forms/fields.tsx';

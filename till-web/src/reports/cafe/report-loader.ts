@@ -1,6 +1,6 @@
 import { cafeReportsApi } from '../../api/calls/cafe-reports-api.ts';
+import type { Period } from '../../api/periods.ts';
 import type { CafeReport, RestaurantReport } from '../../api/records/reports.ts';
-import type { Period } from '../../format/periods.ts';
 
 export type CafeSection = 'sales' | 'kitchen' | 'losses' | 'margins';
 

@@ -1,10 +1,10 @@
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { marginReportsApi } from '../../api/calls/margins-api.ts';
+import type { Period } from '../../api/periods.ts';
 import type { CustomerActivity } from '../../api/records/reports.ts';
 import { formatReceiptDate } from '../../format/dates.ts';
-import type { Period } from '../../format/periods.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { InfoNote, Named, ReportCard, ReportResult, SideBySide } from '../report-parts.tsx';
 import { ReportFileLinks, ThresholdSelect, USUAL_THRESHOLD_DAYS } from './margin-parts.tsx';
 

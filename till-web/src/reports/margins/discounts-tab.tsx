@@ -1,9 +1,9 @@
+import { useApiData } from '../../api/api-data.ts';
 import { marginReportsApi } from '../../api/calls/margins-api.ts';
+import type { Period } from '../../api/periods.ts';
 import type { DiscountSummary } from '../../api/records/reports.ts';
 import { currencyUnit } from '../../format/locale.ts';
-import type { Period } from '../../format/periods.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { FigureTile, FigureTiles } from '../../ui/values/figures.tsx';
 import { Money } from '../../ui/values/money.tsx';
 import { Named, ReportCard, ReportResult, SideBySide } from '../report-parts.tsx';

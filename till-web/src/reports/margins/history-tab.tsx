@@ -1,12 +1,12 @@
+import { useApiData } from '../../api/api-data.ts';
 import { marginReportsApi } from '../../api/calls/margins-api.ts';
+import type { Period } from '../../api/periods.ts';
 import type { SalesHistory } from '../../api/records/reports.ts';
-import { currentBrand } from '../../format/brand.ts';
+import { currentBrand } from '../../base/brand.ts';
 import { formatReceiptDate } from '../../format/dates.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatPercent, formatQuantity, isZeroDecimal, NO_AMOUNT } from '../../format/money.ts';
-import type { Period } from '../../format/periods.ts';
 import { localizedName, translate, translateWithBrand } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import type { Column } from '../../ui/lists/column-table.tsx';
 import { Badge } from '../../ui/notices.tsx';
 import { FigureTile, FigureTiles } from '../../ui/values/figures.tsx';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { lastDays, lastMonths } from '../../format/periods.ts';
+import { lastDays, lastMonths } from '../../api/periods.ts';
+import { useSession } from '../../api/session.ts';
 import { translate } from '../../language/translate.ts';
-import { useSession } from '../../shell/session.ts';
 import { PageHeader } from '../../ui/headers.tsx';
 import { PeriodBar } from '../../ui/lists/period-bar.tsx';
 import { Tabs } from '../../ui/tabs.tsx';

@@ -1,12 +1,12 @@
+import { useApiData } from '../../api/api-data.ts';
 import { marginReportsApi } from '../../api/calls/margins-api.ts';
+import type { Period } from '../../api/periods.ts';
 import type { MarginReport } from '../../api/records/reports.ts';
 import type { Item } from '../../api/routes.ts';
 import { formatReceiptDate } from '../../format/dates.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatPercent, isZeroDecimal } from '../../format/money.ts';
-import type { Period } from '../../format/periods.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { type Column, moneyColumn } from '../../ui/lists/column-table.tsx';
 import { barHeights } from '../../ui/values/bars.tsx';
 import { FigureTile, FigureTiles } from '../../ui/values/figures.tsx';

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { marginReportsApi } from '../../api/calls/margins-api.ts';
 import type { StockValuation } from '../../api/records/reports.ts';
 import { formatReceiptDate } from '../../format/dates.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { CheckField } from '../../ui/forms/fields.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';

@@ -1,8 +1,8 @@
 import { IconLoader2 } from '@tabler/icons-react';
+import { useApiData } from '../../api/api-data.ts';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { RowButton } from '../../ui/buttons/row-button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../../ui/load-state.tsx';

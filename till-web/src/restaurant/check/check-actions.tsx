@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from 'react';
+import { courseName } from '../../cafe/service-texts.ts';
 import { SendNotices } from '../../cafe/ticket/send-to-kitchen-bar.tsx';
 import { translate } from '../../language/translate.ts';
-import { lazyPart } from '../../shell/lazy-page.tsx';
 import { Button, type ButtonProps } from '../../ui/buttons/button.tsx';
-import { PreBillDialog } from '../bill/pre-bill.tsx';
-import { courseName } from '../service-texts.ts';
+import { lazyPart } from '../../ui/lazy-page.tsx';
 import type { CheckProps, SentCheckProps } from './check-props.ts';
+import { PreBillDialog } from './pre-bill.tsx';
 import { useCheckCalls } from './use-check-calls.ts';
 import { VoidReasonDialog } from './void-reason-dialog.tsx';
 

@@ -1,12 +1,12 @@
 import { IconArrowLeft, IconUserEdit } from '@tabler/icons-react';
 import { useState } from 'react';
+import { sessionHas } from '../../api/session.ts';
+import { navigate } from '../../base/hash-route.ts';
+import { checkNumber, coversText, dotted, tableName } from '../../cafe/service-texts.ts';
 import { EmptiedOrder } from '../../cafe/ticket/cafe-order-panel.tsx';
 import { translate } from '../../language/translate.ts';
-import { navigate } from '../../shell/hash-route.ts';
-import { sessionHas } from '../../shell/session.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
-import { checkNumber, coversText, dotted, tableName } from '../service-texts.ts';
 import { ChangeServerDialog } from './change-server-dialog.tsx';
 import type { CheckProps } from './check-props.ts';
 

@@ -1,5 +1,5 @@
-import type { SessionTable } from '../../cafe/order/order-session.ts';
 import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
+import type { SessionTable } from '../../selling/cafe/order-session.ts';
 
 /** The ticket while it stands on a table. */
 export interface CheckProps {

@@ -1,10 +1,10 @@
 import { isCourse } from '@kavru/domain/cafe/table-service';
+import { useApiData } from '../../api/api-data.ts';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { Category } from '../../api/records/catalogue.ts';
-import type { CafeSlots } from '../../cafe/cafe-controller.ts';
 import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
 import { TicketSizeButtons } from '../../cafe/ticket/ticket-size.tsx';
-import { useApiData } from '../../shell/api-data.ts';
+import type { CafeSlots } from '../../selling/cafe/cafe-controller.ts';
 import { CheckActions } from './check-actions.tsx';
 import { CheckHeader } from './check-header.tsx';
 import { CourseChip } from './course-chip.tsx';

@@ -1,8 +1,8 @@
 import type { Course } from '@kavru/domain/cafe/table-service';
 import { IconRepeat } from '@tabler/icons-react';
+import { courseName } from '../../cafe/service-texts.ts';
 import { translate } from '../../language/translate.ts';
 import { Badge } from '../../ui/notices.tsx';
-import { courseName } from '../service-texts.ts';
 import { cycleCourse } from './courses.ts';
 
 /** When a line is served. Each touch makes it one course later. */

@@ -1,13 +1,13 @@
 import type { HeldCourse } from '@kavru/domain/cafe/table-service';
 import { useRef, useState } from 'react';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
-import { errorMessage } from '../../api/error-text.ts';
 import type { PreBill } from '../../api/records/restaurant.ts';
+import { announce } from '../../base/window-events.ts';
 import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
+import { courseName } from '../../cafe/service-texts.ts';
 import { translate } from '../../language/translate.ts';
-import { announce } from '../../shell/window-events.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { courseName } from '../service-texts.ts';
 
 /** What a waiter calls for once a check is sent: a course, or the bill. One at a time. */
 export function useCheckCalls(cafe: OrderController, orderId: string) {

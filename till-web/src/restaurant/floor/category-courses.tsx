@@ -1,9 +1,10 @@
 import { COURSES, type Course } from '@kavru/domain/cafe/table-service';
+import { useApiData } from '../../api/api-data.ts';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { FloorPlan } from '../../api/records/restaurant.ts';
+import { courseName } from '../../cafe/service-texts.ts';
 import { localizedName, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
@@ -11,7 +12,6 @@ import { Alert } from '../../ui/notices.tsx';
 import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { courseOfCategory } from '../check/courses.ts';
-import { courseName } from '../service-texts.ts';
 
 /** In which course the dishes of each category go to the kitchen, unless the waiter says otherwise. */
 export function CategoryCoursesCard({

@@ -2,6 +2,7 @@ import { IconPlus } from '@tabler/icons-react';
 import type { FloorState } from '../../api/records/restaurant.ts';
 import type { ParkedBasket } from '../../api/records/sales.ts';
 import { amountToPay } from '../../cafe/order/order-payment.ts';
+import { checkNumber, coversText, dotted, holderText, tableName } from '../../cafe/service-texts.ts';
 import { formatDayAndTime } from '../../format/dates.ts';
 import { translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
@@ -9,7 +10,6 @@ import { RowButton } from '../../ui/buttons/row-button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 import { Money } from '../../ui/values/money.tsx';
-import { checkNumber, coversText, dotted, holderText, tableName } from '../service-texts.ts';
 import type { NamedTable, TableOpening } from './use-table-opening.ts';
 
 /** For a table where a touch could mean more than one check, or one that another till holds. */

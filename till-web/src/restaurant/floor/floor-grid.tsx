@@ -2,13 +2,13 @@ import { GRID_COLS, GRID_ROWS, type TableStatus } from '@kavru/domain/cafe/table
 import type { ComponentProps, ReactNode, Ref } from 'react';
 import type { Area, DiningTable, TableState } from '../../api/records/restaurant.ts';
 import { amountToPay } from '../../cafe/order/order-payment.ts';
+import { dotted, TABLE_STATE_LABELS, tableName } from '../../cafe/service-texts.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { initialsOf } from '../../staff/person.tsx';
 import { Tabs } from '../../ui/tabs.tsx';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
-import { dotted, TABLE_STATE_LABELS, tableName } from '../service-texts.ts';
 
 export type TileState = Pick<TableState, 'status' | 'checks' | 'longStay'>;
 export const FREE_TABLE: TileState = { status: 'libre', checks: [], longStay: false };

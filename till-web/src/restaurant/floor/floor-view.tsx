@@ -1,11 +1,11 @@
 import { TABLE_STATUSES } from '@kavru/domain/cafe/table-service';
 import type { Area, Check, DiningTable, FloorPlan, FloorState } from '../../api/records/restaurant.ts';
 import type { ParkedBasket } from '../../api/records/sales.ts';
+import { checkNumber, dotted, holderText, TABLE_STATE_LABELS, tableName } from '../../cafe/service-texts.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { checkNumber, dotted, holderText, TABLE_STATE_LABELS, tableName } from '../service-texts.ts';
 import { CheckChooserDialog } from './check-chooser-dialog.tsx';
 import { CoversDialog } from './covers-dialog.tsx';
 import {

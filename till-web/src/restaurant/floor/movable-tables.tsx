@@ -1,10 +1,10 @@
 import { IconArrowDown, IconArrowLeft, IconArrowRight, IconArrowUp } from '@tabler/icons-react';
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
 import type { Area, DiningTable } from '../../api/records/restaurant.ts';
+import { tableName } from '../../cafe/service-texts.ts';
 import { localizedName, markTranslatable, textDirection, translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Card, SectionHeader } from '../../ui/headers.tsx';
-import { tableName } from '../service-texts.ts';
 import { FloorGrid, TableTile } from './floor-grid.tsx';
 import { type Cell, canPlaceTable, cellUnder, nudgeTable } from './placement.ts';
 

@@ -3,10 +3,10 @@ import { useState } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { DiningTable } from '../../api/records/restaurant.ts';
 import type { ParkedBasket } from '../../api/records/sales.ts';
-import { currentTableId } from '../../cafe/order/order-session.ts';
-import { discardTableDraft } from '../../cafe/table-draft.ts';
-import { useSession } from '../../shell/session.ts';
-import { sessionStore } from '../../shell/storage.ts';
+import { useSession } from '../../api/session.ts';
+import { sessionStore } from '../../base/storage.ts';
+import { currentTableId } from '../../selling/cafe/order-session.ts';
+import { discardTableDraft } from '../../selling/cafe/table-draft.ts';
 
 type Table = Pick<DiningTable, 'tableId'>;
 

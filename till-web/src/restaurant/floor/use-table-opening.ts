@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { multiTillApi } from '../../api/calls/till-link-api.ts';
-import { errorMessage } from '../../api/error-text.ts';
 import type { Check, DiningTable, FloorState } from '../../api/records/restaurant.ts';
 import type { ParkedBasket } from '../../api/records/sales.ts';
-import { type SessionTable, startTableOrder, ticketHoldsWork } from '../../cafe/order/order-session.ts';
+import { useSession } from '../../api/session.ts';
+import { navigate } from '../../base/hash-route.ts';
 import { translate } from '../../language/translate.ts';
-import { navigate } from '../../shell/hash-route.ts';
-import { useSession } from '../../shell/session.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
+import { type SessionTable, startTableOrder, ticketHoldsWork } from '../../selling/cafe/order-session.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { useBegunOrders } from './use-begun-orders.ts';
 

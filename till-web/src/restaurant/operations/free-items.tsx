@@ -1,11 +1,11 @@
 import { COMP_REASON_MAX } from '@kavru/domain/cafe/table-service';
 import { useState } from 'react';
-import { QuietInput } from '../../checkout/quiet-input.tsx';
 import { formatQuantity } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { RowButton } from '../../ui/buttons/row-button.tsx';
 import { Field } from '../../ui/forms/fields.tsx';
+import { QuietInput } from '../../ui/forms/quiet-input.tsx';
 import { Stepper } from '../../ui/forms/stepper.tsx';
 import { Money } from '../../ui/values/money.tsx';
 import { type CheckLine, fullPick } from './line-picks.ts';

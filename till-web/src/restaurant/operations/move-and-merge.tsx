@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import type { DiningTable } from '../../api/records/restaurant.ts';
+import { TABLE_STATE_LABELS, tableName } from '../../cafe/service-texts.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { RowButton } from '../../ui/buttons/row-button.tsx';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { TABLE_STATE_LABELS, tableName } from '../service-texts.ts';
 import { CheckChoiceButton, otherChecks, PanelFoot, TargetButtons } from './panel-parts.tsx';
 import type { PanelProps } from './use-check-operations.ts';
 

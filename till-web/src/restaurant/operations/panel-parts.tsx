@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import type { Check } from '../../api/records/restaurant.ts';
 import { amountToPay } from '../../cafe/order/order-payment.ts';
+import { checkNumber, dotted, holderText, tableName } from '../../cafe/service-texts.ts';
 import { RowButton } from '../../ui/buttons/row-button.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { Money } from '../../ui/values/money.tsx';
-import { checkNumber, dotted, holderText, tableName } from '../service-texts.ts';
 import { mergeTargets } from './merge-targets.ts';
 import type { PanelProps } from './use-check-operations.ts';
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { tableName } from '../../cafe/service-texts.ts';
 import { formatQuantity } from '../../format/money.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
@@ -8,7 +9,6 @@ import { SubsectionTitle } from '../../ui/headers.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { Money } from '../../ui/values/money.tsx';
 import { LineTag } from '../../ui/values/tags.tsx';
-import { tableName } from '../service-texts.ts';
 import {
   type CheckLine,
   fullPick,

@@ -2,13 +2,13 @@ import { useRef } from 'react';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { Check, DiningTable, FloorPlan, FloorState, MoveItem } from '../../api/records/restaurant.ts';
 import { ApiError, isRefusal } from '../../api/request.ts';
+import { joinSplits } from '../../checkout/bill-split/join-splits.ts';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { recordedEarlier } from '../../ui/sending/recorded-earlier.ts';
 import { useRequestWithId } from '../../ui/sending/request-with-id.ts';
 import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { joinSplits } from '../bill/join-splits.ts';
 import type { SentCheckProps } from '../check/check-props.ts';
 import type { CheckLine } from './line-picks.ts';
 

@@ -2,7 +2,7 @@ import { act } from 'react';
 import { expect, it, vi } from 'vitest';
 import type { SaleDetail } from '../../api/records/sales.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
-import { SessionContext } from '../../shell/session.ts';
+import { SessionContext } from '../../api/session.ts';
 import { creditNoteOf, receiptOf } from '../../testing/documents.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../../testing/screen.ts';
 import type { Reply } from '../../testing/scripted-answers.ts';

@@ -3,6 +3,8 @@ import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { ExchangeAmounts, ExchangeRequest, ReturnLineRequest } from '../../api/records/returns.ts';
 import type { SaleDetail, SaleLineRequest, TenderRequest } from '../../api/records/sales.ts';
+import type { LineModifier } from '../../basket/basket.ts';
+import { toRequestLine } from '../../basket/options.ts';
 import {
   decimalToSend,
   fromMinorUnits,
@@ -10,8 +12,6 @@ import {
   isZeroDecimal,
   toMinorUnits,
 } from '../../format/money.ts';
-import type { LineModifier } from '../../selling/ticket/basket.ts';
-import { toRequestLine } from '../../selling/ticket/options.ts';
 import { unpreparedLineIds } from '../return-reasons.tsx';
 
 /** Everything that was typed and chosen for one exchange. Quantities and amounts are texts until they are sent. */

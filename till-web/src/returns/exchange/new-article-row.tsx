@@ -1,14 +1,14 @@
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { IconPlus, IconTrash } from '@tabler/icons-react';
 import type { ExchangeQuote } from '../../api/records/returns.ts';
+import { modifierPriceText } from '../../basket/options.ts';
+import { serialWord } from '../../basket/serials.ts';
 import { formatDecimal, formatSignedMoney } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
 import { withQuantitySuffix } from '../../kitchen-ticket/kitchen-labels.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { stepPieceQuantity } from '../../selling/ticket/lines/piece-quantity.ts';
 import { QuantityStepper, SerialChips } from '../../selling/ticket/lines/quantity-controls.tsx';
-import { modifierPriceText } from '../../selling/ticket/options.ts';
-import { serialWord } from '../../selling/ticket/serials.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { AmountInput } from '../../ui/forms/amount-input.tsx';
 import { Money } from '../../ui/values/money.tsx';

@@ -1,24 +1,24 @@
 import { useRef, useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
-import { errorMessage } from '../../api/error-text.ts';
-import { newUuid } from '../../api/new-uuid.ts';
 import type { Product, ScanResult } from '../../api/records/catalogue.ts';
 import type { ExchangeQuote } from '../../api/records/returns.ts';
 import { ApiError } from '../../api/request.ts';
-import { decimalForField } from '../../format/money.ts';
-import { unitAbbreviation } from '../../format/units.ts';
-import { currentLanguage, localizedName, translate } from '../../language/translate.ts';
-import { searchKeyOf } from '../../selling/grid/catalogue-filters.ts';
-import { isTouchOnlyDevice } from '../../selling/selling-keys.ts';
-import { SerialPickerDialog } from '../../selling/ticket/lines/serial-picker.tsx';
+import { newUuid } from '../../base/new-uuid.ts';
 import {
   modifiersToSelection,
   needsOptionsPicker,
   optionGroupsOf,
   selectionToModifiers,
-} from '../../selling/ticket/options.ts';
-import { useApiData } from '../../shell/api-data.ts';
+} from '../../basket/options.ts';
+import { decimalForField } from '../../format/money.ts';
+import { unitAbbreviation } from '../../format/units.ts';
+import { currentLanguage, localizedName, translate } from '../../language/translate.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
+import { searchKeyOf } from '../../selling/grid/catalogue-filters.ts';
+import { SerialPickerDialog } from '../../selling/ticket/lines/serial-picker.tsx';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
+import { isTouchOnlyDevice } from '../../ui/forms/quiet-input.tsx';
 import { SearchField } from '../../ui/forms/search-field.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';

@@ -1,11 +1,11 @@
+import { useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { lazyPart } from '../../shell/lazy-page.tsx';
-import { useSession } from '../../shell/session.ts';
+import { useSession } from '../../api/session.ts';
+import { lazyPart } from '../../ui/lazy-page.tsx';
 
 /** The café asks how an article is wanted. */
 export const ProductOptionsDialog = lazyPart(
-  async () => (await import('../../cafe/choices/product-options-dialog.tsx')).ProductOptionsDialog,
+  async () => (await import('../../cafe-menu/choices/product-options-dialog.tsx')).ProductOptionsDialog,
 );
 
 /** The café's menu, for whoever can choose from it. */

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
-import { useQuietQuestion } from '../../shell/quiet-question.ts';
+import { useQuietQuestion } from '../../ui/sending/quiet-question.ts';
 import type { ExchangeLines } from './exchange-request.ts';
 
 const QUIET_MS = 150;

@@ -1,5 +1,5 @@
 import type { Catalogue, Category, Product, StockedProduct } from '../../api/records/catalogue.ts';
-import { brandsOf } from '../../catalogue/brands.ts';
+import { brandsOf } from '../../products/brands.ts';
 
 /** What the grid and the search need of the catalogue, worked out once for each load of it. */
 export interface CatalogueIndex {

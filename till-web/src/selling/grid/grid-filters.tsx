@@ -1,11 +1,11 @@
 import { useMemo } from 'react';
 import type { Catalogue, StockedProduct } from '../../api/records/catalogue.ts';
-import type { CafeController } from '../../cafe/cafe-controller.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Select } from '../../ui/forms/fields.tsx';
 import { ChipRow, FilterChip } from '../../ui/lists/filter-chips.tsx';
 import { Money } from '../../ui/values/money.tsx';
+import type { CafeController } from '../cafe/cafe-controller.ts';
 import { NameOnOneLine } from './article-name.tsx';
 import { type CatalogueIndex, type GridFilters, subCategories, topCategoryOf } from './catalogue-filters.ts';
 

@@ -1,12 +1,12 @@
 import { groupBy } from '@kavru/domain/group-by';
 import { startTransition, useEffect, useMemo, useRef, useState } from 'react';
 import type { Catalogue, ProductFamily, StockedProduct } from '../../api/records/catalogue.ts';
-import type { CafeController } from '../../cafe/cafe-controller.ts';
+import type { BasketLine } from '../../basket/basket.ts';
 import { translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { EmptyState } from '../../ui/notices.tsx';
-import type { BasketLine } from '../ticket/basket.ts';
+import type { CafeController } from '../cafe/cafe-controller.ts';
 import { type CatalogueIndex, filterProducts, type GridFilters } from './catalogue-filters.ts';
 import { CategoryChips, QuickKeys } from './grid-filters.tsx';
 import { VariantPickerDialog } from './product-tiles.tsx';

@@ -1,10 +1,10 @@
 import { memo } from 'react';
 import type { ProductFamily, StockedProduct } from '../../api/records/catalogue.ts';
-import { ProductImage } from '../../catalogue/product-image.tsx';
 import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
 import { formatQuantity } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
 import { localizedName, translate } from '../../language/translate.ts';
+import { ProductImage } from '../../products/product-image.tsx';
 import { RowButton } from '../../ui/buttons/row-button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';

@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react';
 import type { Catalogue, ProductFamily, StockedProduct } from '../../api/records/catalogue.ts';
-import type { CafeController } from '../../cafe/cafe-controller.ts';
-import type { BasketLine } from '../ticket/basket.ts';
+import type { BasketLine } from '../../basket/basket.ts';
+import type { CafeController } from '../cafe/cafe-controller.ts';
 import { FamilyTile, ProductTile } from './product-tiles.tsx';
 
 // A touch must answer at once with a hundred tiles on the screen, so it draws the one tile that it changed.

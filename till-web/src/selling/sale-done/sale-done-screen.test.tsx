@@ -2,7 +2,7 @@ import { act, StrictMode } from 'react';
 import { expect, it, vi } from 'vitest';
 import type { CheckoutAnswer } from '../../api/records/sales.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
-import { SessionContext } from '../../shell/session.ts';
+import { SessionContext } from '../../api/session.ts';
 import { scriptedTill, testScreen } from '../../testing/screen.ts';
 import { SaleDoneScreen } from './sale-done-screen.tsx';
 

@@ -1,16 +1,16 @@
 import { IconCashRegister, IconCircleCheck, IconPrinter } from '@tabler/icons-react';
 import { useEffect, useEffectEvent, useRef } from 'react';
+import type { ApiData } from '../../api/api-data.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { PrinterSummary } from '../../api/records/device.ts';
 import type { Sale } from '../../api/records/sales.ts';
-import type { CafeSlots } from '../../cafe/cafe-controller.ts';
+import { announce } from '../../base/window-events.ts';
+import type { PaidTicket } from '../../checkout/payment-props.ts';
 import { isZeroDecimal } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { ReceiptView } from '../../receipts/receipt-view.tsx';
 import { tipText } from '../../receipts/tender-details.ts';
 import { WhatsAppReceiptButton } from '../../receipts/whatsapp-dialog.tsx';
-import type { ApiData } from '../../shell/api-data.ts';
-import { announce } from '../../shell/window-events.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { isDialogOpen } from '../../ui/dialogs/dialog-stack.ts';
 import { Alert } from '../../ui/notices.tsx';
@@ -18,7 +18,7 @@ import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { FigureRow } from '../../ui/values/figures.tsx';
 import { Money } from '../../ui/values/money.tsx';
-import type { PaidTicket } from '../neighbours.ts';
+import type { CafeSlots } from '../cafe/cafe-controller.ts';
 import { shouldCaptureKey } from '../selling-keys.ts';
 import { PaperFeed } from './paper-feed.tsx';
 

@@ -1,7 +1,6 @@
 import { PARKED_LABEL_MAX } from '@kavru/domain/input-limits';
 import { IconTrash } from '@tabler/icons-react';
 import { type KeyboardEvent, useState } from 'react';
-import { newUuid } from '../../api/new-uuid.ts';
 import type { ParkedBasket } from '../../api/records/sales.ts';
 import { formatTime } from '../../format/dates.ts';
 import { inOneLine } from '../../format/in-one-line.ts';
@@ -26,12 +25,11 @@ export function ParkBasketDialog({
   /** What the ticket is called already. */
   name: string;
   onClose: () => void;
-  onPark: (label: string, newDraftId: string) => Promise<void>;
+  onPark: (label: string) => Promise<void>;
 }) {
   const [label, setLabel] = useState(name);
-  const [newDraftId] = useState(newUuid);
   const toast = useToast();
-  const parking = useSubmit(() => onPark(label, newDraftId));
+  const parking = useSubmit(() => onPark(label));
 
   /** Whoever scans on would take the article for sold. */
   function refuseScan({ nativeEvent }: KeyboardEvent): void {

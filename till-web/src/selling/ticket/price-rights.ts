@@ -1,4 +1,4 @@
-import { sessionHas } from '../../shell/session.ts';
+import { sessionHas } from '../../api/session.ts';
 import type { Ticket } from './use-ticket.ts';
 
 /**

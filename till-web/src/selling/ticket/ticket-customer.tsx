@@ -1,11 +1,11 @@
 import { IconHeart, IconUser, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { promotionsApi } from '../../api/calls/promotions-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { CustomerGroup, CustomerWithBalance } from '../../api/records/customers.ts';
 import { translate } from '../../language/translate.ts';
 import { shownPoints } from '../../loyalty/shown-points.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../../ui/forms/action-form.tsx';

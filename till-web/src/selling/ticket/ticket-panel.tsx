@@ -1,15 +1,15 @@
 import { IconClockPause, IconReceipt } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
-import type { CafeController } from '../../cafe/cafe-controller.ts';
+import { groupComboLines } from '../../basket/combos.ts';
+import type { TicketQuote } from '../../basket/use-quote.ts';
 import { translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { EmptyState } from '../../ui/notices.tsx';
 import { LineTag } from '../../ui/values/tags.tsx';
-import { groupComboLines } from './combos.ts';
+import type { CafeController } from '../cafe/cafe-controller.ts';
 import { BasketLineRow } from './lines/basket-line-row.tsx';
 import type { LineActions, LineRights } from './lines/line-controls.tsx';
 import { OpenShiftForm } from './open-shift-form.tsx';
-import type { TicketQuote } from './use-quote.ts';
 import type { Ticket } from './use-ticket.ts';
 
 export interface TicketPanelProps {

@@ -1,5 +1,6 @@
 import { IconDiscount, IconX } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import type { TicketQuote } from '../../basket/use-quote.ts';
 import { formatDecimal } from '../../format/money.ts';
 import { colon, translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
@@ -10,7 +11,6 @@ import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { Money } from '../../ui/values/money.tsx';
 import { discountText } from './lines/basket-line-row.tsx';
 import { DiscountDialog } from './lines/line-dialogs.tsx';
-import type { TicketQuote } from './use-quote.ts';
 import type { Ticket } from './use-ticket.ts';
 
 export interface TicketTotalsProps {

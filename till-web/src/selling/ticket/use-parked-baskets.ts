@@ -1,14 +1,14 @@
 import { useEffect, useEffectEvent } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
-import { errorMessage } from '../../api/error-text.ts';
 import type { Catalogue, Product } from '../../api/records/catalogue.ts';
 import type { ParkedBasket, SaleLineRequest } from '../../api/records/sales.ts';
-import type { CafeController, FieldsFromInput } from '../../cafe/cafe-controller.ts';
+import { navigate } from '../../base/hash-route.ts';
+import { type BasketLine, basketToRequestLines, newLine } from '../../basket/basket.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { navigate } from '../../shell/hash-route.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import { type BasketLine, basketToRequestLines, newLine } from './basket.ts';
+import type { CafeController, FieldsFromInput } from '../cafe/cafe-controller.ts';
 import type { Ticket, TicketCustomer } from './use-ticket.ts';
 
 /** Kept with the cancelled basket, in French like every stored reason. */
@@ -30,8 +30,7 @@ export interface ParkedBaskets {
   /** The name of that one; empty when it has none. */
   label: string;
   reloadDrafts: () => Promise<void>;
-  /** Under `newDraftId`, unless the ticket continues a basket: a second attempt then writes over the first. */
-  parkCurrentBasket: (label: string, newDraftId: string) => Promise<void>;
+  parkCurrentBasket: (label: string) => Promise<void>;
   resumeParkedBasket: (draft: ParkedBasket) => Promise<void>;
   cancelParkedBasket: (draft: ParkedBasket) => Promise<void>;
   /** Empties the ticket; a basket that it continued is given up with it. */
@@ -45,19 +44,36 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
   const { data, reload: reloadDrafts } = useApiData(tillApi.drafts, [ticket.draftId]);
   const drafts = data?.drafts.filter((draft) => draft.draftId !== ticket.draftId) ?? [];
   const label = data?.drafts.find((draft) => draft.draftId === ticket.draftId)?.label ?? '';
+  // It was parked, and the answer got lost. From now on it is that basket, which is paid or given up with it.
+  if (!ticket.draftId && data?.drafts.some((draft) => draft.draftId === ticket.id)) {
+    ticket.setDraftId(ticket.id);
+  }
 
-  async function parkCurrentBasket(label: string, newDraftId: string): Promise<void> {
+  /** What the till refuses or leaves unanswered may have changed the list, here or in another window. */
+  async function orListAgain<T>(request: Promise<T>): Promise<T> {
+    try {
+      return await request;
+    } catch (error) {
+      void reloadDrafts();
+      throw error;
+    }
+  }
+
+  async function parkCurrentBasket(label: string): Promise<void> {
     if (await turnsOutPaid()) return;
-    await tillApi.parkBasket({
-      draftId: ticket.draftId ?? newDraftId,
-      label: label.trim() || null,
-      orderMode: cafe.mode,
-      tableId: cafe.table?.tableId,
-      covers: cafe.table?.covers,
-      lines: basketToRequestLines(ticket.basket),
-      basketDiscount: ticket.basketDiscount,
-      customerId: ticket.customer?.customerId ?? null,
-    });
+    await orListAgain(
+      tillApi.parkBasket({
+        // A second attempt writes over the first.
+        draftId: ticket.draftId ?? ticket.id,
+        label: label.trim() || null,
+        orderMode: cafe.mode,
+        tableId: cafe.table?.tableId,
+        covers: cafe.table?.covers,
+        lines: basketToRequestLines(ticket.basket),
+        basketDiscount: ticket.basketDiscount,
+        customerId: ticket.customer?.customerId ?? null,
+      }),
+    );
     toast(translate('Panier mis en attente'));
     resetTicket();
     await reloadDrafts();
@@ -71,7 +87,7 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     // Without the catalogue every line would look like an article that is no longer sold.
     const { products } = catalogue ?? (await tillApi.catalogue());
     const fieldsFromInput = await cafe.parkedLineReader();
-    const draft = await tillApi.resumeDraft(draftId);
+    const draft = await orListAgain(tillApi.resumeDraft(draftId));
     const sellable = new Map(products.filter(isSellable).map((product) => [product.productId, product]));
     const lines = draft.lines.flatMap((request) => {
       const product = sellable.get(request.productId);
@@ -120,7 +136,7 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
   }, [ready, chosenDraftId]);
 
   async function cancelParkedBasket({ draftId }: ParkedBasket): Promise<void> {
-    await tillApi.cancelDraft(draftId);
+    await orListAgain(tillApi.cancelDraft(draftId));
     toast(translate('Panier en attente annulé'));
     await reloadDrafts();
   }
@@ -157,11 +173,12 @@ function lineOfRequest(
   product: Product,
   fieldsFromInput: FieldsFromInput,
 ): BasketLine {
-  const { unitPriceOverride, overrideReason, serials } = request;
+  const { unitPriceOverride, overrideReason, labelPrice, serials } = request;
   return {
     ...newLine(product, request.quantity),
     discount: request.discount ?? null,
     override: unitPriceOverride ? { price: unitPriceOverride, reason: overrideReason ?? '' } : null,
+    ...(labelPrice && { labelPrice, fromLabel: true as const }),
     ...fieldsFromInput(request),
     ...(serials?.length && { serials }),
   };

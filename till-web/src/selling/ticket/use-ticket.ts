@@ -1,8 +1,8 @@
 import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react';
-import { newUuid } from '../../api/new-uuid.ts';
 import type { Discount } from '../../api/records/sales.ts';
-import { forgetStoredTicket, sessionStore } from '../../shell/storage.ts';
-import { type BasketLine, changeLine, grownLine, type LineChange, removeLine } from './basket.ts';
+import { newUuid } from '../../base/new-uuid.ts';
+import { forgetStoredTicket, sessionStore } from '../../base/storage.ts';
+import { type BasketLine, changeLine, grownLine, type LineChange, removeLine } from '../../basket/basket.ts';
 
 /** Who buys: for points, or for the prices of their group. */
 export interface TicketCustomer {

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
+import { useSession } from '../../api/session.ts';
+import { navigate } from '../../base/hash-route.ts';
+import { isFirstDayActive, useFirstDay } from '../../first-day/first-day.tsx';
 import { translate } from '../../language/translate.ts';
 import { Select } from '../../ui/forms/fields.tsx';
-import { isFirstDayActive, useFirstDay } from '../first-day.tsx';
-import { navigate } from '../hash-route.ts';
-import { useSession } from '../session.ts';
 import { filterNavGroups, NAV_GROUPS, pageTitle } from './navigation.ts';
 import { ShortcutsDialog } from './shortcuts-dialog.tsx';
 import { type MenuProps, SideBar } from './side-bar.tsx';

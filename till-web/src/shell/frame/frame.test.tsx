@@ -5,11 +5,11 @@ import { tillApi } from '../../api/calls/till-api.ts';
 import type { SyncView } from '../../api/records/device.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
 import { sessionEvents } from '../../api/request.ts';
+import { isCustomerDisplay } from '../../base/hash-route.ts';
+import { announce } from '../../base/window-events.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../../testing/screen.ts';
 import { App } from '../app.tsx';
-import { isCustomerDisplay } from '../hash-route.ts';
 import { ROUTES } from '../routes.ts';
-import { announce } from '../window-events.ts';
 import { filterNavGroups, NAV_GROUPS, pageTitle } from './navigation.ts';
 import { SyncBadge, syncState } from './sync-badge.tsx';
 

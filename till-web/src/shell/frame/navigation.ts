@@ -31,7 +31,7 @@ import {
   IconWallet,
 } from '@tabler/icons-react';
 import type { SessionSummary } from '../../api/records/session.ts';
-import { currentBrand } from '../../format/brand.ts';
+import { currentBrand } from '../../base/brand.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { mayOpen, ROUTES } from '../routes.ts';
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
+import { onAnnounced } from '../../base/window-events.ts';
 import { isDialogOpen } from '../../ui/dialogs/dialog-stack.ts';
-import { lazyPart } from '../lazy-page.tsx';
-import { onAnnounced } from '../window-events.ts';
+import { lazyPart } from '../../ui/lazy-page.tsx';
 
 const ShortcutsList = lazyPart(async () => (await import('./shortcuts-list.tsx')).ShortcutsList);
 

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { SessionSummary } from '../../api/records/session.ts';
+import { SessionContext } from '../../api/session.ts';
 import { testScreen } from '../../testing/screen.ts';
-import { SessionContext } from '../session.ts';
 import { NAV_GROUPS } from './navigation.ts';
 import { SideBar } from './side-bar.tsx';
 

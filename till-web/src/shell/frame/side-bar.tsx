@@ -1,10 +1,10 @@
 import { IconChevronDown, IconChevronUp } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
+import { useSession } from '../../api/session.ts';
 import { translate } from '../../language/translate.ts';
 import { BrandWordmark } from '../../ui/brand-logo.tsx';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
 import { useMeasured } from '../../ui/use-measured.ts';
-import { useSession } from '../session.ts';
 import type { NavEntry, NavGroup } from './navigation.ts';
 
 export interface MenuProps {

@@ -2,11 +2,11 @@ import { IconWifiOff } from '@tabler/icons-react';
 import { useCallback, useEffect, useState } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { SyncView } from '../../api/records/device.ts';
+import { onAnnounced } from '../../base/window-events.ts';
 import { translate } from '../../language/translate.ts';
+import { lazyPart } from '../../ui/lazy-page.tsx';
 import { Badge, type Tone } from '../../ui/notices.tsx';
 import { usePoll } from '../../ui/use-poll.ts';
-import { lazyPart } from '../lazy-page.tsx';
-import { onAnnounced } from '../window-events.ts';
 import { HeaderPanel } from './header-panel.tsx';
 
 const SyncDetails = lazyPart(async () => (await import('./sync-details.tsx')).SyncDetails);

@@ -1,13 +1,13 @@
 import { IconKey, IconKeyboard, IconLanguage, IconSwitchHorizontal } from '@tabler/icons-react';
 import { type ComponentProps, useState } from 'react';
+import { useSession } from '../../api/session.ts';
+import { announce } from '../../base/window-events.ts';
 import { formatTime } from '../../format/dates.ts';
-import { LanguageSwitcher } from '../../language/language-switcher.tsx';
 import { translate } from '../../language/translate.ts';
 import { InitialsBadge, ROLE_LABELS } from '../../staff/person.tsx';
+import { LanguageSwitcher } from '../../ui/buttons/language-switcher.tsx';
 import { KeyCap } from '../../ui/key-cap.tsx';
-import { lazyPart } from '../lazy-page.tsx';
-import { useSession } from '../session.ts';
-import { announce } from '../window-events.ts';
+import { lazyPart } from '../../ui/lazy-page.tsx';
 import { HeaderPanel } from './header-panel.tsx';
 
 const ChangeOwnPinDialog = lazyPart(

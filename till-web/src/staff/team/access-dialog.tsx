@@ -1,8 +1,8 @@
 import { useId, useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { multiOutletApi, type Outlet } from '../../api/calls/outlet-api.ts';
 import type { PermissionsAnswer, StaffMember } from '../../api/records/session.ts';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { CheckList } from '../../ui/forms/check-list.tsx';
 import { CheckField } from '../../ui/forms/fields.tsx';

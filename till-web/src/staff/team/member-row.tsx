@@ -1,6 +1,6 @@
 import type { PermissionsAnswer, SessionSummary, StaffMember } from '../../api/records/session.ts';
+import { useSession } from '../../api/session.ts';
 import { translate } from '../../language/translate.ts';
-import { useSession } from '../../shell/session.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { TableCell, TableRow } from '../../ui/lists/table.tsx';
 import { Badge } from '../../ui/notices.tsx';

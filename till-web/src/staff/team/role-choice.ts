@@ -1,5 +1,5 @@
 import type { Role, SessionSummary, StaffMember, TillRole } from '../../api/records/session.ts';
-import { sessionHas } from '../../shell/session.ts';
+import { sessionHas } from '../../api/session.ts';
 
 /** What a list of roles has chosen: a built-in role, or a custom one, which stands on a cashier's. */
 export type RoleChoice = Role | `custom:${string}`;

@@ -1,6 +1,6 @@
 import type { PermissionsAnswer, StaffMember } from '../../api/records/session.ts';
+import { useSession } from '../../api/session.ts';
 import { translate } from '../../language/translate.ts';
-import { useSession } from '../../shell/session.ts';
 import { Field, Select } from '../../ui/forms/fields.tsx';
 import { ROLE_LABELS } from '../person.tsx';
 import { assignableRolesFor, parseRoleChoice, type RoleChoice, roleChoiceOf } from './role-choice.ts';

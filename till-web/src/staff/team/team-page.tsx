@@ -1,10 +1,10 @@
 import { IconUserPlus, IconUsers } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useApiData } from '../../api/api-data.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { PermissionsAnswer, StaffMember } from '../../api/records/session.ts';
 import { BackupCard } from '../../backups/backups-card.tsx';
 import { translate } from '../../language/translate.ts';
-import { useApiData } from '../../shell/api-data.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Card, PageHeader, SectionHeader } from '../../ui/headers.tsx';
 import { Table, TableHeaderCell } from '../../ui/lists/table.tsx';

@@ -4,18 +4,18 @@ import { tillApi } from '../../api/calls/till-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { Lot } from '../../api/records/stock.ts';
 import { ApiError } from '../../api/request.ts';
+import { sessionHas, useSession } from '../../api/session.ts';
 import { formatQuantity, positiveMinorUnits, toMinorUnits } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
 import { translate } from '../../language/translate.ts';
-import { openRecipesTab } from '../../recipes/recipes-tab.ts';
 import { SerialListField } from '../../serials/serial-list-field.tsx';
 import { InStockSerialPicker } from '../../serials/units-picker.tsx';
-import { sessionHas, useSession } from '../../shell/session.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { ActionForm } from '../../ui/forms/action-form.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
 import type { Draft } from '../../ui/forms/use-draft.ts';
+import { openRecipesTab } from '../recipes-tab.ts';
 import {
   type AdjustmentDraft,
   addsStock,

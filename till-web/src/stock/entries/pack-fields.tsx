@@ -1,17 +1,17 @@
+import { useApiData } from '../../api/api-data.ts';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { ProductUnit } from '../../api/records/catalogue.ts';
 import type { Answer, Item } from '../../api/routes.ts';
+import { useSession } from '../../api/session.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { withComma } from '../../format/money.ts';
 import { UNIT_LABELS } from '../../format/units.ts';
 import { localizedLabel } from '../../language/localized-names.ts';
 import { translate } from '../../language/translate.ts';
-import { packPurchaseToUnits } from '../../recipes/pack-quantities.ts';
-import { useApiData } from '../../shell/api-data.ts';
-import { useSession } from '../../shell/session.ts';
 import { Field, Select } from '../../ui/forms/fields.tsx';
 import { problemMessage } from '../../ui/forms/problems.ts';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
+import { packPurchaseToUnits } from './pack-quantities.ts';
 
 // Wherever goods are received, a café counts bags and cartons, and sees what that makes in kilograms or pieces.
 

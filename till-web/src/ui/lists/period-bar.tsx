@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { MAX_PERIOD_DAYS, type Period, rangeProblem } from '../../format/periods.ts';
+import { MAX_PERIOD_DAYS, type Period, rangeProblem } from '../../api/periods.ts';
 import { translate } from '../../language/translate.ts';
 import { Button } from '../buttons/button.tsx';
 import { DateField } from '../forms/date-field.tsx';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
-import { newUuid } from '../../api/new-uuid.ts';
 import { isRefusal, RecordedEarlier } from '../../api/request.ts';
-import { localStore } from '../../shell/storage.ts';
+import { newUuid } from '../../base/new-uuid.ts';
+import { localStore } from '../../base/storage.ts';
 import { InputProblem } from './input-problem.ts';
 import { closeToSee, sendOnlyWhatAdds } from './recorded-earlier.ts';
 import { unheardRequests } from './unheard-requests.ts';

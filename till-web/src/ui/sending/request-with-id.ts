@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { newUuid } from '../../api/new-uuid.ts';
 import { ApiError, isRefusal } from '../../api/request.ts';
-import { sessionStore } from '../../shell/storage.ts';
+import { newUuid } from '../../base/new-uuid.ts';
+import { sessionStore } from '../../base/storage.ts';
 import { unheardRequests } from './unheard-requests.ts';
 
 /**

@@ -1,4 +1,4 @@
-import type { BrowserStore } from '../../shell/storage.ts';
+import type { BrowserStore } from '../../base/storage.ts';
 
 /** Subjects that were given up are never answered: the oldest make room. */
 const KEPT_MAX = 10;

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { errorMessage } from '../../api/error-text.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
 import { InputProblem } from './input-problem.ts';
 
 export interface Actions<Action extends string> {

@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
-import { errorMessage } from '../../api/error-text.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
 import { useToast } from '../toasts.tsx';
 import { InputProblem } from './input-problem.ts';
 

@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import type { Discount, PricedLine } from '../../../api/records/sales.ts';
+import { serialWord } from '../../../basket/serials.ts';
 import { formatDecimal, formatQuantity, NO_AMOUNT } from '../../../format/money.ts';
 import { unitAbbreviation } from '../../../format/units.ts';
 import { leftToRight, localizedName, translate } from '../../../language/translate.ts';
 import { LeftToRight } from '../../../ui/values/left-to-right.tsx';
 import { Money } from '../../../ui/values/money.tsx';
 import { LineTag } from '../../../ui/values/tags.tsx';
-import { serialWord } from '../serials.ts';
 import type { LatestLine } from '../use-ticket.ts';
 import { LineControls, type LineControlsProps } from './line-controls.tsx';
 
@@ -27,6 +27,8 @@ export function BasketLineRow(props: BasketLineRowProps) {
   const { line, priced, pending, open, latest, actions, options, course } = props;
   const row = useRef<HTMLLIElement>(null);
   const increase = latest?.key === line.key ? latest.increase : 0;
+  // What a price on a label stands for follows the price of the goods.
+  const quantity = (line.labelPrice && priced?.quantity) || line.quantity;
 
   useEffect(() => {
     // What was just added or opened must be in sight, however long the ticket is.
@@ -41,7 +43,7 @@ export function BasketLineRow(props: BasketLineRowProps) {
         onClick={() => actions.toggle(line.key)}
         className="flex min-h-14 w-full items-start gap-3 px-3 py-2.5 text-start -outline-offset-3 hover:bg-paper-dim"
       >
-        <QuantityBadge key={increase} quantity={line.quantity} latest={increase > 0} flash={!open} />
+        <QuantityBadge key={increase} quantity={quantity} latest={increase > 0} flash={!open} />
         <span className="min-w-0 grow">
           <span
             dir="auto"
@@ -49,7 +51,7 @@ export function BasketLineRow(props: BasketLineRowProps) {
           >
             {localizedName(line.product)}
           </span>
-          <UnitPrice line={line} priced={priced} />
+          <UnitPrice line={line} quantity={quantity} priced={priced} />
           {options}
           {line.serials && (
             <span className="block break-words text-ink-soft text-sm">
@@ -81,14 +83,18 @@ function QuantityBadge({ quantity, latest, flash }: { quantity: string; latest: 
 }
 
 /** "3 pce × 12,00", and the list price crossed out where a group or promotion changed it. */
-function UnitPrice({ line, priced }: Pick<BasketLineRowProps, 'line' | 'priced'>) {
+function UnitPrice({
+  line,
+  quantity,
+  priced,
+}: Pick<BasketLineRowProps, 'line' | 'priced'> & { quantity: string }) {
   const { product, override } = line;
   const listPrice = priced?.listUnitPrice;
   // The catalogue on the screen may be older than the line's total.
   const price = override?.price ?? priced?.unitPrice ?? product.unitPrice;
   return (
     <span className="numeric block text-ink-soft text-sm">
-      {formatQuantity(line.quantity)} {unitAbbreviation(product)} × <Money value={price} currency={false} />
+      {formatQuantity(quantity)} {unitAbbreviation(product)} × <Money value={price} currency={false} />
       {listPrice && (
         <>
           {' '}

@@ -1,11 +1,11 @@
 import { useState } from 'react';
+import type { BasketLine, LineChange } from '../../../basket/basket.ts';
 import { decimalForField } from '../../../format/money.ts';
+import { quantityScale, readQuantity } from '../../../format/typed-values.ts';
 import { unitAbbreviation } from '../../../format/units.ts';
 import { localizedName, translate } from '../../../language/translate.ts';
 import { Button } from '../../../ui/buttons/button.tsx';
 import { AmountInput } from '../../../ui/forms/amount-input.tsx';
-import type { BasketLine, LineChange } from '../basket.ts';
-import { quantityScale, readQuantity } from '../typed-values.ts';
 import { DiscountDialog, PriceOverrideDialog } from './line-dialogs.tsx';
 import { stepPieceQuantity } from './piece-quantity.ts';
 import { QuantityStepper, SerialChips } from './quantity-controls.tsx';

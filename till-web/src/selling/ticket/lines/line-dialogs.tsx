@@ -1,9 +1,10 @@
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { useState } from 'react';
+import { useApiData } from '../../../api/api-data.ts';
 import { tillApi } from '../../../api/calls/till-api.ts';
 import type { Product } from '../../../api/records/catalogue.ts';
 import type { Discount } from '../../../api/records/sales.ts';
-import { isPricedBeforeTax } from '../../../catalogue/vat/before-tax.ts';
+import type { PriceOverride } from '../../../basket/basket.ts';
 import { amountWithUnit, currencyUnit, useLocale } from '../../../format/locale.ts';
 import {
   decimalForField,
@@ -12,17 +13,22 @@ import {
   fromMinorUnits,
   toMinorUnits,
 } from '../../../format/money.ts';
+import {
+  PERCENT_SCALE,
+  quantityScale,
+  readDiscountValue,
+  readPrice,
+  readQuantity,
+} from '../../../format/typed-values.ts';
 import { unitAbbreviation } from '../../../format/units.ts';
 import { localizedName, translate } from '../../../language/translate.ts';
-import { useApiData } from '../../../shell/api-data.ts';
+import { isPricedBeforeTax } from '../../../products/before-tax.ts';
 import { Button } from '../../../ui/buttons/button.tsx';
 import { Modal } from '../../../ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../../../ui/forms/action-form.tsx';
 import { AmountField } from '../../../ui/forms/amount-input.tsx';
 import { ChoiceButtons } from '../../../ui/forms/choice-buttons.tsx';
 import { Field, Input } from '../../../ui/forms/fields.tsx';
-import type { PriceOverride } from '../basket.ts';
-import { PERCENT_SCALE, quantityScale, readDiscountValue, readPrice, readQuantity } from '../typed-values.ts';
 
 const USUAL_QUANTITIES = ['0.250', '0.500', '1', '2'];
 

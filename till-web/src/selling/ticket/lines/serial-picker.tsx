@@ -1,8 +1,9 @@
 import { useRef, useState } from 'react';
+import { useApiData } from '../../../api/api-data.ts';
 import { tillApi } from '../../../api/calls/till-api.ts';
 import type { Product, SerialKind } from '../../../api/records/catalogue.ts';
+import { normalizeSerialInput, serialProblemText, serialWord } from '../../../basket/serials.ts';
 import { localizedName, translate } from '../../../language/translate.ts';
-import { useApiData } from '../../../shell/api-data.ts';
 import { Button } from '../../../ui/buttons/button.tsx';
 import { Modal } from '../../../ui/dialogs/dialogs.tsx';
 import { ActionForm } from '../../../ui/forms/action-form.tsx';
@@ -11,7 +12,6 @@ import { SubsectionTitle } from '../../../ui/headers.tsx';
 import { useSubmit } from '../../../ui/sending/use-submit.ts';
 import { searchedText } from '../../../ui/taps-and-scans/scanner.ts';
 import { LeftToRight } from '../../../ui/values/left-to-right.tsx';
-import { normalizeSerialInput, serialProblemText, serialWord } from '../serials.ts';
 
 /** More units are found by scanning or typing, not by reading a list. */
 const MOST_OFFERED = 60;

@@ -1,0 +1,122 @@
+import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import { ASK_AGAIN_MS, isUnanswered } from '../api/api-data.ts';
+import { tillApi } from '../api/calls/till-api.ts';
+import { onceThisSession } from '../base/storage.ts';
+import { translate } from '../language/translate.ts';
+import { Button } from './buttons/button.tsx';
+import { EmptyState, Loading } from './notices.tsx';
+
+export interface PageModule<Props = object> {
+  default: ComponentType<Props>;
+}
+
+export interface LazyPage {
+  (): ReactNode;
+  /** Fetches the page's code ahead of its first showing. A failure only shows once the page is opened. */
+  preload: () => Promise<void>;
+}
+
+interface PageCode<Props> {
+  /** The page, once its code has arrived. */
+  kept: ComponentType<Props> | undefined;
+  fetch: () => Promise<ComponentType<Props>>;
+}
+
+/** A page whose code is a chunk of its own. Once loaded it is drawn at once, without a placeholder. */
+export function lazyPage(load: () => Promise<PageModule>): LazyPage {
+  const code = pageCode(load);
+  return Object.assign(() => <PageWhenLoaded code={code} props={{}} waiting={<Loading />} />, {
+    preload: async () => {
+      await code.fetch().catch(() => {});
+    },
+  });
+}
+
+/** `lazyPage` for a dialog or a piece of a page that few shops need. Nothing stands in its place meanwhile. */
+export function lazyPart<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+): ComponentType<Props> {
+  const code = pageCode(async () => ({ default: await load() }));
+  return (props) => <PageWhenLoaded code={code} props={props} waiting={null} />;
+}
+
+/** One load serves whoever waits; a failed one is forgotten, so that the next call tries again. */
+function pageCode<Props>(load: () => Promise<PageModule<Props>>): PageCode<Props> {
+  let loading: Promise<ComponentType<Props>> | undefined;
+  const code: PageCode<Props> = {
+    kept: undefined,
+    fetch() {
+      loading ??= load().then(
+        (module) => {
+          code.kept = module.default;
+          return module.default;
+        },
+        (error: unknown) => {
+          loading = undefined;
+          throw error;
+        },
+      );
+      return loading;
+    },
+  };
+  return code;
+}
+
+function PageWhenLoaded<Props extends object>({
+  code,
+  props,
+  waiting,
+}: {
+  code: PageCode<Props>;
+  props: Props;
+  waiting: ReactNode;
+}) {
+  const [Page, setPage] = useState(() => code.kept);
+  const [attempt, setAttempt] = useState(1);
+  const [failed, setFailed] = useState(false);
+
+  useEffect(() => {
+    let gone = false;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+
+    // Only a reload helps: after an update the old chunks are gone, and a browser may never ask again for one that
+    // failed. But a reload while the till is away would leave the browser's own error page.
+    async function recover(mayHelp: boolean): Promise<void> {
+      const away = await tillApi.device().then(() => false, isUnanswered);
+      if (gone) return;
+      if (away) timer = setTimeout(recover, ASK_AGAIN_MS, true);
+      if (away || (!mayHelp && onceThisSession('kavru.chunk.reloaded'))) setFailed(true);
+      else window.location.reload();
+    }
+
+    code.fetch().then(
+      (page) => {
+        if (!gone) setPage(() => page);
+      },
+      () => recover(attempt > 1),
+    );
+    return () => {
+      gone = true;
+      clearTimeout(timer);
+    };
+  }, [code, attempt]);
+
+  if (Page) return <Page {...props} />;
+  if (!failed) return waiting;
+  return (
+    <EmptyState
+      title={translate("Cette page n'a pas pu être chargée.")}
+      action={
+        <Button
+          size="touch"
+          onClick={() => {
+            setFailed(false);
+            setAttempt(attempt + 1);
+          }}
+        >
+          {translate('Réessayer')}
+        </Button>
+      }
+    />
+  );
+}
