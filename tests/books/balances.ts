@@ -132,6 +132,7 @@ export async function holdExports({
     tva,
     total_ttc,
     credit_client: total(sales, 'receivableAmount'),
+    remise_ticket: total(sold, 'basketDiscountShare'),
   });
   for (const row of tickets) {
     const paid = sum(row.paiements!.match(/(?<=^\w+:|\| \w+:)[\d.]+/g) ?? [], cents);
@@ -141,8 +142,7 @@ export async function holdExports({
       cents(row.total_ttc),
     );
   }
-  const part_remise_ticket = total(tickets, 'remise_ticket');
-  for (const row of await file('sale-lines', { base_ht: base, tva, total_ttc, part_remise_ticket })) {
+  for (const row of await file('sale-lines', { base_ht: base, tva, total_ttc })) {
     const gross = divided(milli(row.quantite) * cents(row.prix_unitaire_ttc), 1000n, coin);
     const reductions = sum(REDUCTIONS, (column) => cents(row[column]));
     const apart = gross - reductions - cents(row.total_ttc);

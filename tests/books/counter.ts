@@ -154,7 +154,9 @@ export async function exchange(ledger: Ledger): Promise<void> {
     tenders: someTenders(house, cents(quote.netDue), [card, credit, wave]),
   });
   ledger.bookReturn(done.return, back.wasMade);
-  ledger.bookSale(done.sale, request.newLines);
+  const loyal = ledger.loyal.get(back.sale.saleId);
+  ledger.bookSale(done.sale, request.newLines, loyal);
+  if (loyal) ledger.loyal.set(done.sale.saleId, loyal);
   const [refundTotal, newTotal] = [cents(done.return.refundCash), cents(done.sale.total)];
   const applied = least(refundTotal, newTotal);
   for (const told of [quote, done]) {

@@ -56,6 +56,8 @@ export class Ledger {
   shiftIsOpen = true;
   readonly debts = new Tally();
   readonly points = new Tally();
+  /** Whose points a sale earned or spent. */
+  readonly loyal = new Map<string, string>();
   readonly accounts = new Tally();
   readonly suppliers = new Tally();
   readonly stock = new Tally();
@@ -153,7 +155,10 @@ export class Ledger {
     this.drawer += cash - change;
     if (sale.customerId) this.debts.add(sale.customerId, credit);
     // One point for each whole unit of money, and ten of them, or a part of ten, to pay one.
-    if (pointsFor) this.points.add(pointsFor, (due - credit - points) / 100n - (points + 9n) / 10n);
+    if (!pointsFor) return;
+    const earned = (due - credit - points) / 100n;
+    this.points.add(pointsFor, earned - (points + 9n) / 10n);
+    if (earned > 0n || points > 0n) this.loyal.set(sale.saleId, pointsFor);
   }
 
   /** A formule costs its price, upcharge and dearer options, unless its dishes cost less one by one. */

@@ -1,4 +1,4 @@
-import type { CafeOrder } from '@kavru/checkout-engine/order-book/order-records';
+import { type CafeOrder, findOrder } from '@kavru/checkout-engine/order-book/order-records';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import type { Till } from '../http/route-context.ts';
 import type { Dispatched } from '../kitchen/dispatch.ts';
@@ -29,4 +29,9 @@ export function tellKitchenOfSale(
   const addition = revisions.find((revision) => revision.saleId === sale.saleId);
   const written = tickets.filter((ticket) => ticket.revision === addition?.revision);
   return { order, kitchen: kitchen.afterOrderWrite(order.orderId, written, staffId).kitchen };
+}
+
+/** The part of that answer which is still known later. */
+export function orderOfSale({ engine, config }: Till, { cafeOrderId }: Sale): Pick<CafeCheckout, 'order'> {
+  return cafeOrderId ? { order: findOrder(engine.db, config.tenantId, cafeOrderId) } : {};
 }

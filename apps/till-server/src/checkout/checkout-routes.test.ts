@@ -1,4 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { openCafeShop } from '@kavru/tests/support/cafe-shop';
 import { openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
 import {
   addCustomer,
@@ -49,6 +50,25 @@ test('a till that lost the answer gets the sale that it made, not a second one',
     body: { error: 'empty_basket' },
   });
   expect(salesOf(shop)).toBe(1);
+});
+
+test('a screen that lost the answer is told of the café order too', async () => {
+  const shop = openCafeShop();
+  const till = await openTill(shop, [checkoutRoutes]);
+  const checkoutId = newId();
+  const booked = async () => (await till.call(shop.cashier, `GET /api/checkouts/${checkoutId}`)).body.booked;
+  expect(await booked()).toBeNull();
+
+  const { order } = shop.send();
+  const { body } = await till.call(shop.cashier, 'POST /api/checkout', {
+    checkoutId,
+    cafeOrderId: order.orderId,
+    cafeOrderRevision: 1,
+    tenders: [cash('84')],
+  });
+  const { kitchen: _kitchen, ...paid } = body;
+  expect(paid.order).toMatchObject({ orderId: order.orderId, status: 'paid' });
+  expect(await booked()).toEqual(paid);
 });
 
 test('a quote sells nothing, and does not guess whose prices are asked for', async () => {

@@ -36,7 +36,7 @@ import { defaultStationOf } from '../kitchen/kitchen-till.ts';
 import { receiptFor } from '../printing/documents/shop-documents.ts';
 import { parseBasketDiscount, parseLines } from '../sales/basket-lines.ts';
 import { parseTenders } from '../sales/tenders.ts';
-import { tellKitchenOfSale } from './cafe-checkout.ts';
+import { orderOfSale, tellKitchenOfSale } from './cafe-checkout.ts';
 
 /** A payment. That of an open café order names the order in place of lines. */
 interface CheckoutBody
@@ -121,7 +121,7 @@ export const checkoutRoutes = (till: Till) => {
     // For a screen that lost the answer, and must not book the sale only to learn whether it is booked.
     route('GET /api/checkouts/:checkoutId', 'auth', ({ params }) => {
       const sale = engine.getSaleByCheckoutId(tenantId, params.checkoutId);
-      return { booked: sale && checkoutAnswer(till, sale) };
+      return { booked: sale && { ...checkoutAnswer(till, sale), ...orderOfSale(till, sale) } };
     }),
   ];
 };

@@ -22,7 +22,7 @@ import { stripCourses } from '../tables/courses.ts';
 import { admitPayment, type PaymentKey, stampOfSale } from './order-payment.ts';
 import { defaultStationOf } from './order-request.ts';
 import { resultFor } from './order-write.ts';
-import { assignCafeLineIds, buildRevisionLines, totalOf } from './revision-lines.ts';
+import { asSold, assignCafeLineIds, buildRevisionLines, totalOf } from './revision-lines.ts';
 import { tellKitchen } from './tell-kitchen.ts';
 
 // More for an order that is paid already: a sale of its own, under the order's number.
@@ -116,7 +116,12 @@ export function finishAdditionInTx(
   const { order, base, defaultStation, saleSeq } = plan;
   const { tenantId, orderId } = order;
   const { saleId } = sale;
-  const added = buildRevisionLines(db, { tenantId, inputs: plan.lines, priced: sale.lines, defaultStation });
+  const added = buildRevisionLines(db, {
+    tenantId,
+    inputs: asSold(plan.lines, sale.lines),
+    priced: sale.lines,
+    defaultStation,
+  });
   const lines = [...base.lines, ...added.lines];
   const next: NewRevision = {
     ...stampOfSale(plan.key, sale),

@@ -17,7 +17,7 @@ import { stripCourses } from '../tables/courses.ts';
 import { admitPayment, type PaymentKey, stampOfSale } from './order-payment.ts';
 import { defaultStationOf } from './order-request.ts';
 import { resultFor } from './order-write.ts';
-import { assignCafeLineIds, buildRevisionLines, pricedBasketOf } from './revision-lines.ts';
+import { asSold, assignCafeLineIds, buildRevisionLines, pricedBasketOf } from './revision-lines.ts';
 import { tellKitchen } from './tell-kitchen.ts';
 
 // An order that is paid as it is made.
@@ -99,7 +99,12 @@ export function finishPayNowInTx(
   });
   const first: NewRevision = {
     ...stampOfSale(plan.key, sale),
-    ...buildRevisionLines(db, { tenantId, inputs: plan.lines, priced: sale.lines, defaultStation }),
+    ...buildRevisionLines(db, {
+      tenantId,
+      inputs: asSold(plan.lines, sale.lines),
+      priced: sale.lines,
+      defaultStation,
+    }),
     pricedBasket: pricedBasketOf(sale.promotionBasket),
     orderId,
     revision: 1,

@@ -99,6 +99,15 @@ describe('refunding a paid order', () => {
     expect(changed.revision.total).toBe('125.00');
   });
 
+  it('takes back part of a labelled piece whose price changed between the scan and the payment', () => {
+    const shop = openCafeShop({ cake: '80.00' });
+    shop.db.run("UPDATE product SET unit = 'kg' WHERE product_id = 'cake'");
+    const orderId = shop.payNow([of('cake', '2', { labelPrice: '200.00' })]).cafeOrderId!;
+    const { cafeLineId } = shop.linesOf(orderId)[0]!;
+    const { revision } = shop.refund(orderId, [{ cafeLineId, quantity: '0.5' }]);
+    expect(revision).toMatchObject({ total: '160.00', lines: [{ input: { quantity: '2' } }] });
+  });
+
   it.each([
     ['one of its cakes', '1'],
     ['all its cakes', '2'],

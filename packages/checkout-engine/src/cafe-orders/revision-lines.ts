@@ -2,11 +2,11 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { canonicalJson } from '@kavru/domain/canonical-json';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { storedAmount } from '@kavru/domain/money';
-import { sumOf } from '../amounts.ts';
+import { quantityOf, sumOf } from '../amounts.ts';
 import type { SaleLineRequest } from '../basket/requests.ts';
 import { resolveStation } from '../cafe-menu/product-settings.ts';
 import { productCategoryId } from '../catalogue/product-record.ts';
-import { kitchenKey } from '../kitchen/tickets/ticket-lines.ts';
+import { kitchenKey, qtyText } from '../kitchen/tickets/ticket-lines.ts';
 import { CompedLineChangedError } from '../order-book/order-errors.ts';
 import {
   type OrderLineInput,
@@ -41,6 +41,13 @@ export function assignCafeLineIds(lines: readonly SaleLineRequest[]): OrderLineI
 /** Of several lines with one id the last one counts. */
 export function linesById(lines: readonly RevisionLine[]): Map<string, RevisionLine> {
   return new Map(lines.map((line) => [line.input.cafeLineId, line]));
+}
+
+/** A scale's label whose price changed since the scan was sold as another quantity, and only that can be refunded. */
+export function asSold(lines: readonly OrderLineInput[], sold: readonly PricedLine[]): OrderLineInput[] {
+  return lines.map((line, index) =>
+    line.labelPrice ? { ...line, quantity: qtyText(quantityOf(sold[index]!.quantity)) } : line,
+  );
 }
 
 // From priced lines to those of a revision

@@ -1,10 +1,11 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import type { OrderMode } from '@kavru/domain/cafe/order-modes';
+import { isZeroAmount } from '@kavru/domain/money';
 import { QUANTITY_SCALE, RATE_SCALE } from '@kavru/domain/scales';
 import type { CartonBreakdown, SaleLineRequest } from '../basket/requests.ts';
 import { ProductInactiveError, ProductNotListedError } from '../catalogue/errors.ts';
 import { getProduct, type Product } from '../catalogue/product-record.ts';
-import { quantityFromLabelPrice } from '../catalogue/scale-labels.ts';
+import { positiveLabelPrice, quantityFromLabelPrice } from '../catalogue/scale-labels.ts';
 import { getTaxCategory, type TaxCategory } from '../catalogue/tax-categories.ts';
 import type { FrozenOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
@@ -14,6 +15,7 @@ import { assertFrozenTax } from './frozen-prices.ts';
 
 /** A requested line with its product and tax, checked against both. */
 export interface PreparedLine {
+  /** As requested, but with the quantity that a scale's label stands for at this price. */
   input: SaleLineRequest;
   product: Product;
   /** With the rate at which this line is taxed. */
@@ -40,11 +42,10 @@ export function prepareLines(db: Db, p: Preparation): PreparedLine[] {
     const taxCategory = getTaxCategory(db, product.taxCategoryId, p.tenantId);
     if (p.frozen) assertFrozenTax(p.frozen, index, taxCategory);
     const modeRate = rateOfMode(taxCategory, p.orderMode);
-    // An order that was sent is paid also when the carton has another size by now.
+    // An order that was sent is paid also when the carton has another size by now, and as the scale weighed it.
     if (input.cartonBreakdown && !p.frozen) assertCartons(product, input.cartonBreakdown, input.quantity);
-    if (input.labelPrice) assertLabelPrice(product, input, input.labelPrice, p.scale);
     return {
-      input,
+      input: p.frozen ? input : asLabelled(product, input, p.scale),
       product,
       taxCategory: modeRate === null ? taxCategory : { ...taxCategory, ratePercent: modeRate },
       modeRated: modeRate !== null,
@@ -95,16 +96,19 @@ function assertCartons(product: Product, breakdown: CartonBreakdown, quantity: s
   }
 }
 
-/** The scale's label says the price; the quantity sold must be the one that this price was printed for. */
-function assertLabelPrice(product: Product, input: SaleLineRequest, labelPrice: string, scale: number): void {
-  const { sku, unit, unitPrice } = product;
+/**
+ * The customer pays what the scale's label says, whatever the goods cost by now. Their quantity is the one that a new
+ * scan of the label would give, as long as today's price gives any.
+ */
+function asLabelled(product: Product, input: SaleLineRequest, scale: number): SaleLineRequest {
+  const { labelPrice } = input;
+  if (!labelPrice) return input;
+  const { sku, unitPrice } = product;
   if (input.unitPriceOverride != null) {
     throw new RangeError(`a price-embedded label line cannot also carry a price override (product ${sku})`);
   }
-  const expected = quantityFromLabelPrice(labelPrice, unitPrice, scale);
-  if (!expected.eq(Fixed.fromString(input.quantity, QUANTITY_SCALE))) {
-    throw new RangeError(
-      `label price ${labelPrice} at ${unitPrice}/${unit} is ${expected}, but quantity given was ${input.quantity}`,
-    );
-  }
+  const paid = positiveLabelPrice(labelPrice, scale);
+  if (isZeroAmount(unitPrice)) return input;
+  const quantity = quantityFromLabelPrice(paid, unitPrice, scale);
+  return quantity.isZero() ? input : { ...input, quantity: quantity.toString() };
 }

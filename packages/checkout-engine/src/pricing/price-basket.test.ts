@@ -147,6 +147,21 @@ describe('the prices of a customer group', () => {
   });
 });
 
+describe("a scale's label whose goods cost something else by now", () => {
+  it.each([
+    ['24.70', '0.500'],
+    ['26.00', '0.475'],
+    ['0.00', '0.5'],
+    ['99999.00', '0.5'],
+  ])('is paid as printed: at %s a kilo, %s are sold', (unitPrice, quantity) => {
+    const shop = openSellingShop();
+    addProduct(shop, 'cheese', { unitPrice, unit: 'kg' });
+    expect(shop.price([of('cheese', '0.5', { labelPrice: '12.35' })]).lines).toMatchObject([
+      { quantity: Number(quantity).toFixed(3), unitPrice, labelPrice: '12.35', lineTotal: '12.35' },
+    ]);
+  });
+});
+
 describe('a line that cannot be sold as asked', () => {
   const shop = openSellingShop({ tea: '10.00', free: '0.00' });
   addProduct(shop, 'old', { unitPrice: '1.00', active: 0 });
@@ -182,16 +197,7 @@ describe('a line that cannot be sold as asked', () => {
       RangeError,
       'a price-embedded label line cannot also carry a price override (product SKU-cheese)',
     ],
-    [
-      of('cheese', '0.501', { labelPrice: '12.35' }),
-      RangeError,
-      'label price 12.35 at 24.70/kg is 0.500, but quantity given was 0.501',
-    ],
-    [
-      of('free', '1', { labelPrice: '1.00' }),
-      RangeError,
-      'cannot derive a quantity from a label price for unit price 0.00',
-    ],
+    [of('free', '1', { labelPrice: '-1.00' }), RangeError, 'label price must be positive, got -1.00'],
     [
       of('tea', '1', { discount: { kind: 'amount', value: '10.01', reason: 'Geste' } }),
       RangeError,

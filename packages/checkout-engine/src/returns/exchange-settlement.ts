@@ -37,7 +37,12 @@ export function exchangePriceCustomer(
   if (request.priceCustomerId !== undefined) return request.priceCustomerId;
   const { tenantId } = request.scope;
   const earlier = db.get<{ customerId: string | null }>(PRICE_CUSTOMER, request.originalSaleId, tenantId);
-  const customer = earlier?.customerId ? findCustomerRow(db, earlier.customerId) : undefined;
+  return unlessGone(db, tenantId, earlier?.customerId);
+}
+
+/** Null for a customer who has left since. */
+export function unlessGone(db: Db, tenantId: string, customerId: string | null | undefined): string | null {
+  const customer = customerId ? findCustomerRow(db, customerId) : undefined;
   return customer?.tenant_id === tenantId && customer.active === 1 ? customer.customer_id : null;
 }
 

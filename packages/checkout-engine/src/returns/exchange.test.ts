@@ -1,5 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import { of } from '@kavru/tests/support/catalogue';
+import { addProduct, of } from '@kavru/tests/support/catalogue';
 import { everyRow, insertRow } from '@kavru/tests/support/rows';
 import {
   addCustomer,
@@ -7,12 +7,15 @@ import {
   cash,
   credit,
   openSellingShop,
+  points,
   type SellingShop,
+  usePoints,
 } from '@kavru/tests/support/selling-shop';
 import { enrolledManager } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { ApprovalRequiredError } from '../approvals/errors.ts';
 import type { SaleLineRequest, TenderRequest } from '../basket/requests.ts';
+import { LoyaltyCustomerRequiredError } from '../loyalty/errors.ts';
 import { TenderMismatchError } from '../sales/errors.ts';
 import type { Sale } from '../sales/sale-types.ts';
 import { NoOpenShiftError } from '../shifts/errors.ts';
@@ -154,6 +157,53 @@ describe('an exchange', () => {
     const before = everyRow(shop.db);
     expect(() => swap(shirt, [of('coat', '1')], [cash('20')])).toThrow('no room');
     expect(everyRow(shop.db)).toEqual(before);
+  });
+});
+
+describe('the points of a loyal customer', () => {
+  const balance = () => shop.engine.getLoyaltyBalance(shop.tenantId, 'awa');
+  const forAwa = { loyaltyCustomerId: 'awa' };
+
+  it('follow the goods through every exchange, whatever the goods in between had earned', () => {
+    addProduct(shop, 'sweet', { unitPrice: '0.50' });
+    usePoints(shop, 'awa', 100);
+    let sale = shop.sell([of('shirt', '1')], [cash('20'), points('10')], forAwa);
+    expect(balance()).toBe(20);
+    const steps: [string, TenderRequest[], number][] = [
+      // The points that were spent come back, and the customer pays their part in money.
+      ['shirt', [cash('10')], 130],
+      ['coat', [card('20')], 150],
+      ['sweet', [], 100],
+      ['scarf', [cash('9.5')], 110],
+    ];
+    for (const [product, tenders, left] of steps) {
+      sale = swap(sale, [of(product, '1')], tenders).sale;
+      expect([product, balance()]).toEqual([product, left]);
+    }
+    shop.takeBack(sale, [[0, '1']]);
+    expect(balance()).toBe(100);
+  });
+
+  it.each<[string, () => unknown, Partial<ExchangeRequest>]>([
+    ['the customer has left', () => shop.db.run('UPDATE customer SET active = 0'), {}],
+    [
+      'the programme has ended',
+      () => shop.engine.setLoyaltyProgram({ ...shop.owner, enabled: false, pointsPerMad: '1' }),
+      {},
+    ],
+    ['the new goods are for somebody else', () => addCustomer(shop, 'ben'), { priceCustomerId: 'ben' }],
+  ])('are not earned when %s, and the exchange goes on', (_why, change, more) => {
+    usePoints(shop, 'awa', 100);
+    const shirt = shop.sell([of('shirt', '1')], [cash('30')], forAwa);
+    change();
+    expect(swap(shirt, [of('shirt', '1')], [], more).sale).toMatchObject({ total: '30.00' });
+    expect(balance()).toBe(100);
+  });
+
+  it('cannot pay for the new goods', () => {
+    usePoints(shop, 'awa', 1000);
+    const shirt = shop.sell([of('shirt', '1')], [cash('30')], forAwa);
+    expect(() => swap(shirt, [of('coat', '1')], [points('20')])).toThrow(LoyaltyCustomerRequiredError);
   });
 });
 

@@ -22,6 +22,7 @@ import {
   type GoodsToExchange,
   priceNewLines,
   settleExchange,
+  unlessGone,
 } from './exchange-settlement.ts';
 import { postReturnInTx } from './post-return.ts';
 import { type Return, repeatReturn } from './return-record.ts';
@@ -111,14 +112,36 @@ function returnHalf(request: ExchangeRequest): ReturnRequest {
 
 /** Its tenders are known once the refund is. */
 function saleHalf(db: Db, request: ExchangeRequest): SaleRequest {
+  const priceCustomerId = exchangePriceCustomer(db, request);
   return {
     ...whereAndWho(request),
     checkoutId: request.saleCheckoutId,
     lines: request.newLines,
     tenders: [],
     customerId: request.customerId,
-    priceCustomerId: exchangePriceCustomer(db, request),
+    priceCustomerId,
+    loyaltyCustomerId: loyaltyCustomerOf(db, request, priceCustomerId),
   };
+}
+
+// The sale of a cheap article in between earned nothing, and does not know whose it was.
+const LOYALTY_CUSTOMER = `WITH RECURSIVE earlier (sale_id) AS (
+    SELECT @originalSaleId
+    UNION SELECT e.original_sale_id FROM earlier CROSS JOIN exchange e ON e.sale_id = earlier.sale_id)
+  SELECT s.loyalty_customer_id AS customerId FROM earlier CROSS JOIN sale s ON s.sale_id = earlier.sale_id
+  WHERE s.tenant_id = @tenantId AND s.loyalty_customer_id IS NOT NULL LIMIT 1`;
+
+/** Whoever gives back the points of the first goods earns those of the new ones, unless these are somebody else's. */
+function loyaltyCustomerOf(
+  db: Db,
+  { scope: { tenantId }, originalSaleId, tenders }: ExchangeRequest,
+  priceCustomerId: string | null,
+): string | null {
+  // The till lets nobody spend points in an exchange, and a sale without this customer refuses them.
+  if (tenders.some(({ method }) => method === 'loyalty')) return null;
+  const earlier = db.get<{ customerId: string }>(LOYALTY_CUSTOMER, { tenantId, originalSaleId });
+  const customerId = unlessGone(db, tenantId, earlier?.customerId);
+  return priceCustomerId === null || priceCustomerId === customerId ? customerId : null;
 }
 
 function whereAndWho({ scope, deviceId, deviceEpoch, sessionId, businessDate }: ExchangeRequest) {
