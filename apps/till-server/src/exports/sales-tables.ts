@@ -1,5 +1,3 @@
-import { sumOf } from '@kavru/checkout-engine/amounts';
-import { figureOf } from '@kavru/checkout-engine/reports/stored-figures';
 import type { TipExportRow } from '@kavru/checkout-engine/sales/tip-summaries';
 import { partsOf, type Sliced, sortSliced } from '@kavru/checkout-engine/slices';
 import { moneyScaleIn } from '@kavru/checkout-engine/store/money-scale';
@@ -33,6 +31,7 @@ const SALE = {
   client: nameOf('customer', 'd.customer_id'),
   paiements: `(SELECT group_concat(method || ':' || amount || coalesce(' (' || nullif(reference, '') || ')', ''), ' | '
     ORDER BY rowid) FROM tender WHERE sale_id = d.sale_id)`,
+  // As on the receipt: without tax where that comes on top of the prices.
   remise_ticket: 'd.basket_discount_total',
   motif_remise_ticket: 'd.basket_discount_reason',
 };
@@ -45,42 +44,12 @@ const TIP_OF_SALE = {
     ELSE 'non' END`,
 };
 
-/** What a line whose price holds no tax bears of the ticket's discount, what is left of the line, and its rate. */
-type ShareOnTop = [share: string, subtotal: string, ratePercent: string];
-
-const SHARES_ON_TOP = `CASE WHEN d.basket_discount_total IS NOT NULL THEN
-  (SELECT json_group_array(json_array(l.basket_discount_share, l.line_subtotal, ${rateOnTop('l')})) FROM sale_line l
-    WHERE l.sale_id = d.sale_id AND l.basket_discount_share IS NOT NULL AND ${rateOnTop('l')} IS NOT NULL) END`;
-
-export function* salesTable(source: ExportSource): Sliced<ExportTable> {
-  const { engine, tenantId, tipsOn } = source;
-  const columns = tipsOn ? { ...SALE, ...TIP_OF_SALE } : SALE;
-  const { parts } = yield* documentTable(source, {
+export function salesTable(source: ExportSource): Sliced<ExportTable> {
+  return documentTable(source, {
     table: 'sale',
-    columns: { ...columns, sharesOnTop: SHARES_ON_TOP },
-    joins: tipsOn ? "LEFT JOIN sale_tip tip ON tip.sale_id = d.sale_id AND tip.kind = 'tip'" : '',
+    columns: source.tipsOn ? { ...SALE, ...TIP_OF_SALE } : SALE,
+    joins: source.tipsOn ? "LEFT JOIN sale_tip tip ON tip.sale_id = d.sale_id AND tip.kind = 'tip'" : '',
   });
-  const scale = moneyScaleIn(engine.db, tenantId);
-  return finishedTable(columns, parts, (row) => {
-    const shares = JSON.parse((row.sharesOnTop as string | null) ?? '[]') as ShareOnTop[];
-    if (shares.length === 0) return row;
-    const taxes = shares.map(([share, subtotal, rate]) =>
-      reductionsWithTax([share], subtotal, rate, scale)[0]!.sub(figureOf(share, scale)),
-    );
-    return { ...row, remise_ticket: sumOf([figureOf(row.remise_ticket as string, scale), ...taxes], scale) };
-  });
-}
-
-/** Rows that need more than SQL. What only helps to finish them gets no title. */
-function finishedTable(
-  columns: object,
-  parts: ExportTable['parts'],
-  finish: (row: ExportRow) => ExportRow,
-): ExportTable {
-  function* finished(): Generator<ExportRow[]> {
-    for (const part of parts) yield part.map(finish);
-  }
-  return { titles: Object.keys(columns), parts: finished() };
 }
 
 const SALE_LINE = {
@@ -123,7 +92,8 @@ function* linesTable(
   const withRate = { ...file, columns: { ...columns, taxOnTop }, thenBy: 'l.rowid' };
   const { parts } = yield* documentTable(source, withRate);
   const scale = moneyScaleIn(source.engine.db, source.tenantId);
-  return finishedTable(columns, parts, (row) => {
+
+  function withTax(row: ExportRow): ExportRow {
     const { taxOnTop: rate, base_ht: subtotal, prix_unitaire_ttc: unitPrice, prix_base_ttc: basePrice } = row;
     if (typeof rate !== 'string') return row;
     const paid = (price: CsvValue) => (typeof price === 'string' ? withTaxOnTop(price, rate, scale) : price);
@@ -136,7 +106,11 @@ function* linesTable(
       prix_base_ttc: paid(basePrice),
       ...Object.fromEntries(titles.map((title, index) => [title, reductions[index]])),
     };
-  });
+  }
+  function* finished(): Generator<ExportRow[]> {
+    for (const part of parts) yield part.map(withTax);
+  }
+  return { titles: Object.keys(columns), parts: finished() };
 }
 
 // What a return refunds is found by its id alone: the copy of another till's sale is kept under another tenant.

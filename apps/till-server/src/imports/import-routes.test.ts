@@ -1,5 +1,6 @@
 import { readFileSync, statSync } from 'node:fs';
 import { BRANDS } from '@kavru/domain/brands';
+import { addDays } from '@kavru/domain/time/local-time';
 import { addProduct, of } from '@kavru/tests/support/catalogue';
 import { everyRow, insertRow } from '@kavru/tests/support/rows';
 import { addCustomer, cash, openSellingShop } from '@kavru/tests/support/selling-shop';
@@ -254,6 +255,19 @@ it('refuses past sales of a day on which the till has sold since the preview', a
   const draft = await preview('sales', FILES.sales);
   shop.sell([of('savon', '1')], [cash('10')], { businessDate: '2025-01-01' });
   expect(await refused(() => act(draft, 'post'))).toBe('sales_import_closed');
+});
+
+it('never books a balance as of a day to come, which no statement would show', async () => {
+  const { shop, preview, act, refused } = await openOffice();
+  const today = shop.engine.businessDateNow(shop.tenantId);
+  const asOf = (cutoffDate: string) => preview('customers', FILES.customers, { cutoffDate });
+  expect(await refused(() => asOf(addDays(today, 1)))).toBe('invalid_value');
+
+  const draft = await asOf(today);
+  // As it was accepted once.
+  shop.db.run("UPDATE migration_batch SET cutoff_date = '2062-01-31'");
+  expect(await refused(() => act(draft, 'post'))).toBe('invalid_value');
+  expect(await act(draft, 'post')).toMatchObject({ reason: 'cutoff_in_future' });
 });
 
 it('keeps a private copy of a file whatever its name, and no draft of one it refuses', async () => {

@@ -1,4 +1,5 @@
 import {
+  CutoffInFutureError,
   MigrationBatchClosedError,
   MigrationBatchNotFoundError,
   MigrationMappingError,
@@ -9,6 +10,7 @@ import {
 import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
 
 export const importRefusals: readonly RefusalRow[] = [
+  row(422, 'invalid_value', CutoffInFutureError, 'reason'),
   row(422, 'migration_mapping_incomplete', MigrationMappingError, 'missing'),
   row(409, 'sales_import_already_imported', SalesImportAlreadyImportedError, 'importId'),
   ...rows(404, MigrationBatchNotFoundError, SalesImportNotFoundError),

@@ -1,5 +1,5 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
-import type { EngineContext, StaffRequest } from '../context-types.ts';
+import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
 import { assertSameTenant } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -92,6 +92,47 @@ export function listCustomers(db: Db, tenantId: string): ListedCustomer[] {
   }));
 }
 
+interface NewCustomer extends Omit<Customer, 'active' | 'anonymizedAt'> {
+  active: 0 | 1;
+  /** This and the next two are known of customers whom the cloud's directory brings. */
+  snapshotAt: string | null;
+  groupId: string | null;
+  groupSetAt: string | null;
+}
+
+const INSERT_CUSTOMER = `INSERT INTO customer
+  (customer_id, tenant_id, display_name, phone, credit_ceiling, active, created_at, dir_snapshot_at,
+   group_id, group_set_at)
+  VALUES
+  (@customerId, @tenantId, @displayName, @phone, @creditCeiling, @active, @createdAt, @snapshotAt,
+   @groupId, @groupSetAt)`;
+
+export function insertCustomer(db: Db, customer: NewCustomer): void {
+  db.run(INSERT_CUSTOMER, { ...customer });
+}
+
+/** Makes a customer of this till and gives their id. Who has a phone number has agreed that it is kept. */
+export function addCustomerInTx(
+  db: Db,
+  { tenantId, deviceId, staffId, at }: Author & { at: string },
+  profile: Pick<Customer, 'displayName' | 'phone' | 'creditCeiling'>,
+): string {
+  const customerId = newId();
+  insertCustomer(db, {
+    customerId,
+    tenantId,
+    ...profile,
+    active: 1,
+    createdAt: at,
+    snapshotAt: null,
+    groupId: null,
+    groupSetAt: null,
+  });
+  if (profile.phone !== null) recordInitialConsent(db, { tenantId, customerId, staffId, at });
+  enqueueCustomerProfile(db, tenantId, deviceId, customerId);
+  return customerId;
+}
+
 export interface CreateCustomer extends StaffRequest {
   displayName: string;
   phone?: string | null | undefined;
@@ -99,23 +140,16 @@ export interface CreateCustomer extends StaffRequest {
   contactConsent?: boolean | undefined;
 }
 
-const INSERT_CUSTOMER = `INSERT INTO customer
-  (customer_id, tenant_id, display_name, phone, credit_ceiling, active, created_at)
-  VALUES (@customerId, @tenantId, @displayName, @phone, NULL, 1, @createdAt)`;
-
 /** Anybody who is signed in may do it: a new customer has no credit yet. */
 export function createCustomer(ctx: EngineContext, params: CreateCustomer): Customer {
   const { tenantId, deviceId, displayName } = params;
   const { staffId } = ctx.auth(params.sessionId, tenantId, deviceId);
   const phone = params.phone?.trim() || null;
   requireConsentFor(phone, params.contactConsent);
-  const customerId = newId();
-  const createdAt = new Date().toISOString();
+  const author = { tenantId, deviceId, staffId, at: new Date().toISOString() };
 
   return withTransaction(ctx.db, () => {
-    ctx.db.run(INSERT_CUSTOMER, { customerId, tenantId, displayName, phone, createdAt });
-    if (phone !== null) recordInitialConsent(ctx.db, { tenantId, customerId, staffId, at: createdAt });
-    enqueueCustomerProfile(ctx.db, tenantId, deviceId, customerId);
+    const customerId = addCustomerInTx(ctx.db, author, { displayName, phone, creditCeiling: null });
     return toCustomer(getCustomerRow(ctx.db, customerId, tenantId));
   });
 }

@@ -57,14 +57,18 @@ export interface CreateSupplier extends StaffRequest {
   phone?: string | null | undefined;
 }
 
-const INSERT_SUPPLIER = `INSERT INTO supplier (supplier_id, tenant_id, display_name, phone, active, created_at)
-  VALUES (@supplierId, @tenantId, @displayName, @phone, 1, @createdAt)`;
+interface NewSupplier extends Pick<Supplier, 'supplierId' | 'tenantId' | 'displayName' | 'phone'> {
+  /** What the shop owed them when its earlier data was taken over, and on which date. */
+  opening?: { balance: string; date: string } | null;
+}
 
-export function insertSupplier(
-  db: Db,
-  supplier: Pick<Supplier, 'supplierId' | 'tenantId' | 'displayName' | 'phone'>,
-): void {
-  db.run(INSERT_SUPPLIER, { ...supplier, createdAt: new Date().toISOString() });
+const INSERT_SUPPLIER = `INSERT INTO supplier
+  (supplier_id, tenant_id, display_name, phone, active, created_at, opening_balance, opening_balance_date)
+  VALUES (@supplierId, @tenantId, @displayName, @phone, 1, @createdAt, @balance, @date)`;
+
+export function insertSupplier(db: Db, supplier: NewSupplier, createdAt = new Date().toISOString()): void {
+  const { opening, ...profile } = supplier;
+  db.run(INSERT_SUPPLIER, { ...profile, createdAt, ...(opening ?? { balance: null, date: null }) });
 }
 
 /** Anybody who is signed in may do it. */

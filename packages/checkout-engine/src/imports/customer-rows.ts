@@ -1,10 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
-import { newId } from '@kavru/domain/ids-and-hashes';
 import { nameKey } from '@kavru/domain/text-folds';
 import { sumOf, sumOfStored } from '../amounts.ts';
-import { enqueueCustomerProfile } from '../customers/cloud-events.ts';
-import { recordInitialConsent } from '../customers/consent.ts';
 import { addLedgerEntryInTx } from '../customers/credit-ledger.ts';
+import { addCustomerInTx } from '../customers/customer-records.ts';
 import { check, NAME_MAX, validData } from './drafts.ts';
 import type { MigrationField } from './import-fields.ts';
 import { draftAmount, parseMerchantDecimal } from './merchant-numbers.ts';
@@ -32,10 +30,6 @@ type Field = MigrationField<'customers'>;
 const PHONE = /^[+0-9][0-9\s.-]{5,19}$/;
 
 const NAMES = 'SELECT display_name AS name FROM customer WHERE tenant_id = ?';
-
-const INSERT_CUSTOMER = `INSERT INTO customer
-  (customer_id, tenant_id, display_name, phone, credit_ceiling, active, created_at)
-  VALUES (@customerId, @tenantId, @displayName, @phone, @ceiling, 1, @at)`;
 
 const BOOKED_ENTRIES = `SELECT kind, amount FROM customer_ledger_entry
   WHERE tenant_id = @tenantId AND occurred_at = @occurredAt AND substr(note, -length(@marker)) = @marker`;
@@ -74,13 +68,10 @@ export const customerRules: MigrationRules<Field, CustomerData, CustomerTotals> 
     nameTaken(db.all(NAMES, tenantId), 'un client de ce nom existe déjà sur cette caisse'),
 
   bookInTx(db, posting, { displayName, phone, openingBalance, creditCeiling }) {
-    const { tenantId, deviceId, staffId, at, scale, cutoffDate } = posting;
-    const customerId = newId();
+    const { tenantId, deviceId, staffId, scale, cutoffDate } = posting;
     const balance = draftAmount(openingBalance, scale);
     const ceiling = creditCeiling === null ? null : draftAmount(creditCeiling, scale).toString();
-    db.run(INSERT_CUSTOMER, { customerId, tenantId, displayName, phone, ceiling, at });
-    if (phone !== null) recordInitialConsent(db, { tenantId, customerId, staffId, at });
-    enqueueCustomerProfile(db, tenantId, deviceId, customerId);
+    const customerId = addCustomerInTx(db, posting, { displayName, phone, creditCeiling: ceiling });
     if (balance.isZero()) return customerId;
     addLedgerEntryInTx(db, {
       tenantId,

@@ -1,6 +1,7 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isCalendarDate } from '@kavru/domain/time/local-time';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
+import { businessDateNow } from '../locale/settings.ts';
 import { atOnce } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -19,7 +20,7 @@ import {
   type Reconciliation,
   reconciled,
 } from './drafts.ts';
-import { MigrationBatchClosedError } from './errors.ts';
+import { CutoffInFutureError, MigrationBatchClosedError } from './errors.ts';
 import { MIGRATION_FIELDS, type MigrationKind } from './import-fields.ts';
 import {
   getDataMigration,
@@ -64,7 +65,7 @@ export function previewDataMigration(
   const { db } = ctx;
   const { tenantId, kind, cutoffDate, phonesConsented } = params;
   const staffId = importer(ctx, params, "migrate a merchant's existing data");
-  if (!isCalendarDate(cutoffDate)) throw new RangeError('cutoffDate must be YYYY-MM-DD');
+  assertCutoff(db, tenantId, cutoffDate);
   if (!Object.hasOwn(RULES, kind)) throw new RangeError(`unknown migration kind ${kind}`);
 
   const { headers, mapping, records } = atOnce(readMappedFile<string>(MIGRATION_FIELDS[kind], params));
@@ -85,6 +86,12 @@ export function previewDataMigration(
   return { ...getDataMigration(db, tenantId, batchId), headers };
 }
 
+function assertCutoff(db: Db, tenantId: string, cutoffDate: string): void {
+  if (!isCalendarDate(cutoffDate)) throw new RangeError('cutoffDate must be YYYY-MM-DD');
+  const today = businessDateNow(db, tenantId);
+  if (cutoffDate > today) throw new CutoffInFutureError(`cutoffDate ${cutoffDate} is after today, ${today}`);
+}
+
 const SET_POSTED = `UPDATE migration_batch
   SET status = 'posted', posted_by_staff_id = ?, posted_at = ?, reconciliation_json = ? WHERE batch_id = ?`;
 
@@ -103,6 +110,7 @@ export function postDataMigration(
     if (batch.status === 'posted') return batch;
     if (batch.status === 'discarded') throw new MigrationBatchClosedError(`batch ${batchId} was discarded`);
     const { kind, cutoffDate, sourceSha256 } = batch;
+    assertCutoff(db, tenantId, cutoffDate);
     const where = { tenantId, deviceId, outletId, scale: moneyScaleIn(db, tenantId) };
     const reconciliation = bookInTx(db, batch, {
       ...where,

@@ -7,6 +7,11 @@ export class MigrationMappingError extends Error {
   }
 }
 
+/** What somebody owes from a later day on is missing from every statement until then. */
+export class CutoffInFutureError extends RangeError {
+  readonly reason = 'cutoff_in_future';
+}
+
 export class MigrationBatchNotFoundError extends Error {}
 
 /** The import is no draft any more or, with a reason, the shop has changed under it since the preview. */

@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { nameKey } from '@kavru/domain/text-folds';
 import { sumOfStored } from '../amounts.ts';
+import { insertSupplier } from '../customers/supplier-records.ts';
 import { check, validData } from './drafts.ts';
 import type { MigrationField } from './import-fields.ts';
 import { draftAmount, parseMerchantDecimal } from './merchant-numbers.ts';
@@ -19,10 +20,6 @@ export interface SupplierTotals {
 }
 
 const NAMES = 'SELECT display_name AS name FROM supplier WHERE tenant_id = ?';
-
-const INSERT_SUPPLIER = `INSERT INTO supplier
-  (supplier_id, tenant_id, display_name, phone, active, created_at, opening_balance, opening_balance_date)
-  VALUES (@supplierId, @tenantId, @displayName, @phone, 1, @at, @owed, @owedOn)`;
 
 const BOOKED_SUPPLIERS = `SELECT s.opening_balance AS owed
   FROM migration_row r CROSS JOIN supplier s ON s.supplier_id = r.result_id WHERE r.batch_id = ? AND s.tenant_id = ?`;
@@ -53,9 +50,9 @@ export const supplierRules: MigrationRules<MigrationField<'suppliers'>, Supplier
   bookInTx(db, { tenantId, at, scale, cutoffDate }, { displayName, phone, openingBalance }) {
     const supplierId = newId();
     const opening = draftAmount(openingBalance, scale).isZero()
-      ? { owed: null, owedOn: null }
-      : { owed: openingBalance, owedOn: cutoffDate };
-    db.run(INSERT_SUPPLIER, { supplierId, tenantId, displayName, phone, at, ...opening });
+      ? null
+      : { balance: openingBalance, date: cutoffDate };
+    insertSupplier(db, { supplierId, tenantId, displayName, phone, opening }, at);
     return supplierId;
   },
 

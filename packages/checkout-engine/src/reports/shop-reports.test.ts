@@ -130,6 +130,25 @@ it('values stock at what customers pay for it, also where the tax comes on top o
   expect(totals).toMatchObject({ costValue: '8.00', retailValue: '24.00', potentialMargin: '12.00' });
 });
 
+it('sees no loss in the ingredients of a kitchen, only their value', async () => {
+  const shop = openSellingShop();
+  const { tenantId, outletId } = shop.device;
+  for (const [productId, unitPrice] of Object.entries({ flour: '0', lemon: '12', cake: '12' })) {
+    addProduct(shop, productId, { unitPrice, cost_basis: '4' });
+    shop.engine.receiveStock({ ...shop.owner, scope: shop.device, productId, quantity: '2', unitCost: '4' });
+  }
+  for (const [productId, sellable] of Object.entries({ flour: 0, lemon: 1 })) {
+    insertRow(shop.db, 'cafe_ingredient', { tenant_id: tenantId, product_id: productId, sellable });
+  }
+  const { totals } = await shop.engine.inventoryValuationReport({ tenantId, outletId, today, deadDays: 60 });
+  expect(totals).toMatchObject({
+    productsInStock: 3,
+    costValue: '24.00',
+    retailValue: '48.00',
+    potentialMargin: '24.00',
+  });
+});
+
 it("finds the best customers and those who stay away, also through a return of another till's sale", async () => {
   const shop = openSellingShop();
   for (const name of ['loyal', 'borderline', 'lapsed', 'elsewhere']) addCustomer(shop, name);

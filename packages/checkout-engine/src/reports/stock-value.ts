@@ -6,6 +6,7 @@ import type { ProductUnit } from '../catalogue/product-record.ts';
 import { getLocaleSettings } from '../locale/settings.ts';
 import { taxOf } from '../pricing/line-calculation.ts';
 import { dishCosts } from '../recipes/recipe-costs.ts';
+import { currentIngredients, isKeptFromSale } from '../recipes/stock-items.ts';
 import { partsOf, type Sliced, sortSliced } from '../slices.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -58,7 +59,10 @@ export interface InventoryValuationReport {
     productsWithoutCost: number;
     costValue: string;
     retailValue: string;
-    /** Before tax, like every margin, and of the products that have a cost: an unknown cost is no margin of 100 %. */
+    /**
+     * Before tax, like every margin, and of the products that have a cost: an unknown cost is no margin of 100 %.
+     * Nor are ingredients a loss because they have no price.
+     */
     potentialMargin: string;
     deadCount: number;
     deadCostValue: string;
@@ -80,11 +84,13 @@ interface Shelves extends InventoryRequest {
   timeZone: string;
   deadSince: string;
   catalogue: Catalogue;
+  keptFromSale: ReadonlySet<string>;
 }
 
 /** A row with its values as numbers, an unknown cost as zero. */
 interface Valued {
   row: StockValueRow;
+  forSale: boolean;
   cost: Fixed;
   retail: Fixed;
   retailBeforeTax: Fixed;
@@ -117,6 +123,11 @@ export function* inventoryValuationReport(
     timeZone,
     catalogue,
     deadSince: addDays(today, -deadDays),
+    keptFromSale: new Set(
+      currentIngredients(db, tenantId)
+        .filter(isKeptFromSale)
+        .map((item) => item.productId),
+    ),
   };
   const recipeCosts = dishCosts(db, tenantId);
 
@@ -158,6 +169,7 @@ function value(shelves: Shelves, { productId, milli }: InStock, unitCost: Curren
   };
   return {
     row,
+    forSale: !shelves.keptFromSale.has(productId),
     cost: cost ?? Fixed.zero(scale),
     retail: retail.total,
     retailBeforeTax: retail.subtotal,
@@ -198,15 +210,15 @@ function summaryOf(
       scale,
     );
   const costed = all.filter(({ row }) => row.costValue !== null);
+  const forSale = costed.filter((valued) => valued.forSale);
   const dead = all.filter(({ row }) => row.dead);
-  const cost = worth(costed, 'cost');
   return {
     totals: {
       productsInStock: all.length,
       productsWithoutCost: all.length - costed.length,
-      costValue: cost.toString(),
+      costValue: worth(costed, 'cost').toString(),
       retailValue: worth(all, 'retail').toString(),
-      potentialMargin: worth(costed, 'retailBeforeTax').sub(cost).toString(),
+      potentialMargin: worth(forSale, 'retailBeforeTax').sub(worth(forSale, 'cost')).toString(),
       deadCount: dead.length,
       deadCostValue: worth(dead, 'cost').toString(),
     },
