@@ -33,6 +33,7 @@ export function sampleReceipt(me: SessionSummary, header: PrinterSettings['heade
     saleId: '00000000',
     saleNumber: 'A1B2C3D4',
     postedAt: new Date().toISOString(),
+    timeZone: me.locale.timeZone,
     businessDate: me.businessDate,
     staffName: me.staff.displayName,
     lines: LINES,

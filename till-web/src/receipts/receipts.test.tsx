@@ -122,9 +122,10 @@ it('opens WhatsApp with the receipt only for a number that can be reached', asyn
   await screen.write('Numéro WhatsApp du client', '77 123 45 67');
   await screen.press('Ouvrir WhatsApp');
   expect(screen.text()).toContain('Numéro invalide.');
+  const [example = ''] = /\+[\d ]+/.exec(screen.text()) ?? [];
   expect(asked).toEqual([]);
 
-  await screen.write('Numéro WhatsApp du client', '+221 77 123 45 67');
+  await screen.write('Numéro WhatsApp du client', example);
   await screen.press('Ouvrir WhatsApp');
   expect(open).toHaveBeenCalledWith(
     expect.stringMatching(/^https:\/\/wa\.me\/221771234567\?text=.*T-000123/),

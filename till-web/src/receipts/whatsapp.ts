@@ -23,6 +23,11 @@ export function whatsAppNumber(typed: string, country: string): string | null {
   return (number.startsWith('212') ? MOROCCAN : FOREIGN).test(number) ? number : null;
 }
 
+/** A number as it may be typed in that country. */
+export function phoneExample(country: string): string {
+  return country === 'MA' ? '06 12 34 56 78' : '+221 77 123 45 67';
+}
+
 /** The zero of the national form is often typed after the country too. */
 function withCountry(written: string): string | undefined {
   return /^(?:\+|00)([0-9]+)$/.exec(written)?.[1]?.replace(/^2120/, '212');

@@ -2,7 +2,7 @@ import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
 import type { Destinations, Transfer, TransferLine, TransferReceipt } from '../api/calls/transfers-api.ts';
 import { useSession } from '../api/session.ts';
-import { formatShortDateTime } from '../format/dates.ts';
+import { formatShopDateTime } from '../format/dates.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, isZeroDecimal } from '../format/money.ts';
 import { shortId } from '../format/short-id.ts';
@@ -26,12 +26,13 @@ interface NoteProps {
 
 /** The paper that travels with the goods. */
 export function TransferNote({ transfer, destinations, onClose }: NoteProps) {
+  const { timeZone } = useSession().me.locale;
   const { from, to } = endsOf(destinations, transfer);
   return (
     <NoteSheet
       title={translate('Bon de transfert')}
       number={transfer.number}
-      sub={transfer.sentAt ? formatShortDateTime(transfer.sentAt) : translate('Brouillon')}
+      sub={transfer.sentAt ? formatShopDateTime(transfer.sentAt, timeZone) : translate('Brouillon')}
       signedFirstBy={translate('Expédié par (nom, signature)')}
       onClose={onClose}
     >
@@ -56,6 +57,7 @@ export function TransferReceiptNote({
   position,
   onClose,
 }: NoteProps & { receipt: TransferReceipt; position: number }) {
+  const { timeZone } = useSession().me.locale;
   const { from, to } = endsOf(destinations, transfer);
   const { registerId, deviceId } = receipt;
   const damage = damageText(receipt);
@@ -70,7 +72,7 @@ export function TransferReceiptNote({
       <Facts>
         <Fact label={translate('place::Depuis')}>{from}</Fact>
         <Fact label={translate('Vers')}>{to}</Fact>
-        <Fact label={translate('Reçu le')}>{formatShortDateTime(receipt.receivedAt)}</Fact>
+        <Fact label={translate('Reçu le')}>{formatShopDateTime(receipt.receivedAt, timeZone)}</Fact>
         <Fact label={translate('Réceptionné par')}>
           {registerId ? placeLabel(destinations, transfer.toOutletId, registerId) : '—'}
           {deviceId && ` · ${translate('poste {id}', { id: shortId(deviceId) })}`}

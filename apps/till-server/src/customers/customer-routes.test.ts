@@ -1,5 +1,7 @@
+import { formatLocalDateTime } from '@kavru/domain/time/local-time';
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
+import { insertRow } from '@kavru/tests/support/rows';
 import { addCustomer, credit, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, onTestFinished, test } from 'vitest';
@@ -62,6 +64,8 @@ test('a customer reads which credit note lowered the debt, and not by which id t
 test('a statement covers this month, and each print job gives one paper', async () => {
   const shop = await openShop();
   const { till, cashier, path, engine, tenantId } = shop;
+  const timeZone = 'Asia/Kolkata';
+  insertRow(shop.db, 'locale_setting', { tenant_id: tenantId, time_zone: timeZone, currency: 'MAD' });
   const today = engine.businessDateNow(tenantId);
   const month = { from: `${today.slice(0, 7)}-01`, to: today };
   shop.sell([{ productId: 'savon', quantity: '1' }], [credit('25')], {
@@ -86,12 +90,15 @@ test('a statement covers this month, and each print job gives one paper', async 
   onTestFinished(() => printer.turnOff());
   const { host, port } = printer;
   savePrinterSettings(path, { ...loadPrinterSettings(path), host, port });
+  const shopClock = () => `Édité le ${formatLocalDateTime(timeZone, new Date().toISOString())}`;
   expect(await print('a')).toMatchObject({ printed: true, copy: 'duplicate', drawerOpened: false });
   await print('a');
+  const before = shopClock();
   await print('b');
   const papers = await printer.waitForTickets(2);
   expect(printer.connections).toBe(2);
   expect(printedLines(papers[1]!)).toContain('RELEVÉ DE COMPTE CLIENT');
+  expect([before, shopClock()]).toContain(printedLines(papers[1]!).at(-1));
 
   // While the printer is off, the latest one takes the place of those before it.
   await printer.turnOff();

@@ -1,3 +1,4 @@
+import type { ResolveTicket } from '@kavru/checkout-engine/kitchen/tickets/ticket-delivery';
 import {
   isUndelivered,
   type KitchenTicket,
@@ -5,6 +6,8 @@ import {
 } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import { UNDELIVERED_HERE, undeliveredScope } from '@kavru/checkout-engine/kitchen/tickets/undelivered';
 import { loadOrder } from '@kavru/checkout-engine/order-book/order-records';
+import { type Sliced, withPauses } from '@kavru/checkout-engine/slices';
+import { TICKET_UNDELIVERED } from '@kavru/checkout-engine/store/speed-indexes';
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import { type PrintJob, RECEIPT_PRINTER } from '../printing/queue/print-job.ts';
 import { requireHost } from '../printing/queue/print-requests.ts';
@@ -28,20 +31,34 @@ export interface Rerouted {
 const UNDELIVERED_AT_STATION = `SELECT t.ticket_id AS ticketId FROM ${UNDELIVERED_HERE}
   WHERE t.station = @station ORDER BY t.created_at, t.order_id, t.revision`;
 
-/** Sends an undelivered ticket to its station again. No job is made for one that has arrived meanwhile. */
+/** As many as one request confirms. */
+const MAX_CONFIRMED = 500;
+// Unlike the alert, it sees the oldest too. The latest come first: a change that waits for an earlier ticket would be
+// printed as soon as that one is dealt with.
+const WAITING_UNTIL = `SELECT ticket_id AS ticketId FROM kitchen_ticket t
+  WHERE tenant_id = @tenantId AND ${TICKET_UNDELIVERED} AND created_at <= @createdAt AND +station = @station
+    AND NOT EXISTS (SELECT 1 FROM cafe_order o WHERE o.order_id = t.order_id AND o.replica_of IS NOT NULL)
+  ORDER BY created_at DESC LIMIT ${MAX_CONFIRMED + 1}`;
+
+/**
+ * Sends to its station again what has not come out: the ticket, or a further copy of one that has arrived. Without
+ * either, no job is made.
+ */
 export async function retryTicket(
   till: KitchenTill,
   ticketId: string,
   staffId: string,
 ): Promise<TicketAndJob> {
   const ticket = await settledTicket(till, ticketId);
-  if (!isUndelivered(ticket)) return { ticket, job: null };
-  const { jobId } = replaceJobs(till, ticket, 'reprinted', {
-    destination: ticket.station,
-    wantOriginal: isNewsToKitchen(till, ticket),
-    late: isLate(till, ticket.createdAt),
-    staffId,
-  });
+  const missing = isUndelivered(ticket)
+    ? {
+        destination: ticket.station,
+        wantOriginal: isNewsToKitchen(till, ticket),
+        late: isLate(till, ticket.createdAt),
+      }
+    : missingCopy(till, ticketId);
+  if (!missing) return { ticket, job: null };
+  const { jobId } = replaceJobs(till, ticket, 'reprinted', { ...missing, staffId });
   const job = await till.printQueue.attempt(jobId);
   return { ticket: till.engine.getKitchenTicket(till.config.tenantId, ticketId), job };
 }
@@ -105,6 +122,41 @@ export async function rerouteStation(
   return { rerouted };
 }
 
+/**
+ * « Déjà reçu en cuisine ». With `andEarlier`, also for whatever else its station still waited for when the ticket was
+ * written: of later ones the person knows nothing yet. `next` is the ticket to go on with when they are too many.
+ */
+export async function confirmTicket(
+  till: KitchenTill,
+  request: ResolveTicket,
+  { andEarlier = false } = {},
+): Promise<{ ticket: KitchenTicket; next: string | null }> {
+  const { engine } = till;
+  const { tenantId, ticketId } = request;
+  await settleTicket(till, ticketId);
+  if (!andEarlier) return { ticket: engine.confirmKitchenTicket(request), next: null };
+  const { station, createdAt } = engine.getKitchenTicket(tenantId, ticketId);
+  const waiting = engine.db
+    .all<{ ticketId: string }>(WAITING_UNTIL, { tenantId, station, createdAt })
+    .map((row) => row.ticketId);
+  await withPauses(confirmEach(till, request, waiting.slice(0, MAX_CONFIRMED)));
+  return { ticket: engine.getKitchenTicket(tenantId, ticketId), next: waiting[MAX_CONFIRMED] ?? null };
+}
+
+function* confirmEach(
+  { engine }: KitchenTill,
+  request: ResolveTicket,
+  ticketIds: readonly string[],
+): Sliced<void> {
+  for (const ticketId of ticketIds) {
+    // It may have come out or been replaced during a pause.
+    if (isUndelivered(engine.getKitchenTicket(request.tenantId, ticketId))) {
+      engine.confirmKitchenTicket({ ...request, ticketId });
+    }
+    yield;
+  }
+}
+
 /** Waits until no printer is busy with the ticket. */
 export async function settleTicket(
   till: KitchenTill,
@@ -126,6 +178,12 @@ async function settledTicket(
   engine.actionableKitchenTicket(config.tenantId, ticketId);
   await settleTicket(till, ticketId, also);
   return engine.actionableKitchenTicket(config.tenantId, ticketId);
+}
+
+/** A copy that somebody asked for of a ticket that the kitchen has. */
+function missingCopy(till: KitchenTill, ticketId: string): Omit<TicketCopy, 'staffId'> | null {
+  const job = jobsOf(till, ticketId).findLast(({ status }) => status === 'queued' || status === 'failed');
+  return job ? { destination: job.destination, wantOriginal: false } : null;
 }
 
 function queueAtTill(till: KitchenTill, ticket: KitchenTicket, staffId: string): PrintJob | null {

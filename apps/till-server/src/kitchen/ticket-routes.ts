@@ -1,9 +1,10 @@
 import type { Sent } from '../http/declared-fields.ts';
-import { badField } from '../http/fields.ts';
+import { badField, offUnlessTrue } from '../http/fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
 import { stationIdsOf } from './kitchen-till.ts';
 import {
+  confirmTicket,
   reprintOrder,
   reprintTicket,
   rerouteStation,
@@ -42,10 +43,12 @@ export const kitchenTicketRoutes = (till: Till) => {
       return { ticket: engine.showKitchenTicket({ ...actor, ...params }) };
     }),
 
-    route('POST /api/cafe/tickets/:ticketId/confirm', 'auth', async ({ actor, params }) => {
-      await settleTicket(till, params.ticketId);
-      return { ticket: engine.confirmKitchenTicket({ ...actor, ...params }) };
-    }),
+    route(
+      'POST /api/cafe/tickets/:ticketId/confirm',
+      'auth',
+      { body: { andEarlier: offUnlessTrue } },
+      ({ actor, params, body }) => confirmTicket(till, { ...actor, ...params }, body),
+    ),
 
     route('POST /api/cafe/stations/:station/reroute', 'auth', ({ params, session }) =>
       rerouteStation(till, knownStation(till, params.station), session.staffId),

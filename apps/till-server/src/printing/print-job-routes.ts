@@ -1,3 +1,4 @@
+import { findTicket, isUndelivered } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import { optionalText } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
@@ -18,7 +19,9 @@ export const printJobRoutes = (till: Till) => {
       'auth',
       { query: { kind: optionalText, destination: optionalText } },
       ({ query }) => ({
-        jobs: printQueue.list(LISTED_JOBS, query),
+        jobs: printQueue
+          .list(LISTED_JOBS, query)
+          .map((job) => ({ ...job, ...(isLeftToKitchenAlert(till, job) && { inKitchenAlert: true }) })),
         ...kitchenAlert(till),
         ...(till.engine.getCafeSetting(till.config.tenantId).enabled && {
           kitchenScreens: kitchenScreensView(till),
@@ -40,7 +43,7 @@ export const printJobRoutes = (till: Till) => {
     }),
 
     route('POST /api/print-jobs/:jobId/cancel', 'auth', ({ params }) => {
-      if (printQueue.get(params.jobId)?.documentKind === 'kitchen_ticket') {
+      if (isLeftToKitchenAlert(till, found(printQueue.get(params.jobId)))) {
         throw new HttpError(
           409,
           'kitchen_ticket_use_cafe_actions',
@@ -51,6 +54,12 @@ export const printJobRoutes = (till: Till) => {
     }),
   ];
 };
+
+/** The kitchen still waits for the ticket. Of one that it has, a further copy stands in no alert. */
+function isLeftToKitchenAlert({ engine }: Till, { documentKind, documentId }: PrintJob): boolean {
+  const ticket = documentKind === 'kitchen_ticket' ? findTicket(engine.db, documentId) : null;
+  return ticket !== null && isUndelivered(ticket);
+}
 
 function found(job: PrintJob | null): PrintJob {
   if (!job) throw new HttpError(404, 'print_job_not_found', 'no such print job');

@@ -58,6 +58,9 @@ export const cafeApi = {
   /** Prints a kitchen ticket that has not come out yet. */
   retryTicket: (ticketId: string) => call('POST /api/cafe/tickets/:ticketId/retry', { ticketId }),
   confirmTicket: (ticketId: string) => call('POST /api/cafe/tickets/:ticketId/confirm', { ticketId }),
+  /** With all that its station still waited for when the ticket was written. */
+  confirmUpTo: (ticketId: string) =>
+    call('POST /api/cafe/tickets/:ticketId/confirm', { ticketId, andEarlier: true }),
   /** Prints at the till what the station's printer does not. */
   rerouteTicket: (ticketId: string) => call('POST /api/cafe/tickets/:ticketId/reroute', { ticketId }),
   rerouteStation: (station: string) => call('POST /api/cafe/stations/:station/reroute', { station }),

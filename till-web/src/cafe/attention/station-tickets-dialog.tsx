@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { AttentionItem, KitchenTicket } from '../../api/records/cafe.ts';
-import { formatTime } from '../../format/dates.ts';
+import { formatShortDateTime } from '../../format/dates.ts';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../../language/translate.ts';
 import { Button } from '../../ui/buttons/button.tsx';
@@ -27,6 +27,8 @@ export function StationTicketsDialog({
   onClose,
   ...remedies
 }: Remedies & { label: string; tickets: readonly AttentionItem[]; onClose: () => void }) {
+  const toast = useToast();
+  const latest = tickets.at(-1)?.ticketId;
   const [shown, setShown] = useState<{ ticket: KitchenTicket; orderNumber: string } | null>(null);
   if (shown) {
     return (
@@ -48,7 +50,23 @@ export function StationTicketsDialog({
     );
   }
   return (
-    <Modal title={translate('Tickets en attente — {station}', { station })} width={WIDTH} onClose={onClose}>
+    <Modal
+      title={translate('Tickets en attente — {station}', { station })}
+      width={WIDTH}
+      onClose={onClose}
+      footer={
+        latest && (
+          <ActionButton
+            size="touch"
+            runner={remedies.runner}
+            name="confirm-all"
+            work={() => confirmUpTo(latest).then(() => toast(translate('Tickets marqués reçus en cuisine')))}
+          >
+            {translate('Tout est déjà reçu en cuisine')}
+          </ActionButton>
+        )
+      }
+    >
       {tickets.length === 0 ? (
         <Alert tone="ok">{translate('Tous les tickets de ce poste sont arrivés.')}</Alert>
       ) : (
@@ -65,6 +83,12 @@ export function StationTicketsDialog({
       )}
     </Modal>
   );
+}
+
+/** The till confirms some hundred tickets at a time, and says with which one to go on. */
+async function confirmUpTo(ticketId: string): Promise<void> {
+  let next: string | null = ticketId;
+  while (next !== null) ({ next } = await cafeApi.confirmUpTo(next));
 }
 
 function PendingTicketItem({
@@ -86,7 +110,7 @@ function PendingTicketItem({
         {revision > 1 && <span>{translate('rév. {n}', { n: revision })}</span>}
         {kind === 'modified' && <Badge>{translate('Modifié')}</Badge>}
         {kind === 'cancelled' && <Badge>{translate('Annulé')}</Badge>}
-        <span className="numeric text-ink-soft">{formatTime(item.createdAt)}</span>
+        <span className="numeric text-ink-soft">{formatShortDateTime(item.createdAt)}</span>
         <Badge tone={blocked ? 'warn' : 'bad'}>{blocked ? note : translate('Non imprimé')}</Badge>
       </p>
       {!blocked && note && <p className="text-ink-soft text-sm">{note}</p>}

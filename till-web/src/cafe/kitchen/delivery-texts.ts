@@ -52,9 +52,15 @@ function deliveryText(entry: StationStatus, lastError: string | null, station: s
     case 'ready':
       return translate('prêt ({station})', { station });
     case 'failed':
-      if (isNotConfiguredError(lastError)) return translate('{station} non configurée', { station });
-      return translate('{station} : imprimante injoignable', { station });
+      return noPaperText(station, lastError);
   }
+}
+
+/** Why a station has not had its paper. */
+export function noPaperText(station: string, lastError: string | null): string {
+  return isNotConfiguredError(lastError)
+    ? translate('{station} non configurée', { station })
+    : translate('{station} : imprimante injoignable', { station });
 }
 
 /** How far a station got, in two words: "Bar : prêt". */

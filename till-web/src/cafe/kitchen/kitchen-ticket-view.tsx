@@ -1,4 +1,6 @@
 import type { KitchenTicket } from '../../api/records/cafe.ts';
+import { useSession } from '../../api/session.ts';
+import { formatShopDateTime } from '../../format/dates.ts';
 import { kitchenFallbackState } from '../../kitchen-ticket/kitchen-labels.ts';
 import { KitchenTicketCard } from '../../kitchen-ticket/ticket-card.tsx';
 import { intlLocale, translate } from '../../language/translate.ts';
@@ -15,6 +17,7 @@ export function KitchenTicketView({
   orderNumber: string;
   label: string;
 }) {
+  const { timeZone } = useSession().me.locale;
   return (
     <div className="grid gap-2">
       <PaperTray className="">
@@ -27,6 +30,7 @@ export function KitchenTicketView({
             screenFallback={kitchenFallbackState(ticket)}
             translate={translate}
             locale={intlLocale()}
+            formatTime={(instant) => formatShopDateTime(instant, timeZone).slice(-'HH:MM'.length)}
           />
         </Paper>
       </PaperTray>

@@ -2,7 +2,7 @@ import { IconRefresh, IconX } from '@tabler/icons-react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { PrintJob } from '../../api/records/device.ts';
-import { formatTime } from '../../format/dates.ts';
+import { formatShortDateTime } from '../../format/dates.ts';
 import { inOneLine } from '../../format/in-one-line.ts';
 import { stationLabelFrom } from '../../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../../language/translate.ts';
@@ -80,7 +80,7 @@ function JobRow({
 }) {
   const station = job.fallbackOf ?? (job.destination === 'receipt' ? null : job.destination);
   const details = [
-    formatTime(job.createdAt),
+    formatShortDateTime(job.createdAt),
     translate('{n} essai(s)', { n: job.attempts }),
     printErrorText(job.lastError),
   ];
@@ -105,7 +105,7 @@ function JobRow({
         {!busy && <IconRefresh aria-hidden size={18} />}
         {translate('Réessayer')}
       </Button>
-      {!isKitchenTicket(job) && (
+      {!job.inKitchenAlert && (
         <Button
           size="touch"
           variant="ghost"

@@ -63,7 +63,7 @@ export function twoCols(left: string, right: string, width: number): string {
 }
 
 /** An amount as printed: "1 234,50". Surplus decimals are cut, never rounded. */
-export function frAmount(value: string, scale = 2): string {
+export function frAmount(value: string, scale: number): string {
   const { sign, whole, fraction } = splitDecimal(value);
   const grouped = groupThousands(whole, ' ');
   if (scale === 0) return sign + grouped;
@@ -82,7 +82,7 @@ export function frDate(ymd: string): string {
 }
 
 /** What an option chosen `count` times changes on the price. Surplus decimals of the delta are cut. */
-export function optionAmount(delta: string, count: number, scale = 2): string {
+export function optionAmount(delta: string, count: number, scale: number): string {
   const { sign, whole, fraction } = splitDecimal(delta);
   const minor = BigInt(whole + fraction.padEnd(scale, '0').slice(0, scale)) * BigInt(count);
   const unit = pow10(scale);

@@ -16,7 +16,7 @@ export interface StationStatus {
   /** Since when. */
   at: string;
   viaScreen: boolean;
-  /** It was meant for a screen and went to paper. */
+  /** It was meant for a screen and came out on paper. */
   fallback: boolean;
   /** Only a screen has shown it. */
   printFailed?: true;
@@ -47,7 +47,7 @@ function stationStatusOf(ticket: KitchenTicketRow): StationStatus {
     revision: ticket.revision,
     at,
     viaScreen,
-    fallback: ticket.fallback_at !== null,
+    fallback: ticket.fallback_at !== null && ticket.print_count > 0,
     ...(status === 'sent' && ticket.delivery === 'failed' && { printFailed: true }),
     ...(cancelled && { cancelled }),
     ...(status === 'sent' && !viaScreen && deliveredVia && { deliveredVia }),
