@@ -3,6 +3,7 @@ import { WEB } from './built.ts';
 import { measureCatalogue } from './catalogue-requests.ts';
 import { measureChores } from './chores.ts';
 import { measureAsking, measurePosting, measureSelling } from './counter.ts';
+import { measureEvening } from './evening.ts';
 import { count, missed, printRatio } from './figures.ts';
 import { measureFirstLoads } from './first-load.ts';
 import { type Cafes, openCafes, openYoungCafe, PAST_SALES } from './history.ts';
@@ -23,6 +24,7 @@ const GROUPS: Record<string, [title: string, measure: () => unknown]> = {
   load: ['First load, compressed', measureFirstLoads],
   taps: [`Painting a tap with ${count(FULL_SHELF)} products, against ${SMALL_SHELF}`, measureTaps],
   catalogue: ['A large catalogue', measureCatalogue],
+  evening: ['A restaurant late in the evening', () => measureEvening(openYoungCafe())],
   posting: ['Against a bare transaction of as many rows', () => measurePosting(openYoungCafe())],
   asking: [`Asked all day: after ${PAST}, against none`, () => measureAsking(cafes())],
   pages: [`What the pages ask first: after ${PAST}, against none`, () => measurePages(cafes())],

@@ -12,7 +12,7 @@ export const SALES_PER_ROUND = 10;
 
 /** Five sales from the shelves, three orders at the counter and two tables. It takes ten minutes. */
 export function serveRound(cafe: BenchCafe, wait: Wait): void {
-  const { engine, tenantId } = cafe;
+  const { engine } = cafe;
   const owner = ownerOf(cafe);
   const since = kitchenFeed(cafe).lastSeq;
   sellFromShelves(cafe);
@@ -23,11 +23,14 @@ export function serveRound(cafe: BenchCafe, wait: Wait): void {
   wait(60);
   for (const orderId of atCounter) engine.handOverCafeOrder({ ...owner, orderId });
   wait(300);
-  for (const cafeOrderId of checks) {
-    const { total } = engine.quoteCafeOrder(tenantId, cafeOrderId);
-    const tenders = [{ method: 'cash', amount: total } as const];
-    engine.checkout({ ...saleOf(cafe), lines: [], tenders, cafeOrderId, cafeOrderRevision: 1 });
-  }
+  for (const orderId of checks) payCheck(cafe, orderId);
+}
+
+/** As it was sent. */
+export function payCheck(cafe: BenchCafe, cafeOrderId: string): void {
+  const { total } = cafe.engine.quoteCafeOrder(cafe.tenantId, cafeOrderId);
+  const tenders = [{ method: 'cash', amount: total } as const];
+  cafe.engine.checkout({ ...saleOf(cafe), lines: [], tenders, cafeOrderId, cafeOrderRevision: 1 });
 }
 
 function sellFromShelves(cafe: BenchCafe): void {
@@ -44,13 +47,8 @@ function sellFromShelves(cafe: BenchCafe): void {
 }
 
 /** Opens a check, and gives its id. */
-export function seat(cafe: BenchCafe, tableId: string): string {
-  const request = {
-    ...ownerOf(cafe),
-    requestId: newId(),
-    mode: 'sur_place',
-    lines: dishes(cafe, 4),
-  } as const;
+export function seat(cafe: BenchCafe, tableId: string, lines = dishes(cafe, 4)): string {
+  const request = { ...ownerOf(cafe), requestId: newId(), mode: 'sur_place', lines } as const;
   return cafe.engine.sendCafeOrder({ ...request, restaurant: { tableId, covers: 2 } }).order.orderId;
 }
 

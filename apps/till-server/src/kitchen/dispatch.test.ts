@@ -4,6 +4,7 @@ import { openCafeShop } from '@kavru/tests/support/cafe-shop';
 import { of } from '@kavru/tests/support/catalogue';
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { type ReceiptPrinter, startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
+import { insertRow } from '@kavru/tests/support/rows';
 import { cash } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, it, onTestFinished, vi } from 'vitest';
@@ -179,6 +180,24 @@ it('prints the whole card of a screen that failed, once', async () => {
     expect.arrayContaining(['*** REIMPRESSION ***', "(déjà affiché à l'écran)"]),
   );
   expect(await paper(receipt, 2)).toEqual(expect.arrayContaining(['*** ÉCRAN HORS LIGNE ***', '+ 1 x TEA']));
+});
+
+it('prints where the paper of screens goes for as long as their hub is away', async () => {
+  const { shop, done, send } = await openCafe();
+  const { db, tenantId } = shop;
+  const hourAgo = new Date(Date.now() - 3_600_000).toISOString();
+  insertRow(db, 'cafe_link', { tenant_id: tenantId, status: 'active', last_ok_at: hourAgo });
+  await done('POST /api/cafe/stations', { stationId: 'cuisine', labelFr: 'Cuisine', fallback: 'receipt' });
+  const printers = async (hubRoute: string) => {
+    db.run('UPDATE cafe_link SET hub_state_json = ?', JSON.stringify({ routes: { cuisine: hubRoute } }));
+    const { tickets } = await send([of('tajine', '1'), of('coffee', '1')]);
+    return tickets.map(
+      ({ ticketId }: { ticketId: string }) =>
+        db.get<{ at: string }>('SELECT destination AS at FROM print_queue WHERE job_id = ?', ticketId)!.at,
+    );
+  };
+  expect(await printers('screen')).toEqual(['receipt', 'receipt']);
+  expect(await printers('printer')).toEqual(['cuisine', 'receipt']);
 });
 
 it('follows a paper order from « Reçu » to « Remis », and texts its customer once', async () => {

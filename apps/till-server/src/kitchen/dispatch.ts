@@ -4,7 +4,8 @@ import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
 import type { PrintJobStatus } from '../printing/queue/print-job.ts';
 import { type FireFallbackDecision, fallbackCourseFires } from '../restaurant/course-slips.ts';
 import { hasPrinter, type KitchenTill, kick, stationIdsOf } from './kitchen-till.ts';
-import { fallbackTickets, paperDestination } from './paper-fallback.ts';
+import { paperDestination } from './paper-destinations.ts';
+import { fallbackTickets } from './paper-fallback.ts';
 import { firstTicketRequest, slipRequest } from './paper-requests.ts';
 import { reconcile } from './reconciliation.ts';
 

@@ -1,7 +1,8 @@
 import { withTransaction } from '@kavru/checkout-engine/store/transaction';
 import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
-import { type PrintJobStatus, RECEIPT_PRINTER } from '../printing/queue/print-job.ts';
-import { hasPrinter, isLate, type KitchenTill, kick } from './kitchen-till.ts';
+import type { PrintJobStatus } from '../printing/queue/print-job.ts';
+import { isLate, type KitchenTill, kick } from './kitchen-till.ts';
+import { paperDestination } from './paper-destinations.ts';
 import { ticketRequest } from './paper-requests.ts';
 
 export interface FallenTicket {
@@ -10,15 +11,6 @@ export interface FallenTicket {
   destination: string;
   jobId: string;
   status: PrintJobStatus;
-}
-
-/** Where a station's paper comes out when its screens fail. Without any printer it is the station, whose job then fails. */
-export function paperDestination(till: KitchenTill, station: string): string {
-  const stations = till.engine.listCafeStations(till.config.tenantId);
-  const fallback = stations.find(({ stationId }) => stationId === station)?.fallback ?? 'auto';
-  const chosen = fallback === 'auto' ? station : fallback;
-  if (fallback !== station && hasPrinter(till, chosen)) return chosen;
-  return hasPrinter(till) ? RECEIPT_PRINTER : station;
 }
 
 /** Prints the cards that these screen tickets belong to. The marks and the jobs are stored together, or not at all. */

@@ -1,8 +1,10 @@
+import type { CourseFire } from '@kavru/checkout-engine/restaurant/fire-views';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { of } from '@kavru/tests/support/catalogue';
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
 import { openRestaurant } from '@kavru/tests/support/restaurant-shop';
+import { insertRow } from '@kavru/tests/support/rows';
 import { cash } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -254,6 +256,53 @@ test('a claim that lost its slip gets it; an old one waits for a person and come
     status: 'cancelled',
   });
   expect(slips()).toHaveLength(3);
+});
+
+test('a claim whose slips are there is not looked at again before something changes', async () => {
+  const { engine, db, tenantId, inside, on, seat, orderMore, routeKitchen, slips } = await openService();
+  insertRow(db, 'cafe_product', { tenant_id: tenantId, product_id: 'fish', station: 'bar' });
+  routeKitchen('screen');
+  const [first, second] = [seat(MEAL), seat(MEAL)];
+  db.run("UPDATE kitchen_ticket SET delivery = 'sent'");
+  const read = vi.spyOn(engine, 'claimedCourseFires');
+  const afterReconciling = () => {
+    inside.kitchen.reconcile();
+    const looked = read.mock.results.at(-1)!.value as CourseFire[];
+    return { looked: looked.length, slips: slips().length };
+  };
+  engine.fireCourse(on(first));
+  expect(afterReconciling()).toEqual({ looked: 1, slips: 0 });
+  expect(afterReconciling()).toEqual({ looked: 0, slips: 0 });
+  engine.fireCourse(on(second));
+  expect(afterReconciling()).toEqual({ looked: 1, slips: 0 });
+  orderMore(first, of('fish', '1'));
+  expect(afterReconciling()).toEqual({ looked: 1, slips: 1 });
+  routeKitchen('printer');
+  expect(afterReconciling()).toEqual({ looked: 2, slips: 3 });
+  expect(afterReconciling()).toEqual({ looked: 0, slips: 3 });
+});
+
+test('a course that is called for while the hub is away comes out on paper, from its last answer on', async () => {
+  const { engine, db, tenantId, inside, on, seat, setKitchenPrinter, slips } = await openService();
+  setKitchenPrinter(false);
+  const hub_state_json = JSON.stringify({ routes: { cuisine: 'screen' } });
+  insertRow(db, 'cafe_link', { tenant_id: tenantId, status: 'active', hub_state_json });
+  const hubAnsweredAt = (at: number) =>
+    db.run('UPDATE cafe_link SET last_ok_at = ?', new Date(at).toISOString());
+  hubAnsweredAt(Date.now());
+  const checks = [seat(MEAL), seat(MEAL), seat(MEAL)];
+  const since = Date.now() - 60_000;
+  hubAnsweredAt(since);
+  for (const [index, later] of [-1000, 14_000, 16_000].entries()) {
+    engine.fireCourse({ ...on(checks[index]!), at: since + later });
+  }
+  inside.kitchen.fallbackCourseFires(() => ({ reason: 'hub_offline', since }));
+  inside.kitchen.reconcile();
+  const printed = slips().map(({ documentId, destination }) => [documentId, destination]);
+  expect(Object.fromEntries(printed)).toEqual({
+    [`${checks[1]}:c2:cuisine`]: 'receipt',
+    [`${checks[2]}:c2:cuisine`]: 'receipt',
+  });
 });
 
 test('a bill that waits is not queued twice, a second one is a duplicate, and without a printer it is shown', async () => {

@@ -2,6 +2,7 @@ import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import { CAFE_FACT_EVENTS, enqueueOutboxEvent } from '../outbox.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { FIRST_READY_AT, RECALLS_BY_COOKS } from '../tables/course-fires.ts';
 import { type ReturnedLine, returnedLineCost, soldLineCost } from './recorded-costs.ts';
 
 // The back office shows kitchen times and recipe costs across tills. Triggers mark each ticket, sale and return that
@@ -69,7 +70,7 @@ export function cafeCloudFactsStatus(db: Db, tenantId: string): CafeFactsStatus 
 const TICKET = `SELECT t.ticket_id AS ticketId, t.order_id AS orderId, o.business_date AS businessDate,
     o.order_number AS orderNumber, o.order_prefix AS orderRef, t.station, t.revision, t.kind, t.delivery, t.route,
     r.operation, t.created_at AS createdAt, t.acknowledged_at AS acknowledgedAt, t.ack_source AS ackSource,
-    t.ready_at AS readyAt, coalesce(t.recall_count, 0) AS recallCount, t.fallback_at AS fallbackAt,
+    ${FIRST_READY_AT} AS readyAt, ${RECALLS_BY_COOKS} AS recallCount, t.fallback_at AS fallbackAt,
     t.fallback_reason AS fallbackReason, t.superseded_by_revision AS supersededByRevision
   FROM kitchen_ticket t CROSS JOIN cafe_order o ON o.order_id = t.order_id
     LEFT JOIN cafe_order_revision r ON r.order_id = t.order_id AND r.revision = t.revision

@@ -1,5 +1,7 @@
+import { queryPlansOf } from '@kavru/tests/support/query-plans';
 import { openRecipeCafe } from '@kavru/tests/support/recipe-cafe';
 import { expect, test } from 'vitest';
+import { unitCostFor } from './unit-costs.ts';
 
 const UNKNOWN = { cost: null, source: null };
 
@@ -61,4 +63,28 @@ test('a formula beats the declared cost only while every component has a cost an
   expect(cost('syrup')).toEqual({ cost: '2.6667', source: 'estimate' });
   db.run("UPDATE product SET unit = 'piece' WHERE product_id = 'sugar'");
   expect(cost('syrup')).toEqual(declared);
+});
+
+test('what many preparations contain is costed once for all of them', () => {
+  const { engine, tenantId, addIngredient, saveFormula, cost } = openPantry();
+  const reads = () => queryPlansOf(engine, (db) => unitCostFor(db, tenantId, 'syrup')).length;
+  for (const id of ['base', 'mint', 'rose', 'fig']) addIngredient(id, 'kg');
+  saveFormula('base', '2', { sugar: '1' });
+  saveFormula('mint', '1', { base: '1' });
+  saveFormula('syrup', '1', { mint: '1' });
+  const ofOne = reads();
+  for (const id of ['rose', 'fig']) saveFormula(id, '1', { base: '2' });
+  saveFormula('syrup', '1', { mint: '1', rose: '1', fig: '1' });
+  expect(cost('syrup')).toEqual({ cost: '15.0000', source: 'estimate' });
+  expect(reads()).toBe(ofOne);
+});
+
+test('a preparation that a damaged file makes of itself counts there with its declared cost', () => {
+  const { db, addIngredient, saveFormula, cost, declare } = openPantry();
+  addIngredient('starter', 'kg');
+  declare('starter', '4');
+  saveFormula('syrup', '1', { starter: '2' });
+  saveFormula('starter', '1', { milk: '1' });
+  db.run("UPDATE cafe_preparation_line SET ingredient_id = 'syrup' WHERE product_id = 'starter'");
+  expect(cost('starter')).toEqual({ cost: '8.0000', source: 'estimate' });
 });

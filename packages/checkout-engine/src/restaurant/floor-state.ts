@@ -6,6 +6,7 @@ import {
   TABLE_STATUSES,
   type TableStatus,
 } from '@kavru/domain/cafe/table-service';
+import { isRecord } from '@kavru/domain/json-values';
 import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { holderPrefix } from '../cafe/order-numbers.ts';
 import { cafePayable } from '../cafe-orders/payable.ts';
@@ -126,7 +127,7 @@ export function floorState(
 
 function floorCheck(db: Db, tenantId: string, row: CheckRow, now: number): FloorCheck {
   const { orderId, orderNumber, seatedAt, currentRevision, billPrintedRevision, replicaOf } = row;
-  const lines = JSON.parse(row.linesJson ?? '[]') as RevisionLine[];
+  const lines = (JSON.parse(row.linesJson ?? '[]') as RevisionLine[]).filter(isRecord);
   const fired = JSON.parse(row.firedJson) as HeldCourse[];
   return {
     orderId,

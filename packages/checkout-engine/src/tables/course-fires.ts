@@ -66,9 +66,13 @@ const LATEST_SCREEN_TICKET = `SELECT ticket_id AS ticketId FROM kitchen_ticket
  * A cook who pressed « Prêt » after the starters no longer has the card in the queue. The raised count makes other
  * tills take the change over, and refuses a « Prêt » that was still on its way.
  */
-const REOPEN_TICKET = `UPDATE kitchen_ticket SET ready_at = NULL, recall_count = recall_count + 1, change_seq = ?
-  WHERE ticket_id = ?`;
+const REOPEN_TICKET = `UPDATE kitchen_ticket SET first_ready_at = coalesce(first_ready_at, ready_at), ready_at = NULL,
+  recall_count = recall_count + 1, claim_count = claim_count + 1, change_seq = ? WHERE ticket_id = ?`;
 const MARK_RECALLED = 'UPDATE kitchen_ticket SET recalled_at = ? WHERE ticket_id = ?';
+
+/** For whoever judges the cooks: when they first had a ticket `t` ready, and how often they took that back themselves. */
+export const FIRST_READY_AT = 'coalesce(t.first_ready_at, t.ready_at)';
+export const RECALLS_BY_COOKS = 't.recall_count - t.claim_count';
 
 /** The ticket that each station with a screen shows of the check, where it cooks something of the course. */
 function cardsOfCourse(db: Db, { orderId, course }: Fire, lines: readonly RevisionLine[]): string[] {

@@ -1,6 +1,7 @@
 import type { KitchenTicketRow } from '@kavru/domain/cafe-report/kitchen-timing';
 import { partsOf, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
+import { FIRST_READY_AT, RECALLS_BY_COOKS } from '../../tables/course-fires.ts';
 import type { ShopDay } from '../active-days.ts';
 
 export interface CardTicket extends KitchenTicketRow {
@@ -20,8 +21,8 @@ const OWN_ORDERS = `SELECT rowid FROM cafe_order
 const ORDERS_PER_SLICE = 40;
 
 const TICKETS = `SELECT o.order_id, o.order_number, t.ticket_id, t.station, t.revision, t.kind, t.delivery, t.route,
-    t.created_at, t.acknowledged_at, t.ready_at, t.fallback_at, t.ack_source, t.recall_count, t.fallback_reason,
-    t.superseded_by_revision, r.operation
+    t.created_at, t.acknowledged_at, ${FIRST_READY_AT} AS ready_at, t.fallback_at, t.ack_source,
+    ${RECALLS_BY_COOKS} AS recall_count, t.fallback_reason, t.superseded_by_revision, r.operation
   FROM json_each(?) picked CROSS JOIN cafe_order o ON o.rowid = picked.value
     CROSS JOIN kitchen_ticket t ON t.order_id = o.order_id
     LEFT JOIN cafe_order_revision r ON r.order_id = t.order_id AND r.revision = t.revision

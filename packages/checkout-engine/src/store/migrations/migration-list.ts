@@ -91,6 +91,7 @@ const VERSIONS: readonly (readonly [version: number, name: string])[] = [
   [81, 'parked baskets that are to go'],
   [82, 'parked baskets of a table'],
   [83, 'bills that guests have begun to pay'],
+  [84, 'what is still to be settled with other tills, and when a kitchen ticket was first ready'],
 ];
 
 export const MIGRATIONS: readonly Migration[] = VERSIONS.map(([version, name]) => {

@@ -156,6 +156,7 @@ export const tables = [
         'fallback_reason TEXT',
       ],
       50: ['ready_by_staff_id TEXT'],
+      84: ['first_ready_at TEXT', 'claim_count INTEGER NOT NULL DEFAULT 0'],
     },
     {
       rebuilds: { 50: dropCheckOnAckSource },
@@ -233,6 +234,20 @@ export const tables = [
       'paired_by_staff_id TEXT NOT NULL',
     ],
     58: ['hub_cert_fp TEXT'],
+  }),
+
+  // A hub that this till left without being heard. The orders that were on their way then wait for its word here.
+  table('cafe_old_link', {
+    84: [
+      'screen_id TEXT PRIMARY KEY',
+      'tenant_id TEXT NOT NULL',
+      'hub_host TEXT NOT NULL',
+      'hub_port INTEGER NOT NULL',
+      'hub_token TEXT NOT NULL',
+      'hub_cert_fp TEXT NOT NULL',
+      'left_at TEXT NOT NULL',
+      'orders_json TEXT NOT NULL',
+    ],
   }),
 
   // The hub's epoch: another value tells the other tills that its change sequence began again.
