@@ -3,6 +3,7 @@ import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
 import { CloudClient } from '@kavru/checkout-cli/cloud-client';
 import { activateDevice } from '@kavru/checkout-cli/provisioning/activate-shop';
+import type { ShopNames } from '@kavru/checkout-cli/provisioning/device-folder';
 import { joinTenant } from '@kavru/checkout-cli/provisioning/join-shop';
 import { configPath, dbPath } from '@kavru/checkout-engine/devices/config-file';
 import type { Brand } from '@kavru/domain/brands';
@@ -50,10 +51,9 @@ export function provisioningRequests({
   let busy = false;
 
   const provision = async (kind: Provisioning, request: IncomingMessage): Promise<ControlAnswer> => {
-    const shop = await enterShop(kind, await readJson(request), config.cloudUrl);
-    const storeName = storeNameOf(brand, shop);
-    writeStoreName(config.dataDir, storeName);
-    await openTill(storeName);
+    const keepNames = (shop: ShopNames) => writeStoreName(config.dataDir, storeNameOf(brand, shop));
+    const shop = await enterShop(kind, await readJson(request), config.cloudUrl, keepNames);
+    await openTill(storeNameOf(brand, shop));
     const { state, tillUrl, error } = engine;
     return { status: state === 'running' ? 200 : 500, body: { state, tillUrl, error } };
   };
@@ -79,7 +79,8 @@ async function enterShop(
   kind: Provisioning,
   body: JsonRecord,
   cloudUrl: string,
-): Promise<{ tenantName?: string | undefined; outletName?: string | null | undefined }> {
+  keepNames: (shop: ShopNames) => void,
+): Promise<ShopNames> {
   const code = typeof body.code === 'string' ? body.code.trim() : '';
   if (code === '' || code.length > MAX_CODE) {
     throw new SetupRefusedError(kind === 'activate' ? 'activation_code_invalid' : 'join_code_invalid');
@@ -87,12 +88,12 @@ async function enterShop(
   const cloud = new CloudClient(cloudUrl);
   if (kind === 'join') {
     console.log(`[engine] joining an existing shop with a one-time code against ${cloudUrl}`);
-    return joinTenant(cloud, dbPath(), code);
+    return joinTenant(cloud, dbPath(), code, { keepNames });
   }
   const ownerPin = typeof body.pin === 'string' ? body.pin : '';
   if (!PIN_FORMAT.test(ownerPin)) throw new SetupRefusedError('pin_format');
   console.log(`[engine] activating the first till of a shop created online against ${cloudUrl}`);
-  return activateDevice(cloud, dbPath(), code, { ownerPin });
+  return activateDevice(cloud, dbPath(), code, { ownerPin, keepNames });
 }
 
 /** Anything but an object counts as an empty one. */

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { ShopNames } from '@kavru/checkout-cli/provisioning/device-folder';
 import { writePrivateFile } from '@kavru/checkout-engine/store/private-file';
 import type { Brand } from '@kavru/domain/brands';
 import { isRecord } from '@kavru/domain/json-values';
@@ -7,10 +8,7 @@ import { isRecord } from '@kavru/domain/json-values';
 // The name on screens and receipts. The cloud tells it once, when it takes the device in.
 
 /** A till that joins one of several outlets also bears the outlet's name. */
-export function storeNameOf(
-  brand: Brand,
-  { tenantName, outletName }: { tenantName?: string | undefined; outletName?: string | null | undefined },
-): string {
+export function storeNameOf(brand: Brand, { tenantName, outletName }: ShopNames): string {
   const name = isNamed(tenantName) ? tenantName : brand.tillProductName;
   return isNamed(outletName) ? `${name} — ${outletName}` : name;
 }

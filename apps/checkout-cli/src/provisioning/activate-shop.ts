@@ -7,7 +7,13 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { PIN_FORMAT } from '@kavru/domain/staff/pin-format';
 import type { ActivatedShop, ActivationRequest, CloudClient, CloudLocale } from '../cloud-client.ts';
 import { EnrollmentError, UNREACHABLE_STATUS } from '../cloud-errors.ts';
-import { finishShop, inNewDatabase, type TillIds, type TillSecrets } from './device-folder.ts';
+import {
+  finishShop,
+  inNewDatabase,
+  type ShopNames,
+  type TillIds,
+  type TillSecrets,
+} from './device-folder.ts';
 import { createCountryTaxes, createSampleCatalogue } from './starter-catalogue.ts';
 
 const ATTEMPTS = 3;
@@ -27,7 +33,7 @@ export async function activateDevice(
   cloud: CloudClient,
   dbPath: string,
   code: string,
-  { ownerPin }: { ownerPin: string },
+  { ownerPin, keepNames }: { ownerPin: string; keepNames?: (shop: ShopNames) => void },
 ): Promise<DeviceConfig & { tenantName: string | undefined }> {
   if (!PIN_FORMAT.test(ownerPin)) {
     throw new InvalidPinFormatError('Le code PIN doit comporter 4 à 8 chiffres.');
@@ -37,6 +43,7 @@ export async function activateDevice(
   const answer = await requestActivation(cloud, { code, ...minted, proofPublicKey: proofKey.publicKey });
 
   const { tenantId, tenantName, deviceSecret, ownerName, locale } = answer;
+  keepNames?.({ tenantName });
   const config = await setUpShop(dbPath, {
     ids: { tenantId, ...minted, staffId: newId(), taxCategoryId: newId() },
     secrets: { deviceSecret, proofKey },

@@ -17,6 +17,12 @@ export interface TillIds {
   deviceEpoch: string;
 }
 
+/** What the cloud calls the shop, and one of several outlets. */
+export interface ShopNames {
+  tenantName?: string | undefined;
+  outletName?: string | null | undefined;
+}
+
 /** What the cloud and the device agreed on when it was taken in. */
 export interface TillSecrets {
   deviceSecret: string;

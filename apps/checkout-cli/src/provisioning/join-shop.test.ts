@@ -104,6 +104,14 @@ it('sells under the rules, taxes and names of the shop it joined', async () => {
   expect(till.getCatalogueSyncState().lastPulledAt).not.toBeNull();
 });
 
+it('keeps the names of the shop before the device is a till, which may lose power at any moment', async () => {
+  shopHas();
+  const kept: unknown[] = [];
+  const keepNames = (names: object) => void kept.push({ ...names, till: loadConfig() });
+  await joinTenant(new CloudClient(cloud.url), path, CODE, { keepNames });
+  expect(kept).toEqual([{ tenantName: 'Chez Awa', outletName: 'Médina', till: null }]);
+});
+
 it('understands an older cloud, and opens without a catalogue when that cloud is gone again', async () => {
   cloud.next('POST /v1/catalogue/changes', { lost: 'request' });
   writeFileSync(settingsPath(), '{}');

@@ -8,7 +8,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
 import { syncCatalogue } from '../catalogue-sync.ts';
 import type { CloudClient } from '../cloud-client.ts';
-import { finishShop, inNewDatabase, type TillIds } from './device-folder.ts';
+import { finishShop, inNewDatabase, type ShopNames, type TillIds } from './device-folder.ts';
 import { FIRST_TAX_DATE } from './starter-catalogue.ts';
 
 /** What the cloud tells a till about the shop that it joins. */
@@ -60,6 +60,8 @@ export interface JoinOptions {
   outletId?: string;
   /** False leaves the first catalogue to the till's own sync. */
   syncCatalogue?: boolean;
+  /** Gets the names, which the cloud tells only now, before the device is a till: it may lose power right after. */
+  keepNames?: (shop: ShopNames) => void;
 }
 
 export type JoinedTill = DeviceConfig & Pick<JoinedShop, 'tenantName' | 'outletName'>;
@@ -77,6 +79,7 @@ export async function joinTenant(
   const shop = (await cloud.joinTenant(request)) as unknown as JoinedShop;
 
   const { tenantId, legalEntityId, outletId, deviceSecret, tenantName, outletName } = shop;
+  options.keepNames?.({ tenantName, outletName });
   const ids: TillIds = { tenantId, legalEntityId, outletId, ...minted };
   return inNewDatabase(dbPath, ids, { deviceSecret, proofKey }, async (engine) => {
     applyLocale(engine, ids, shop);

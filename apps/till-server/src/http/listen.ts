@@ -10,12 +10,15 @@ export async function listen(server: Server, port: number): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
+/** The second is how Windows refuses a port that it keeps for itself. */
+const PORT_TAKEN = ['EADDRINUSE', 'EACCES'];
+
 /** `listen`, but any free port will do when the wanted one is taken. */
 export async function listenNear(server: Server, port: number): Promise<number> {
   try {
     return await listen(server, port);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+    if (!PORT_TAKEN.includes((error as NodeJS.ErrnoException).code ?? '')) throw error;
     return listen(server, 0);
   }
 }

@@ -1,7 +1,7 @@
-import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Db } from './db.ts';
-import { makePrivate, syncFolder } from './private-file.ts';
+import { makePrivate, moveIntoPlace, syncFolder } from './private-file.ts';
 
 /** At the end of a copy's name as long as it is being written. */
 const UNFINISHED = '.unfinished';
@@ -22,7 +22,7 @@ export function beginCopy(destPath: string) {
     unfinished,
     finish(): void {
       makePrivate(unfinished);
-      renameSync(unfinished, destPath);
+      moveIntoPlace(unfinished, destPath);
       syncFolder(dirname(destPath));
     },
     giveUp: () => removeUnfinished(unfinished),

@@ -12,6 +12,11 @@ import { dirname } from 'node:path';
 
 const OWNER_ONLY = 0o600;
 
+/** How Windows refuses it while a virus scanner or a backup program has one of the two files open. */
+const HELD_BY_ANOTHER = ['EPERM', 'EACCES', 'EBUSY'];
+/** Together a moment that nobody at the counter notices. */
+const PAUSES_MS = [5, 10, 20, 40, 80];
+
 /**
  * Writes or replaces a file that only its owner may read. A power cut leaves the old content or the new one,
  * never a part, and what is written here is on the disk before anything that is written afterwards.
@@ -20,7 +25,7 @@ export function writePrivateFile(path: string, text: string): void {
   const unfinished = `${path}.new`;
   try {
     writeFileSync(unfinished, text, { mode: OWNER_ONLY, flush: true });
-    renameSync(unfinished, path);
+    moveIntoPlace(unfinished, path);
   } catch (error) {
     rmSync(unfinished, { force: true });
     throw error;
@@ -28,6 +33,21 @@ export function writePrivateFile(path: string, text: string): void {
   // A file left over from an interrupted write has kept the mode it had.
   makePrivate(path);
   syncFolder(dirname(path));
+}
+
+/** Gives a finished file its name, and with it the place of an older one. */
+export function moveIntoPlace(finished: string, path: string): void {
+  for (let refused = 0; ; refused += 1) {
+    try {
+      renameSync(finished, path);
+      return;
+    } catch (error) {
+      const pauseMs = PAUSES_MS[refused];
+      const passes = HELD_BY_ANOTHER.includes((error as NodeJS.ErrnoException).code ?? '');
+      if (!passes || pauseMs === undefined) throw error;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pauseMs);
+    }
+  }
 }
 
 /** Some file systems know no modes: there a file is as private as its folder. */
