@@ -1,6 +1,6 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { handOverUntil, lostAnswerTo, MOMENTS_MAX, takeOrder, tryToPay } from './hand-over.ts';
-import { openThreeTills, type TillProcess } from './three-tills.ts';
+import { openThreeTills, PATIENCE, type TillProcess } from './three-tills.ts';
 
 // One hand-over after the other, and each time a till loses its hub one call later and is unpaired before it can hear
 // of it again.
@@ -37,6 +37,48 @@ it.each([
         keepers.add(payers[0]!);
         await cafe.pair(unpaired);
       }
+    }
+    expect(keepers).toContain(cafe[to]);
+    expect(cafe.tills.map((till) => till.complaints)).toEqual(['', '', '']);
+  },
+  300_000,
+);
+
+it.each([
+  ['bar', 'hub'],
+  ['hub', 'bar'],
+] as const)(
+  'an order that goes from the %s to the %s has one holder when the till leaves unheard and the hub comes back',
+  async (from, to) => {
+    const cafe = await openThreeTills();
+    const { hub, bar, cables } = cafe;
+    const luck = lostAnswerTo(bar, cafe);
+    const keepers = new Set<TillProcess>();
+    let moment = 0;
+    for (let hasStruck = true; hasStruck; ) {
+      moment += 1;
+      expect(moment).toBeLessThan(MOMENTS_MAX);
+      const orderId = await takeOrder(cafe, cafe[from]);
+      await luck.strikeAt(moment);
+      const handOver = await handOverUntil(luck, orderId, cafe[from], cafe[to]);
+      hasStruck = luck.hasStruck();
+      await bar.must('POST /api/cafe/multi-till/leave');
+      await handOver.ended;
+      await bar.restart();
+      cables.get(bar)!.mend();
+      await vi.waitFor(async () => {
+        const { screens } = await hub.must<{ screens: unknown[] }>('GET /api/kds/screens');
+        expect(screens).toHaveLength(1);
+      }, PATIENCE);
+
+      // The hub has let the till go, and its next answer says whose the order is.
+      const payers = await vi.waitUntil(async () => {
+        const found = await tryToPay(cafe, orderId, [404, 409]);
+        return found.length > 0 && found;
+      }, PATIENCE);
+      await cafe.pair(bar);
+      expect([...payers, ...(await tryToPay(cafe, orderId, [404, 409]))]).toHaveLength(1);
+      keepers.add(payers[0]!);
     }
     expect(keepers).toContain(cafe[to]);
     expect(cafe.tills.map((till) => till.complaints)).toEqual(['', '', '']);

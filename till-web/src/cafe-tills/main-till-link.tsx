@@ -128,7 +128,7 @@ export function MainTillLink({
           {releasedUnheard.length > 0 && (
             <Alert tone="warn" className="mt-3">
               {translate(
-                "Ces commandes sont en train de changer de caisse, et la caisse principale ne l'a pas encore confirmé : {orders}. Si vous quittez sans attendre le retour de la liaison, elles risquent d'être perdues : ressaisissez-les alors d'après le journal d'audit.",
+                "Ces commandes sont en train de changer de caisse, et la caisse principale ne l'a pas encore confirmé : {orders}. Si vous quittez pendant qu'elle ne répond pas, personne ne peut les encaisser avant son retour. Si elle ne revient pas, ressaisissez-les d'après le journal d'audit.",
                 { orders: leftToRight(releasedUnheard.join(', ')) },
               )}
             </Alert>

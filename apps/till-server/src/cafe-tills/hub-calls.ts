@@ -17,6 +17,9 @@ export interface HubAnswer {
   mac: string | null;
 }
 
+/** The link of now, or one that this till has left. */
+type LinkToHub = Pick<CafeLink, 'hubHost' | 'hubPort' | 'hubToken' | 'hubCertFp'>;
+
 /** How a secondary till reaches a hub. A call fails when no whole answer comes in time. */
 export class HubCalls {
   private readonly loadIdentity: () => LanIdentity;
@@ -45,9 +48,17 @@ export class HubCalls {
   }
 
   /** Over plain HTTP only on a link from before hubs had certificates. */
-  overLink(link: CafeLink, path: string, body: object): Promise<HubAnswer> {
+  overLink(link: LinkToHub, path: string, body: object): Promise<HubAnswer> {
     if (link.hubCertFp === null) return this.overPlainHttp(link, path, body);
     return this.post(addressOf(link), link.hubCertFp, path, body, link.hubToken);
+  }
+
+  /** Asks the hub to let this till go, and gives its last answer. Null when there is none. */
+  async unpair(link: LinkToHub): Promise<HubAnswer | null> {
+    const ask = () => this.overLink(link, '/kds/api/unpair', {}).catch(() => null);
+    const answer = await ask();
+    // Only a till that it has let go hears from the hub which orders are its own.
+    return answer?.status === 200 ? ask() : answer;
   }
 
   private async overTls(request: Omit<PinnedRequest, 'identity' | 'timeoutMs' | 'maxBytes'>) {
@@ -56,7 +67,7 @@ export class HubCalls {
     return { ...answer, json: membersOf(answer.json) };
   }
 
-  private async overPlainHttp(link: CafeLink, path: string, body: object): Promise<HubAnswer> {
+  private async overPlainHttp(link: LinkToHub, path: string, body: object): Promise<HubAnswer> {
     const answer = await fetch(`http://${link.hubHost}:${link.hubPort}${path}`, {
       method: 'POST',
       headers: { 'content-type': 'application/json', authorization: `Bearer ${link.hubToken}` },
@@ -74,12 +85,16 @@ export class HubCalls {
   }
 }
 
+export function hasLetGo({ status, json }: HubAnswer): boolean {
+  return status === 401 && json.error === 'screen_unauthorized';
+}
+
 /** The orders that a hub leaves to a till which it has unpaired. Over plain HTTP anybody could have said so. */
-export function ordersLeftByHub(link: CafeLink, answer: HubAnswer | null): unknown {
+export function ordersLeftByHub(link: LinkToHub, answer: HubAnswer | null): unknown {
   return link.hubCertFp === null ? null : answer?.json.ownOrders;
 }
 
-export function addressOf(link: CafeLink): HubAddress {
+export function addressOf(link: LinkToHub): HubAddress {
   return { host: link.hubHost, port: link.hubPort };
 }
 

@@ -1,4 +1,3 @@
-import { cafeLinkFresh } from '@kavru/checkout-engine/cafe/hub-link';
 import { cutText } from '@kavru/checkout-engine/input-rules';
 import { TILL_NAME_MAX } from '@kavru/checkout-engine/kitchen/screens/paired-tills';
 import { kdsCodeKey } from '@kavru/checkout-engine/kitchen/screens/pairing-codes';
@@ -13,6 +12,7 @@ import { HubPinError } from '../shop-network/network/pinned-request.ts';
 import { type HubAddress, parseHubAddress } from './hub-address.ts';
 import { type HubAnswer, ordersLeftByHub, proves } from './hub-calls.ts';
 import { isStillLinked, type LinkedTill } from './linked-till.ts';
+import { endOldLink } from './old-links.ts';
 
 const CODE_MAX = 64;
 const REASON_MAX = 20;
@@ -42,6 +42,7 @@ export async function joinHub(till: LinkedTill, { address, code, sessionId }: Jo
   engine.assertCanJoinCafeHub(config.tenantId);
 
   const hubId = await greet(till, to);
+  await endLinkWith(till, to, hubId);
   const { hubName, ...paired } = await pair(till, to, hubId, code);
   engine.saveCafeLink({
     ...thisTill(till),
@@ -63,6 +64,16 @@ async function greet({ calls }: LinkedTill, to: HubAddress): Promise<string> {
   if (status !== 200 || json.app !== 'kavru-kds') throw unreachable();
   if (!hubId) throw mismatch("the hub's identity does not match its connection");
   return hubId;
+}
+
+/** A till that this hub still lists has no place in its café, and the orders that it may get back decide whether it can join. */
+async function endLinkWith(till: LinkedTill, to: HubAddress, hubId: string): Promise<void> {
+  const { tenantId } = till.config;
+  for (const link of till.engine.oldCafeLinks(tenantId).filter(({ hubCertFp }) => hubCertFp === hubId)) {
+    const hasAnswered = await endOldLink(till, { ...link, hubHost: to.host, hubPort: to.port });
+    if (!hasAnswered) throw unreachable();
+    till.engine.assertCanJoinCafeHub(tenantId);
+  }
 }
 
 /** The code itself never leaves the till: each side proves that it knows it, for these two certificates. */
@@ -125,10 +136,7 @@ export async function leaveHub(till: LinkedTill, sessionId: string): Promise<voi
   const request = { ...thisTill(till), sessionId };
   // The hub forgets a till for good, so whoever may not leave is refused before it is told.
   engine.cafeLinkRemover(request);
-  const unpair = () => calls.overLink(link, '/kds/api/unpair', {}).catch(() => null);
-  const isTold = link.status === 'active' && (await unpair()) !== null;
-  // Only a till that it has let go hears from the hub which orders are its own. The first answer may have been lost.
-  const lastWord = isTold || cafeLinkFresh(link) ? await unpair() : null;
+  const lastWord = link.status === 'active' ? await calls.unpair(link) : null;
   if (!isStillLinked(till, link)) return;
   engine.removeCafeLink({ ...request, reason: 'left', ownOrders: ordersLeftByHub(link, lastWord) });
 }

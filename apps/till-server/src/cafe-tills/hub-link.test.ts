@@ -50,6 +50,17 @@ async function openTwoTills() {
   };
 }
 
+/** The till's link after a restart, when the network announces these hubs. */
+function restart(till: Till, announced: { id: string; addresses: string[]; port: number }[]): HubLink {
+  return new HubLink({
+    ...till,
+    mdns: { browse: async () => announced },
+    allowLoopback: true,
+    clocks: SYSTEM_CLOCKS,
+    log: (where) => expect.fail(where),
+  });
+}
+
 /** Lets the hub answer the next round, and hands the answer to `meddle` before the till sees it. */
 function meddleWithNextRound(meddle: (answer: Awaited<ReturnType<HubCalls['overLink']>>) => unknown): void {
   const spy = vi.spyOn(HubCalls.prototype, 'overLink').mockImplementation(async function (
@@ -123,8 +134,10 @@ test('a till joins, is confirmed, sends at once, takes an order over, and leaves
   expect([server.errors, hub.till.errors]).toEqual([[], []]);
 });
 
-test.each(['from', 'to'])('an order that is on its way %s a till is not lost when it leaves', async (way) => {
-  const { hub, shop, call, link, joinAndConfirm, tick } = await openTwoTills();
+/** A café in which one till has let go of an order, and the other has not heard of it. */
+async function openInTheMiddle(way: string) {
+  const cafe = await openTwoTills();
+  const { hub, shop, joinAndConfirm, tick } = cafe;
   await joinAndConfirm();
   const [holder, requester] = way === 'from' ? [shop, hub.shop] : [hub.shop, shop];
   const { orderId } = holder.send([of('tajine', '1')]).order;
@@ -132,6 +145,16 @@ test.each(['from', 'to'])('an order that is on its way %s a till is not lost whe
   const asked = { orderId, revision: 1, fresh: true };
   const request = requester.engine.requestCafeHandover({ ...requester.atTill, ...asked });
   holder.engine.answerCafeHandovers({ ...holder.atTill, requests: [{ ...request, expiresInMs: 9000 }] });
+  const leaveUnheard = async () => {
+    cafe.cable.cut();
+    await cafe.call('POST /api/cafe/multi-till/leave');
+    cafe.cable.mend();
+  };
+  return { ...cafe, holder, requester, orderId, leaveUnheard };
+}
+
+test.each(['from', 'to'])('an order that is on its way %s a till is not lost when it leaves', async (way) => {
+  const { call, link, holder, requester, orderId } = await openInTheMiddle(way);
   expect(holder.detail(orderId).order.replicaOf).toBe(requester.device.deviceId);
 
   await call('POST /api/cafe/multi-till/leave');
@@ -145,14 +168,7 @@ test.each([
 ])(
   'an order on its way $way a till stays with one, though its last round is lost (heard: $heard)',
   async (lost) => {
-    const { hub, shop, call, joinAndConfirm, tick } = await openTwoTills();
-    await joinAndConfirm();
-    const [holder, requester] = lost.way === 'from' ? [shop, hub.shop] : [hub.shop, shop];
-    const { orderId } = holder.send([of('tajine', '1')]).order;
-    await tick();
-    const asked = { orderId, revision: 1, fresh: true };
-    const request = requester.engine.requestCafeHandover({ ...requester.atTill, ...asked });
-    holder.engine.answerCafeHandovers({ ...holder.atTill, requests: [{ ...request, expiresInMs: 9000 }] });
+    const { hub, shop, call, orderId } = await openInTheMiddle(lost.way);
 
     if (lost.heard) meddleWithNextRound(() => Promise.reject(new Error('lost')));
     else vi.spyOn(HubCalls.prototype, 'overLink').mockRejectedValueOnce(new Error('lost'));
@@ -164,12 +180,56 @@ test.each([
   },
 );
 
-test('the hub takes an order over from a till that it lists twice', async () => {
+test.each(['from', 'to'])(
+  'an order on its way %s a till that left unheard is there when the hub is back',
+  async (way) => {
+    const { hub, shop, orderId, leaveUnheard, tick } = await openInTheMiddle(way);
+    await leaveUnheard();
+    expect(ordersAt(shop)).toEqual({});
+    await tick();
+    await vi.waitFor(() => expect(ordersAt(shop)[orderId]?.order.holder).toBe(shop.device.deviceId));
+    expect([shop.pay(orderId).total, ordersAt(hub.shop)]).toEqual(['60.00', {}]);
+  },
+);
+
+test('a till that left unheard finds its hub at a new address, also after a restart', async () => {
+  const { hub, shop, till, cable, orderId, leaveUnheard } = await openInTheMiddle('to');
+  await leaveUnheard();
+  cable.cut();
+  await restart(till, [{ id: hub.hubId, addresses: ['127.0.0.1'], port: hub.port }]).kick();
+  await vi.waitFor(() => expect(ordersAt(shop)[orderId]?.order.holder).toBe(shop.device.deviceId));
+});
+
+test('a till that left unheard and joins anew is listed once, and has its order', async () => {
+  const { hub, shop, orderId, leaveUnheard, joinAndConfirm } = await openInTheMiddle('to');
+  await leaveUnheard();
+  await joinAndConfirm();
+  expect((await hub.manage('GET /api/kds/screens')).body.screens).toHaveLength(1);
+  expect(shop.pay(orderId).total).toBe('60.00');
+});
+
+test('a till that is unpaired while the hub reads its round hears at once which order is its own', async () => {
+  const { hub, shop, link, orderId, tick } = await openInTheMiddle('from');
+  const { engine, atTill } = hub.shop;
+  const { screenId } = link()!;
+  vi.spyOn(engine, 'touchKdsScreen').mockImplementationOnce(() => {
+    queueMicrotask(() => engine.revokeKdsScreen({ ...atTill, screenId }));
+    return true;
+  });
+  await tick();
+  expect([link(), shop.pay(orderId).total]).toEqual([null, '60.00']);
+});
+
+test('the hub takes an order over from a till that it lists twice, and would lose it with the last entry only', async () => {
   const { hub, shop, joinAndConfirm, tick } = await openTwoTills();
   linkTill(hub.shop, shop);
   await joinAndConfirm();
   const { orderId } = shop.send([of('tajine', '1')]).order;
   await tick();
+  expect((await hub.manage('GET /api/kds/screens')).body.screens).toMatchObject([
+    { openOrders: [] },
+    { openOrders: ['T3-001'] },
+  ]);
   const takenOver = hub.manage(`POST /api/cafe/orders/${orderId}/take-over`, { revision: 1 });
   await vi.waitFor(async () => {
     await tick();
@@ -257,14 +317,7 @@ test('without its hub a till prints for the kitchen after fifteen seconds, and f
     addresses: ['8.8.8.8', '127.0.0.1'],
     port,
   }));
-  const mdns = { browse: async () => announced };
-  const restarted = new HubLink({
-    ...till,
-    mdns,
-    allowLoopback: true,
-    clocks: SYSTEM_CLOCKS,
-    log: (where) => expect.fail(where),
-  });
+  const restarted = restart(till, announced);
   const lastNight = shop.send([of('tajine', '1')]).order;
   const then = new Date(Date.now() - 4.1 * 3_600_000).toISOString();
   shop.db.run('UPDATE kitchen_ticket SET created_at = ?', then);

@@ -9,6 +9,7 @@ import { type JoinRequest, joinHub, leaveHub } from './hub-join.ts';
 import { runRound } from './hub-round.ts';
 import { printWhileOffline, searchForHub, upgradeLink } from './hub-upkeep.ts';
 import { isStillLinked, type LinkedTill } from './linked-till.ts';
+import { endOldLinks } from './old-links.ts';
 
 const HUB_LINK_INTERVAL_MS = 2000;
 const REQUEST_TIMEOUT_MS = 5000;
@@ -17,7 +18,7 @@ const MAX_ROUNDS_PER_TICK = 5;
 const HUB_OFFLINE_MS = 15_000;
 /** The hub's manager has two minutes to confirm the till. */
 const PENDING_GIVE_UP_MS = 3 * 60_000;
-const CHORE_EVERY_MS = { upgrade: 60_000, search: 30_000, purge: 10 * 60_000 };
+const CHORE_EVERY_MS = { upgrade: 60_000, search: 30_000, purge: 10 * 60_000, farewell: 60_000 };
 
 type Chore = keyof typeof CHORE_EVERY_MS;
 
@@ -57,6 +58,7 @@ export class HubLink {
   private timer: NodeJS.Timeout | undefined;
   private stopped = false;
   private lastTick: Promise<void> = Promise.resolve();
+  private lastFarewell: Promise<void> = Promise.resolve();
   private lastTickWaits = false;
 
   constructor({ log, timeoutMs = REQUEST_TIMEOUT_MS, ...till }: HubLinkOptions) {
@@ -70,11 +72,11 @@ export class HubLink {
     this.timer ??= setInterval(() => this.kick(), HUB_LINK_INTERVAL_MS).unref();
   }
 
-  /** For good. Resolves when the tick that may be running has ended. */
-  stop(): Promise<void> {
+  /** For good. Resolves when what may be running has ended. */
+  async stop(): Promise<void> {
     clearInterval(this.timer);
     this.stopped = true;
-    return this.lastTick;
+    await Promise.all([this.lastTick, this.lastFarewell]);
   }
 
   /** Resolves when a tick that began after this call has ended. Kicks share the one that waits, so none pile up. */
@@ -113,6 +115,8 @@ export class HubLink {
     const link = this.link();
     await (link && cafeLinkFresh(link) ? this.leaveInStep(link, sessionId) : leaveHub(this.till, sessionId));
     this.lastSuccessAt = null;
+    // The hub may not have heard it.
+    this.choresDoneAt.delete('farewell');
   }
 
   /**
@@ -129,6 +133,7 @@ export class HubLink {
   }
 
   private async tick(): Promise<void> {
+    if (!this.stopped && this.isDue('farewell')) this.sayFarewell();
     const link = this.link();
     if (!link) return;
     if (link.status === 'active' && !link.hubCertFp && link.hubMacKey && this.isDue('upgrade')) {
@@ -141,6 +146,13 @@ export class HubLink {
       await this.doWithoutHub();
     }
     if (!this.stopped && this.isDue('purge')) this.till.engine.purgeCafeReplicas({ tenantId: link.tenantId });
+  }
+
+  /** Beside the ticks: a hub that is away for good must not hold up the rounds with another. */
+  private sayFarewell(): void {
+    this.lastFarewell = endOldLinks(this.till).catch((error) =>
+      this.log('[hub-link] farewell failed', error),
+    );
   }
 
   private async rounds(): Promise<void> {

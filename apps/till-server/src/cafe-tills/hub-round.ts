@@ -3,7 +3,7 @@ import { cutText } from '@kavru/checkout-engine/input-rules';
 import { thisTill } from '../devices/this-till.ts';
 import { channel } from '../shop-network/channel-ciphers.ts';
 import { HubPinError } from '../shop-network/network/pinned-request.ts';
-import { type HubAnswer, ordersLeftByHub, proves } from './hub-calls.ts';
+import { type HubAnswer, hasLetGo, ordersLeftByHub, proves } from './hub-calls.ts';
 import { printHeldTickets } from './hub-upkeep.ts';
 import { isStillLinked, type LinkedTill, recordFailure } from './linked-till.ts';
 
@@ -26,7 +26,7 @@ export async function runRound(till: LinkedTill): Promise<RoundOutcome> {
     .catch((error) => (error instanceof HubPinError ? 'hub_mismatch' : 'unreachable'));
   if (!isStillLinked(till, link)) return 'dropped';
   if (typeof answer === 'string') return fail(till, answer);
-  if (answer.status === 401 && answer.json.error === 'screen_unauthorized') {
+  if (hasLetGo(answer)) {
     const ownOrders = ordersLeftByHub(link, answer);
     engine.removeCafeLink({ ...thisTill(till), reason: 'revoked', ownOrders });
     return 'revoked';

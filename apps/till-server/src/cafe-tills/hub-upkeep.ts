@@ -2,14 +2,14 @@ import type { CafeLink } from '@kavru/checkout-engine/cafe/hub-link';
 import { KDS_AWAITED_MS } from '@kavru/domain/cafe/kitchen-fallback';
 import { b64 } from '@kavru/domain/shop-network/base64url';
 import { channel } from '../shop-network/channel-ciphers.ts';
-import { shopAddress } from './hub-address.ts';
+import { type HubAddress, shopAddress } from './hub-address.ts';
 import { addressOf, proves } from './hub-calls.ts';
 import { isStillLinked, type LinkedTill, recordFailure } from './linked-till.ts';
 
 // What a secondary does beside its rounds.
 
 const BROWSE_MS = 3000;
-/** Anybody on the network can announce addresses, and each one that is tried may take the whole time-out. */
+/** Each one that is tried may take the whole time-out. */
 const ADDRESSES_TO_TRY_MAX = 8;
 
 /** Prints what this till has for the kitchen's screens, which it reaches only through the hub: of these orders, or all. */
@@ -53,17 +53,26 @@ export async function upgradeLink(till: LinkedTill, link: CafeLink, macKey: stri
   }
 }
 
-/** The router may have given the hub another address. The link follows only where the pinned certificate answers. */
-export async function searchForHub(till: LinkedTill, link: CafeLink, pin: string): Promise<void> {
-  const { engine, config, calls, mdns, allowLoopback } = till;
+/** The router may have given the hub another address. These are announced for it, and anybody can announce one. */
+export async function announcedElsewhere(
+  { mdns, allowLoopback }: LinkedTill,
+  link: Pick<CafeLink, 'hubHost' | 'hubPort'>,
+  pin: string,
+): Promise<HubAddress[]> {
   const found = (await mdns?.browse(BROWSE_MS).catch(() => null)) ?? [];
-  const elsewhere = found
+  return found
     .filter(({ id }) => id === pin)
     .flatMap(({ addresses, port }) =>
       addresses.flatMap((host) => shopAddress(host, port, allowLoopback) ?? []),
     )
-    .filter(({ host, port }) => host !== link.hubHost || port !== link.hubPort);
-  for (const address of elsewhere.slice(0, ADDRESSES_TO_TRY_MAX)) {
+    .filter(({ host, port }) => host !== link.hubHost || port !== link.hubPort)
+    .slice(0, ADDRESSES_TO_TRY_MAX);
+}
+
+/** The link follows only where the pinned certificate answers. */
+export async function searchForHub(till: LinkedTill, link: CafeLink, pin: string): Promise<void> {
+  const { engine, config, calls } = till;
+  for (const address of await announcedElsewhere(till, link, pin)) {
     const hello = await calls.hello(address, pin).catch(() => null);
     if (!isStillLinked(till, link)) return;
     if (!hello?.hubId) continue;

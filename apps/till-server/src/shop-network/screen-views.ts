@@ -36,9 +36,11 @@ export function screenView({ engine, shopNetwork }: NetworkOfTill, screen: KdsSc
   };
 }
 
-/** What would stay with that till alone if it were unpaired. */
-function openOrderRefs(engine: NetworkOfTill['engine'], { tenantId, till }: KdsScreen): string[] {
-  return till?.deviceId
+/** What would stay with that till alone if it were unpaired. One that joined anew is only there by its last entry. */
+function openOrderRefs(engine: NetworkOfTill['engine'], { tenantId, screenId, till }: KdsScreen): string[] {
+  const { screens } = engine.listKdsScreens(tenantId);
+  const last = screens.findLast((other) => other.till?.deviceId === till?.deviceId);
+  return till?.deviceId && last?.screenId === screenId
     ? engine.openOrdersOfTill(tenantId, till.deviceId).map(({ orderRef }) => orderRef)
     : [];
 }

@@ -14,6 +14,7 @@ import {
   saveCafeLink,
   type ThisTill,
 } from './hub-link-record.ts';
+import { hearLastWord, oldCafeLinks } from './old-links.ts';
 import { buildReplicaBatch } from './replica-batches.ts';
 import { cafeSyncApply, cafeSyncRequest, hasChangesForHub } from './secondary-exchange.ts';
 import { ordersReleasedUnheard } from './unheard-releases.ts';
@@ -33,6 +34,8 @@ export const cafeTillMethods = {
   recordCafeLinkSync: withDb(recordCafeLinkSync),
   cafeLinkRemover: withContext(cafeLinkRemover),
   removeCafeLink: withContext(removeCafeLink),
+  oldCafeLinks: withDb(oldCafeLinks),
+  hearLastWord: asThisTill(hearLastWord),
 
   hasChangesForHub: withDb(hasChangesForHub),
   cafeSyncRequest: withDb(cafeSyncRequest),

@@ -11,6 +11,7 @@ import { purgeCafeReplicasInTx } from '../order-book/replica-purge.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { assertCanJoinCafeHub } from '../tables/restaurant-settings.ts';
+import { forgetOldLinksInTx, keepOldLinkInTx } from './old-links.ts';
 import { keepOwnOrdersInTx } from './own-orders.ts';
 import { ordersReleasedUnheard } from './unheard-releases.ts';
 
@@ -55,6 +56,7 @@ export function saveCafeLink(ctx: EngineContext, p: SaveCafeLink): void {
     assertCanJoinCafeHub(db, tenantId);
     db.run(REPLACE_LINK, { ...p, staffId: author.staffId, now: instantAt() });
     db.run(FORGET_FLOOR_VERSION, tenantId);
+    forgetOldLinksInTx(db, tenantId, p.hubCertFp);
     ctx.audit({
       ...author,
       action: 'cafe.till_link_requested',
@@ -148,7 +150,7 @@ export interface RemoveCafeLink extends ThisTill {
   /** None when the hub ended the link. */
   sessionId?: string | undefined;
   reason: 'left' | 'revoked';
-  /** The hub's last word: the open orders that it knew to be this till's when it let the till go. */
+  /** The hub's last word: the open orders that it knew to be this till's when it let the till go. No list is no word. */
   ownOrders?: unknown;
 }
 
@@ -174,8 +176,10 @@ export function removeCafeLink(ctx: EngineContext, p: RemoveCafeLink): void {
   withTransaction(db, () => {
     const link = getCafeLink(db, tenantId);
     if (!link) return;
-    keepOwnOrdersInTx(ctx, p, p.ownOrders);
-    const releasedUnheard = ordersReleasedUnheard(db, tenantId);
+    const isDecided = Array.isArray(p.ownOrders);
+    const releasedUnheard = isDecided ? [] : ordersReleasedUnheard(db, tenantId);
+    if (isDecided) keepOwnOrdersInTx(ctx, p, p.ownOrders);
+    else keepOldLinkInTx(db, link, deviceId, releasedUnheard);
     db.run(DELETE_LINK, tenantId);
     purgeCafeReplicasInTx(db, { tenantId, all: true });
     ctx.audit({

@@ -1,8 +1,21 @@
 import { isStationIdShape } from '@kavru/domain/cafe/kitchen-stations';
 import { CAFE_ORDER_MODES } from '@kavru/domain/cafe/order-modes';
-import { isFilledText, isRecord, isWholeNumber, jsonOrNull } from '@kavru/domain/json-values';
+import { isFilledText, isRecord, jsonOrNull } from '@kavru/domain/json-values';
 import { KDS_ROUTES } from '../kitchen/routing/station-routes.ts';
+import { isTicketContent } from '../kitchen/tickets/ticket-form.ts';
 import { ORDER_STATUSES } from '../order-book/order-records.ts';
+import { isRevisionSnapshot } from '../order-book/revision-form.ts';
+import {
+  type Fields,
+  matching,
+  oneOf,
+  orNull,
+  type RecordOf,
+  type Rule,
+  recordOf,
+  text,
+  whole,
+} from '../record-rules.ts';
 
 // The one form in which an order travels between tills. Each field is listed once, with what a received value must be;
 // its column has the same name in snake case. Only the form is judged here, not what the sender may change.
@@ -16,48 +29,16 @@ const REVISIONS_MAX = 200;
 const TICKETS_MAX = 400;
 const COURSES_MAX = 3;
 
-type Rule<Value> = (value: unknown) => value is Value;
-export type Fields = Readonly<Record<string, Rule<unknown>>>;
-type RecordOf<Of extends Fields> = {
-  -readonly [Name in keyof Of]: Of[Name] extends Rule<infer Value> ? Value : never;
-};
-
-const orNull =
-  <Value>(rule: Rule<Value>): Rule<Value | null> =>
-  (value): value is Value | null =>
-    value === null || rule(value);
-const oneOf =
-  <const Value>(values: readonly Value[]): Rule<Value> =>
-  (value): value is Value =>
-    values.some((allowed) => allowed === value);
-const matching =
-  (pattern: RegExp): Rule<string> =>
-  (value): value is string =>
-    typeof value === 'string' && pattern.test(value);
-const whole =
-  (min: number, max: number): Rule<number> =>
-  (value): value is number =>
-    isWholeNumber(value, min, max);
-/** Counted as people count: an emoji is one. */
-const text =
-  (most: number): Rule<string> =>
-  (value): value is string =>
-    typeof value === 'string' && value.length <= 2 * most && [...value].length <= most;
-
 export const isId = (value: unknown): value is string => isFilledText(value) && value.length <= ID_MAX;
 export const isInstant = matching(/^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d{1,6})?Z$/);
 export const isDate = matching(/^\d{4}-\d{2}-\d{2}$/);
 export const isPrefix = matching(/^T[1-9]$/);
-const isMode = oneOf(CAFE_ORDER_MODES);
 
-/** The stored JSON itself, with a mode and these lists. */
+/** The stored JSON itself. */
 const storedJson =
-  (...lists: string[]): Rule<string> =>
-  (value): value is string => {
-    if (typeof value !== 'string' || value.length > JSON_MAX) return false;
-    const content = jsonOrNull(value);
-    return isRecord(content) && isMode(content.mode) && lists.every((list) => Array.isArray(content[list]));
-  };
+  (isSound: (content: unknown) => boolean): Rule<string> =>
+  (value): value is string =>
+    typeof value === 'string' && value.length <= JSON_MAX && isSound(jsonOrNull(value));
 
 const idOrNull = orNull(isId);
 const instantOrNull = orNull(isInstant);
@@ -70,7 +51,7 @@ export const ORDER_FIELDS = {
   businessDate: isDate,
   orderNumber: whole(1, 1_000_000_000),
   orderPrefix: orNull(isPrefix),
-  mode: isMode,
+  mode: oneOf(CAFE_ORDER_MODES),
   label: orNull(text(40)),
   payment: oneOf(['now', 'pickup']),
   status: oneOf(ORDER_STATUSES),
@@ -97,7 +78,7 @@ export const CHECK_FIELDS = {
 export const REVISION_FIELDS = {
   revision: isRevision,
   kind: oneOf(['sent', 'modified', 'cancelled', 'paid']),
-  linesJson: storedJson('lines'),
+  linesJson: storedJson(isRevisionSnapshot),
   total: matching(/^-?\d{1,12}(\.\d{1,4})?$/),
   businessDate: isDate,
   reason: orNull(text(TEXT_MAX)),
@@ -114,7 +95,7 @@ export const TICKET_FIELDS = {
   revision: isRevision,
   station: isStationIdShape,
   kind: oneOf(['new', 'modified', 'cancelled']),
-  linesJson: storedJson('lines', 'diff'),
+  linesJson: storedJson(isTicketContent),
   delivery: oneOf(['pending', 'failed', 'sent', 'shown', 'superseded']),
   deliveredVia: orNull(text(40)),
   firstSentAt: instantOrNull,
@@ -136,6 +117,8 @@ export const TICKET_FIELDS = {
   readyByStaffId: idOrNull,
   recalledAt: instantOrNull,
   recallCount: whole(0, COUNT_MAX),
+  firstReadyAt: instantOrNull,
+  claimCount: whole(0, COUNT_MAX),
   fallbackAt: instantOrNull,
   fallbackReason: orNull(text(40)),
 };
@@ -173,10 +156,16 @@ export function validateReplicaOrder(value: unknown): Replica | null {
   if (!isRecord(value)) return null;
   const order = validOrder(value.order);
   const revisions = validList(value.revisions, REVISIONS_MAX, (entry) => validRecord(entry, REVISION_FIELDS));
-  const tickets = validList(value.tickets, TICKETS_MAX, (entry) =>
-    validRecord(isRecord(entry) && { ...entry, recallCount: entry.recallCount ?? 0 }, TICKET_FIELDS),
-  );
+  const tickets = validList(value.tickets, TICKETS_MAX, (entry) => {
+    if (!isRecord(entry)) return null;
+    const { recallCount, claimCount } = entry;
+    const counted = { ...entry, recallCount: recallCount ?? 0, claimCount: claimCount ?? 0 };
+    return validRecord(counted, TICKET_FIELDS);
+  });
   if (!order || !revisions || !tickets) return null;
+  // Paper names who ordered. A ticket that no revision tells of would hold up all that print with it.
+  const lastRevision = Math.max(0, ...revisions.map(({ revision }) => revision));
+  if (tickets.some(({ revision }) => revision > lastRevision)) return null;
   if (value.fires === undefined) return { order, revisions, tickets };
   const fires = validList(value.fires, COURSES_MAX, (entry) => validRecord(entry, FIRE_FIELDS));
   return fires && { order, revisions, tickets, fires };
@@ -190,11 +179,9 @@ function validOrder(value: unknown): ReplicaOrder | null {
   return restaurant && { ...order, restaurant };
 }
 
-/** An absent member counts as null. */
 function validRecord<Of extends Fields>(value: unknown, fields: Of): RecordOf<Of> | null {
-  if (!isRecord(value)) return null;
-  const isSound = Object.entries(fields).every(([name, rule]) => rule(value[name] ?? null));
-  return isSound ? fieldsOf(value, fields) : null;
+  const isSound = recordOf(fields);
+  return isSound(value) ? fieldsOf(value, fields) : null;
 }
 
 function validList<Entry>(

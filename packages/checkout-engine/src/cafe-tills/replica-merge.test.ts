@@ -32,6 +32,18 @@ const withOrder = (replica: Replica, order: object) => ({
 const ticket = sample.replica.tickets[0]!;
 const revision = sample.replica.revisions[0]!;
 
+const inTicket = (change: object) => ({
+  tickets: [{ ...ticket, linesJson: changed(ticket.linesJson, change) }],
+});
+const inRevision = (change: object) => ({
+  revisions: [{ ...revision, linesJson: changed(revision.linesJson, change) }],
+});
+function changed(json: string, change: object): string {
+  return JSON.stringify({ ...JSON.parse(json), ...change });
+}
+const [dish] = JSON.parse(ticket.linesJson).lines;
+const [line] = JSON.parse(revision.linesJson).lines;
+
 test.each<[string, object, boolean]>([
   ['a label of 40 emoji', withOrder(sample.replica, { label: '🍵'.repeat(40), orderPrefix: 'T9' }), true],
   [
@@ -47,6 +59,28 @@ test.each<[string, object, boolean]>([
   ['201 revisions', { revisions: Array(201).fill(revision) }, false],
   ['a ticket without diff', { tickets: [{ ...ticket, linesJson: '{"mode":"emporter","lines":[]}' }] }, false],
   ['a ticket that is no object', { tickets: [7] }, false],
+  [
+    'a dish without options of its own',
+    inTicket({ lines: [{ ...dish, nameAr: undefined, combo: undefined }] }),
+    true,
+  ],
+  ['an empty dish', inTicket({ lines: [{}] }), false],
+  ['a dish whose name is no text', inTicket({ lines: [{ ...dish, nameFr: {} }] }), false],
+  ['an empty change', inTicket({ diff: [{}] }), false],
+  [
+    'a line from before courses and gifts',
+    inRevision({ lines: [{ ...line, comp: undefined }], transfer: undefined }),
+    true,
+  ],
+  ['an empty line', inRevision({ lines: [{}] }), false],
+  ['half a quantity', inRevision({ lines: [{ ...line, input: { ...line.input, quantity: '1/2' } }] }), false],
+  [
+    'a price that is no number',
+    inRevision({ lines: [{ ...line, priced: { ...line.priced, lineGross: 'x' } }] }),
+    false,
+  ],
+  ['moves that are no list', inRevision({ transfer: { out: null } }), false],
+  ['a ticket of a revision to come', { tickets: [{ ...ticket, revision: 2 }] }, false],
 ])('a replica with %s', (_what, change, isSound) => {
   expect(validateReplicaOrder({ ...sample.replica, ...change }) !== null).toBe(isSound);
 });

@@ -1,5 +1,6 @@
 import { isRecord } from '@kavru/domain/json-values';
 import { activeTillScreens } from '../cafe/till-role.ts';
+import { CLOCK_SKEW_MS } from '../change-instants.ts';
 import type { EngineContext } from '../context-types.ts';
 import { dropNotify } from '../kitchen/counter/notices.ts';
 import { instantAt } from '../kitchen/till-action.ts';
@@ -14,8 +15,6 @@ import { differs, insertReplicaOrder, type StoredOrder, storedOrder, updateOrder
 // Every order has one holder, which alone changes it. This is what keeps an order from being paid twice: a till comes
 // to hold one only through a copy in which the holder before has given it up.
 
-/** How far ahead of this till's clock another's may be. */
-export const CLOCK_SKEW_MS = 10 * 60_000;
 /** What one till can make the hub store within the horizon. */
 const REPLICA_OPEN_MAX_PER_TILL = 200;
 const REPLICA_HORIZON_MAX_PER_TILL = 2000;
@@ -48,30 +47,32 @@ type Outcome = 'conflict' | 'unchanged' | 'changed' | 'taken_over';
 
 /** One transaction. An order that is refused leaves nothing, and holds up no other. */
 export function applyCafeReplicas(ctx: EngineContext, received: ReceivedReplicas): AppliedReplicas {
+  const apply = () => applyCafeReplicasInTx(ctx, received);
+  // Most rounds bring none.
+  const hasOrders = Array.isArray(received.orders) && received.orders.length > 0;
+  return hasOrders ? withTransaction(ctx.db, apply) : apply();
+}
+
+export function applyCafeReplicasInTx(ctx: EngineContext, received: ReceivedReplicas): AppliedReplicas {
   const batch = { ...received, now: received.now ?? Date.now() };
   const applied: AppliedReplicas = { changed: [], takenOver: [], rejected: 0, conflicts: 0, refused: [] };
-  const { orders } = batch;
-  if (!Array.isArray(orders) || orders.length === 0) return applied;
-
-  withTransaction(ctx.db, () => {
-    for (const sent of orders) {
-      const replica = validateReplicaOrder(sent);
-      if (!replica) {
-        applied.rejected += 1;
-        if (isRecord(sent) && isRecord(sent.order) && isId(sent.order.orderId)) {
-          applied.refused.push(sent.order.orderId);
-        }
-        continue;
+  for (const sent of Array.isArray(batch.orders) ? batch.orders : []) {
+    const replica = validateReplicaOrder(sent);
+    if (!replica) {
+      applied.rejected += 1;
+      if (isRecord(sent) && isRecord(sent.order) && isId(sent.order.orderId)) {
+        applied.refused.push(sent.order.orderId);
       }
-      const { orderId } = replica.order;
-      const outcome = unlessDuplicate(ctx.db, () => applyOne(ctx, batch, replica));
-      if (outcome === 'conflict') {
-        applied.conflicts += 1;
-        applied.refused.push(orderId);
-      } else if (outcome !== 'unchanged') applied.changed.push(orderId);
-      if (outcome === 'taken_over') applied.takenOver.push(orderId);
+      continue;
     }
-  });
+    const { orderId } = replica.order;
+    const outcome = unlessDuplicate(ctx.db, () => applyOne(ctx, batch, replica));
+    if (outcome === 'conflict') {
+      applied.conflicts += 1;
+      applied.refused.push(orderId);
+    } else if (outcome !== 'unchanged') applied.changed.push(orderId);
+    if (outcome === 'taken_over') applied.takenOver.push(orderId);
+  }
   return applied;
 }
 

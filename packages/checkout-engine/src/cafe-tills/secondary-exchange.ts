@@ -20,7 +20,7 @@ import { isId, isPrefix } from './replica-format.ts';
 import { applyCafeReplicas } from './replica-merge.ts';
 import { storedOrder, updateOrder } from './replica-rows.ts';
 import { applySoldOut, recentSoldOut } from './sold-out-exchange.ts';
-import { ordersReleasedUnheard } from './unheard-releases.ts';
+import { ordersLetGoUnheard } from './unheard-releases.ts';
 
 // A secondary's half of a round. The cursors move last, with an answer that was applied whole: whatever is lost or
 // cut short before is sent and asked for again, and changes nothing the second time.
@@ -121,8 +121,7 @@ function forgetTillsThatLeft(db: Db, { tenantId, hubState }: CafeLink, tills: re
   const left = tills.length === 0 ? [] : (hubState?.tills ?? []).filter((known) => !isThere(known));
   for (const { deviceId: ofDevice } of left) {
     // The hub gives back what was released to a till that has left, once it hears of it.
-    const except = ordersReleasedUnheard(db, tenantId).map(({ orderId }) => orderId);
-    purgeCafeReplicas(db, { tenantId, ofDevice, except });
+    purgeCafeReplicas(db, { tenantId, ofDevice, except: ordersLetGoUnheard(db, tenantId) });
   }
 }
 

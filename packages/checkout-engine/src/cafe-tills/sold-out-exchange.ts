@@ -1,11 +1,11 @@
 import { type JsonRecord, recordsIn } from '@kavru/domain/json-values';
 import { ensureCafeProductRow } from '../cafe-menu/product-settings.ts';
 import { productExists } from '../catalogue/product-record.ts';
+import { CLOCK_SKEW_MS } from '../change-instants.ts';
 import { instantAt } from '../kitchen/till-action.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { isDate, isId, isInstant, isPrefix } from './replica-format.ts';
-import { CLOCK_SKEW_MS } from './replica-merge.ts';
 
 // What has run out at one till has run out at all. The last word counts.
 
@@ -65,7 +65,7 @@ export function applySoldOut(db: Db, tenantId: string, entries: unknown, receive
     .flatMap((entry) => validEntry(entry, senderPrefix) ?? [])
     .filter(({ changedAt }) => changedAt <= ahead);
   if (marks.length === 0) return 0;
-  return withTransaction(db, () => marks.filter((mark) => applyMark(db, tenantId, mark)).length);
+  return withTransaction(db, () => marks.filter((mark) => applyMark(db, tenantId, mark, ahead)).length);
 }
 
 function validEntry(entry: JsonRecord, senderPrefix: Received['senderPrefix']): SoldOutEntry | null {
@@ -76,13 +76,13 @@ function validEntry(entry: JsonRecord, senderPrefix: Received['senderPrefix']): 
   return { kind, id, businessDate, changedAt, by: isPrefix(by) ? by : null };
 }
 
-function applyMark(db: Db, tenantId: string, { kind, ...mark }: SoldOutEntry): boolean {
+function applyMark(db: Db, tenantId: string, { kind, ...mark }: SoldOutEntry, ahead: string): boolean {
   if (kind === 'product') {
     if (!productExists(db, tenantId, mark.id)) return false;
     ensureCafeProductRow(db, tenantId, mark.id, mark.changedAt);
   }
   const current = db.get<Word>(MARKS[kind].select, tenantId, mark.id);
-  if (!current || !winsOver({ at: mark.changedAt, by: mark.by }, current)) return false;
+  if (!current || !winsOver({ at: mark.changedAt, by: mark.by }, current, ahead)) return false;
   db.run(MARKS[kind].update, mark);
   return true;
 }
@@ -93,8 +93,9 @@ interface Word {
 }
 
 /** The later one; of two at the same instant, that of the till with the lower prefix. An echo never wins. */
-function winsOver(incoming: Word & { at: string }, current: Word): boolean {
-  if (current.at === null) return true;
+function winsOver(incoming: Word & { at: string }, current: Word, ahead: string): boolean {
+  // One that was given here while the clock was wrong would otherwise hold until that day comes.
+  if (current.at === null || current.at > ahead) return true;
   if (incoming.at !== current.at) return incoming.at > current.at;
   return (incoming.by ?? 'T9') < (current.by ?? 'T9');
 }

@@ -19,6 +19,7 @@ const FACTS: readonly Fact[] = [
   ['screenSeenAt', 'screenSeenBy'],
   ['acknowledgedAt', 'ackSource', 'ackScreenId', 'ackStaffId'],
   ['fallbackAt', 'fallbackReason'],
+  ['firstReadyAt'],
 ];
 
 /** What changes here, or null. With `tillOnly` the sender is believed only in what staff did at its own counter. */
@@ -33,6 +34,7 @@ function winningFields(local: ReplicaTicket, sent: ReplicaTicket): Field[] {
   if (isFurther(sent, local)) fields.push('delivery', 'deliveredVia', 'lastAttemptAt', 'lastError');
   if (sent.printCount > local.printCount) fields.push('printCount');
   if (local.supersededByRevision === null) fields.push('supersededByRevision');
+  if (sent.claimCount > local.claimCount) fields.push('claimCount');
   // A recall takes the ready mark away.
   if (sent.recallCount > local.recallCount) fields.push(...READY, 'recalledAt', 'recallCount');
   if (sent.recallCount === local.recallCount && isEarlier(sent, local, READY)) fields.push(...READY);

@@ -1,4 +1,5 @@
 import type { OrderMode } from '@kavru/domain/cafe/order-modes';
+import { isRecord } from '@kavru/domain/json-values';
 import type { Discount, SaleLineRequest } from '../basket/requests.ts';
 import type { ComboSnapshot, OptionSnapshot } from '../cafe-menu/line-snapshot.ts';
 import type { Db } from '../store/db.ts';
@@ -227,7 +228,7 @@ function revisionFromRow(row: RevisionRow): OrderRevision {
     orderId: row.order_id,
     revision: row.revision,
     kind: row.kind,
-    lines,
+    lines: lines.filter(isRecord),
     pricedBasket,
     mode,
     label: label ?? null,

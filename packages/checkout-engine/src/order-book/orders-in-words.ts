@@ -1,6 +1,7 @@
 import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import type { Db } from '../store/db.ts';
 import { currentRevisionOf, loadOrder } from './order-records.ts';
+import { isRevisionLine } from './revision-form.ts';
 
 /** Enough to enter an order again by hand. */
 export interface OrderInWords {
@@ -19,7 +20,7 @@ export function orderInWords(db: Db, tenantId: string, orderId: string): OrderIn
     orderRef: formatOrderNumber(order.orderNumber, order.orderPrefix),
     label: order.label,
     total,
-    lines: lines.map(({ input, nameFr }) => `${input.quantity} × ${nameFr}`),
+    lines: lines.filter(isRevisionLine).map(({ input, nameFr }) => `${input.quantity} × ${nameFr}`),
   };
 }
 

@@ -83,6 +83,7 @@ function courseStations(
 
 // The fires that may still want a slip
 
+// Another till's check may have come without its current revision, and of its dishes nothing can be said then.
 const RECENT_FIRES = `SELECT f.order_id AS orderId, f.course FROM restaurant_course_fire f
   CROSS JOIN cafe_order o ON o.order_id = f.order_id
   CROSS JOIN cafe_order_revision current ON current.order_id = o.order_id AND current.revision = o.current_revision

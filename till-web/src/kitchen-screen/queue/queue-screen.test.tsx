@@ -165,6 +165,22 @@ test('"Prêt" is for the order that the finger went down on, and a change since 
   expect(screen.text()).toMatch(/MODIFIÉ.*La commande a changé/);
 });
 
+test.each([
+  { button: 'Reçu', state: 'new', left: /N° 1.*TajinePrêt$/ },
+  { button: 'Prêt', state: 'new', left: /^$/ },
+  { button: 'Vu', state: 'cancelled', left: /^$/ },
+] as const)(
+  '"$button" is heard also for an order that the till has forgotten',
+  async ({ button, state, left }) => {
+    const { api } = await openQueue([kitchenCard(1, { state })]);
+    api.feed.mockResolvedValue(feedPage([]));
+    for (const action of [api.ack, api.ready]) action.mockRejectedValue(new KdsApiError(404, 'not_found'));
+    await screen.press(button);
+    await letTimePass(2000);
+    expect(document.querySelector('article')?.textContent ?? '').toMatch(left);
+  },
+);
+
 test('a slow double tap on "Prêt" leaves the order alone that has moved under the finger', async () => {
   const { api } = await openQueue([kitchenCard(1), kitchenCard(2)]);
   api.ready.mockResolvedValue({ card: kitchenCard(1, { version: 2, state: 'ready' }) });

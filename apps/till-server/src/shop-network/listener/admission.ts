@@ -43,8 +43,7 @@ export function authenticate(
   const peerFp = peerFpOf(socket);
   if (!screen || !bearerAllowed(hub, screen, peerFp)) {
     const ownOrders = hub.engine.ordersOfUnpairedTill({ tenantId, token, peerFp });
-    const lastWord = ownOrders.length > 0 ? { ownOrders } : {};
-    throw authFailure(hub, ip, new ApiFail(401, 'screen_unauthorized', lastWord));
+    throw authFailure(hub, ip, new ApiFail(401, 'screen_unauthorized', ownOrders ? { ownOrders } : {}));
   }
   return { screen, token, peerFp };
 }

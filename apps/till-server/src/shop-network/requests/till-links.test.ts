@@ -69,7 +69,10 @@ test('a till pairs over pinned TLS, and its token is worth nothing without its c
     { online: true, lastIp: '127.0.0.1' },
   ]);
   expect((await overTls('unpair', {}, { token })).json).toEqual({ ok: true });
-  expect((await overTls('till/sync', ROUND, { token })).status).toBe(401);
+  // Only the till itself hears that it has no orders here: to anybody else the hub says nothing of them.
+  const letGo = { error: 'screen_unauthorized', ownOrders: [] };
+  expect((await overTls('till/sync', ROUND, { token })).json).toEqual(letGo);
+  expect((await overTls('unpair', {}, { token, ...impostor })).json).toEqual({ error: letGo.error });
   expect(till.errors).toEqual([]);
 });
 

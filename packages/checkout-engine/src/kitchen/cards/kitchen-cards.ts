@@ -5,11 +5,11 @@ import type { CafeOrder } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
 import { leftToMake } from '../tickets/left-to-make.ts';
 import { type MoveRecord, transferRecords } from '../tickets/moved-lines.ts';
+import { ticketContent } from '../tickets/ticket-form.ts';
 import {
   goesToScreen,
   type KitchenTicketRow,
   liveTicketsOf,
-  type TicketContent,
   type TicketLine,
 } from '../tickets/ticket-record.ts';
 import { type CheckHistory, setDepartedApart } from './departed-dishes.ts';
@@ -146,7 +146,7 @@ function linesOnCardsOfTargets(
   const shown = [...liveTicketsOf(db, tenantId, others).values()]
     .flatMap((stations) => stations.get(station)?.at(-1) ?? [])
     .filter((ticket) => goesToScreen(ticket.route));
-  const lines = shown.flatMap((ticket) => (JSON.parse(ticket.lines_json) as TicketContent).lines);
+  const lines = shown.flatMap((ticket) => ticketContent(ticket.lines_json).lines);
   return new Set(lines.map(({ cafeLineId }) => cafeLineId));
 }
 
@@ -218,7 +218,7 @@ function shownTicket(
   { orderId, fires }: CardOrder,
   { moves, onOtherCards }: MoveHistory,
 ) {
-  const content = setDepartedApart(JSON.parse(ticket.lines_json) as TicketContent, {
+  const content = setDepartedApart(ticketContent(ticket.lines_json), {
     orderId,
     onOtherCards,
     moves: moves.filter(({ revision }) => revision > ticket.revision),

@@ -98,13 +98,13 @@ const ORDERS_AT_THE_END = `SELECT told.value ->> 'orderId' AS orderId
 
 /**
  * The open orders that a till had, as its hub last knew it, when it was unpaired. The hub has forgotten them since, so
- * they are that till's, also those that were on their way from it or to it. Nobody else is told.
+ * they are that till's, also those that were on their way from it or to it. Nobody else is told: null is no "none".
  */
 export function ordersOfUnpairedTill(
   db: Db,
   { tenantId, token, peerFp }: { tenantId: string; token: string; peerFp: string | null },
-): string[] {
+): string[] | null {
   const row = peerFp === null ? null : screenOfToken(db, tenantId, token);
-  if (row?.kind !== 'till' || row.revoked_at === null || row.peer_cert_fp !== peerFp) return [];
+  if (row?.kind !== 'till' || row.revoked_at === null || row.peer_cert_fp !== peerFp) return null;
   return db.all<{ orderId: string }>(ORDERS_AT_THE_END, row.screen_id).map(({ orderId }) => orderId);
 }

@@ -1,8 +1,9 @@
 import { lineCourse } from '@kavru/domain/cafe/table-service';
 import type { Db } from '../../store/db.ts';
 import { adjustBaseForTransfers, transferRecords } from './moved-lines.ts';
+import { ticketContent } from './ticket-form.ts';
 import { stationDiff } from './ticket-lines.ts';
-import type { KitchenTicketRow, TicketContent, TicketLine } from './ticket-record.ts';
+import type { KitchenTicketRow, TicketLine } from './ticket-record.ts';
 
 const SELECT_CALLED = 'SELECT course FROM restaurant_course_fire WHERE order_id = ? AND fired_at <= ?';
 
@@ -20,7 +21,7 @@ export function leftToMake(
   if (!latest || !served || served === latest) return lines;
   const { order_id: orderId, revision, station, ready_at: readyAt } = served;
   const called = db.all<{ course: number }>(SELECT_CALLED, orderId, readyAt).map(({ course }) => course);
-  const made = (JSON.parse(served.lines_json) as TicketContent).lines.filter((line) =>
+  const made = ticketContent(served.lines_json).lines.filter((line) =>
     [0, ...called].includes(lineCourse(line)),
   );
   const madeIds = new Set(made.map(({ cafeLineId }) => cafeLineId));

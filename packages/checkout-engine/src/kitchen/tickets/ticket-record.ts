@@ -4,6 +4,7 @@ import type { ComboSnapshot, OptionSnapshot } from '../../cafe-menu/line-snapsho
 import type { Db } from '../../store/db.ts';
 import { KitchenTicketNotFoundError } from '../errors.ts';
 import type { KitchenRoute } from '../routing/station-routes.ts';
+import { ticketContent } from './ticket-form.ts';
 
 export type TicketKind = 'new' | 'modified' | 'cancelled';
 export type TicketDelivery = 'pending' | 'sent' | 'failed' | 'superseded' | 'shown';
@@ -107,7 +108,7 @@ export function ticketFromRow(row: KitchenTicketRow) {
     revision: row.revision,
     station: row.station,
     kind: row.kind,
-    lines: JSON.parse(row.lines_json) as TicketContent,
+    lines: ticketContent(row.lines_json),
     delivery: row.delivery,
     deliveredVia: row.delivered_via,
     firstSentAt: row.first_sent_at,

@@ -1,0 +1,31 @@
+import type { OldLink } from '@kavru/checkout-engine/cafe-tills/old-links';
+import { thisTill } from '../devices/this-till.ts';
+import { hasLetGo } from './hub-calls.ts';
+import { announcedElsewhere } from './hub-upkeep.ts';
+import type { LinkedTill } from './linked-till.ts';
+
+// A till that left while its hub was away tells it later, and hears then whose the orders are that were on their way.
+
+/** Tells every such hub that can be reached. */
+export async function endOldLinks(till: LinkedTill): Promise<void> {
+  const { engine, config } = till;
+  if (!engine.getCafeSetting(config.tenantId).enabled) return;
+  await Promise.all(engine.oldCafeLinks(config.tenantId).map((link) => findAndEnd(till, link)));
+}
+
+async function findAndEnd(till: LinkedTill, link: OldLink): Promise<void> {
+  if (await endOldLink(till, link)) return;
+  for (const { host, port } of await announcedElsewhere(till, link, link.hubCertFp)) {
+    if (await endOldLink(till, { ...link, hubHost: host, hubPort: port })) return;
+  }
+}
+
+/** False when the hub gives no answer. */
+export async function endOldLink(till: LinkedTill, link: OldLink): Promise<boolean> {
+  const answer = await till.calls.unpair(link);
+  if (answer && hasLetGo(answer)) {
+    const { screenId } = link;
+    till.engine.hearLastWord({ ...thisTill(till), screenId, ownOrders: answer.json.ownOrders });
+  }
+  return answer !== null;
+}
