@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { connect } from 'node:net';
 import { CloudClient } from '@kavru/checkout-cli/cloud-client';
@@ -35,6 +36,15 @@ const start = (port: number, portFallback = true) =>
 
 it('does not start on a device that belongs to no shop', async () => {
   await expect(start(0)).rejects.toThrow(new TillNotProvisionedError('device not provisioned'));
+});
+
+it.each([
+  ['vanished', (database: string) => rmSync(database)],
+  ['is empty', (database: string) => writeFileSync(database, '')],
+])('does not pass for a till without a past when its database %s', async (_how, lose) => {
+  await activate();
+  lose(path);
+  await expect(start(0)).rejects.toThrow(`database ${path} not found`);
 });
 
 it('opens beside another program on its port, unless it must not, and without its screens', async () => {

@@ -4,7 +4,7 @@ import { onceForEachRefusal } from '@kavru/checkout-cli/multi-till/central-purch
 import { runSyncLoop } from '@kavru/checkout-cli/sync-loop';
 import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import { loadConfig } from '@kavru/checkout-engine/devices/config-file';
-import { openDatabase } from '@kavru/checkout-engine/store/open-database';
+import { openExistingDatabase } from '@kavru/checkout-engine/store/open-database';
 import { brandFromEnv } from '@kavru/domain/brands';
 import {
   errorLogPathFor,
@@ -16,7 +16,7 @@ import {
 import { redactionContext, redactText } from './diagnostics/redaction.ts';
 import { listen, listenNear } from './http/listen.ts';
 import { ROUTE_MODULES } from './route-modules.ts';
-import { newSyncStatus, noteCatalogue, notePush } from './sync/sync-status.ts';
+import { newSyncStatus, noteCatalogue, notePush, noteStaff } from './sync/sync-status.ts';
 import { createTillServer } from './till-server.ts';
 
 export interface StartTillOptions {
@@ -51,11 +51,12 @@ export async function startTill(options: StartTillOptions): Promise<TillHandle> 
 
   initErrorLog(errorLogPathFor(config.dbPath));
   installCrashRecorder();
-  const db = openDatabase(config.dbPath);
+  const db = openExistingDatabase(config.dbPath);
   const engine = new CheckoutEngine(db);
   setErrorRedactor((text) => redactText(text, redactionContext(engine, config)));
 
   const sync = newSyncStatus(config.lastSyncAt);
+  const noteCentralOrders = onceForEachRefusal((error) => recordError('central order', error));
   const server = createTillServer({
     engine,
     config,
@@ -80,7 +81,10 @@ export async function startTill(options: StartTillOptions): Promise<TillHandle> 
     cafeMenuBusy: server.cafeMenuBusy,
     onTick: (push) => notePush(sync, push, config),
     onCatalogue: (result) => noteCatalogue(sync, result),
-    onMultiTill: onceForEachRefusal((error) => recordError('central order', error)),
+    onMultiTill: (result) => {
+      noteStaff(sync, result);
+      noteCentralOrders(result);
+    },
     onError: recordError,
   });
 

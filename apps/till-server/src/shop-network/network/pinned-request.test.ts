@@ -9,9 +9,16 @@ const HUB = newLanIdentity(Date.now());
 const OWN = newLanIdentity(Date.now());
 const OK = 'HTTP/1.1 200 OK\r\n';
 
+const CERTIFICATE = lanCertificatePem(HUB.certDer);
+
 /** A hub that answers these bytes, and leaves the connection open. */
-async function askHub(answer: string, more: Partial<PinnedRequest> = {}, heard: string[] = []) {
-  const server = createServer({ key: HUB.privateKeyPem, cert: lanCertificatePem(HUB.certDer) }, (socket) => {
+async function askHub(
+  answer: string,
+  more: Partial<PinnedRequest> = {},
+  heard: string[] = [],
+  cert = CERTIFICATE,
+) {
+  const server = createServer({ key: HUB.privateKeyPem, cert }, (socket) => {
     socket.on('error', () => {});
     socket.once('data', (request) => {
       heard.push(String(request));
@@ -50,4 +57,8 @@ test.each([
   ['stalls in its body', `${OK}content-length: 8\r\n\r\n1234`, 'timeout'],
 ])('a hub that %s', async (_case, answer, failure) => {
   await expect(askHub(answer)).rejects.toThrow(failure);
+});
+
+test('a hub that shows more certificates than its own is not listened to', async () => {
+  await expect(askHub(OK, {}, [], CERTIFICATE.repeat(20))).rejects.toThrow('greeting too long');
 });
