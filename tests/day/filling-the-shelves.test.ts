@@ -5,7 +5,7 @@ import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
 import { expect, it } from 'vitest';
 import { OWNER, setUpCounter } from './counter.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
-import { PATIENCE_MS } from './till-screen.ts';
+import { eventually, PATIENCE_MS } from './till-screen.ts';
 
 // The back office of a small shop, in the browser and against the engine: articles, labels, deliveries, a promotion.
 
@@ -48,10 +48,14 @@ it('a tax rate is added, and an article with photo, category and that rate', asy
   await choose('Taux de TVA', 'Laitages (7 %)');
   await page.getByRole('combobox', { name: /^Catégorie/ }).fill('Frais');
   await page.getByLabel(/^Code-barres/).focus();
+  // The scan ends with Enter, and the form is not finished.
   await scan(YOGHURT);
+  await write("Coût d'achat", '2,5');
+  await press('Enregistrer');
   await shows('YAOURT Yaourt vanille Frais pce 4,00');
   expect(await product('YAOURT')).toMatchObject({
     barcode: YOGHURT,
+    costBasis: '2.5',
     imageHash: expect.stringMatching(/^[0-9a-f]{64}$/),
   });
 });
@@ -79,8 +83,13 @@ it('saving the stock settings keeps the price that was typed above them', async 
   expect(await product('YAOURT')).toMatchObject({ unitPrice: '4.50', trackLots: true, stockMin: '100.000' });
 });
 
-it('the button of the drawer saves the stock settings too', async () => {
+it('the button of the drawer saves the stock settings too, and brings into view what it refuses', async () => {
   await openRow('Yaourt vanille');
+  await write('Stock maximum', '50');
+  await write('Nom (français)', 'Yaourt vanille');
+  await press('Enregistrer');
+  const refusal = page.getByRole('dialog').getByRole('alert');
+  await eventually(async () => (await refusal.boundingBox())?.y).toBeLessThan(page.viewportSize()!.height);
   await write('Stock maximum', '400');
   await press('Enregistrer');
   await page.getByRole('dialog').waitFor({ state: 'detached' });

@@ -7,7 +7,7 @@ import { FirstDayProgressCard } from '../first-day/first-day-card.tsx';
 import { formatLongDate, formatTime } from '../format/dates.ts';
 import { formatQuantity } from '../format/money.ts';
 import { capitalizeFirst, translate } from '../language/translate.ts';
-import { netOf, paidOf } from '../reports/daily-figures.ts';
+import { netOf } from '../reports/daily-figures.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { PageHeader } from '../ui/headers.tsx';
 import { Table, TableCell, TableHeaderCell, TableRow } from '../ui/lists/table.tsx';
@@ -63,7 +63,7 @@ function DayFigures({ date }: { date: string }) {
   return (
     <FigureTiles>
       <FigureTile label={translate("Encaissé aujourd'hui")}>
-        <Money value={paidOf(report)} />
+        <Money value={report.total} />
       </FigureTile>
       <FigureTile label={translate('Ventes')}>{report.saleCount}</FigureTile>
       <FigureTile label={translate('Net après retours')}>

@@ -1,5 +1,6 @@
-import { expect, it } from 'vitest';
-import { formatLotDate, formatShopDateTime, orderAgeText, timeAgo } from './dates.ts';
+import { expect, it, onTestFinished } from 'vitest';
+import { chooseLanguage } from '../language/translate.ts';
+import { formatDateTime, formatLotDate, formatShopDateTime, orderAgeText, timeAgo } from './dates.ts';
 
 it('shows a receipt’s time as it was printed, whatever the zone says today', () => {
   expect(formatShopDateTime('2025-03-30T01:59:30Z', 'Europe/Paris', 60)).toBe('30/03/2025 02:59');
@@ -13,6 +14,16 @@ it('tells June from July where goods expire', () => {
     '01 juin 2027',
     '01 juil. 2027',
   ]);
+});
+
+it('shows a dash for a date that is none', () => {
+  expect([formatLotDate(null), formatLotDate('05/2027')]).toEqual(['—', '—']);
+});
+
+it('writes the day first in Arabic too, as receipts do', () => {
+  onTestFinished(() => chooseLanguage('fr'));
+  chooseLanguage('ar');
+  expect(formatDateTime('2026-12-27T12:00:00Z')).toMatch(/^27\/12\/2026/);
 });
 
 it('says how long ago something was', () => {

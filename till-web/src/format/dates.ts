@@ -30,7 +30,11 @@ function formatWith(options: Intl.DateTimeFormatOptions): (instant: string | num
     const locale = intlLocale().replace('fr-MA', 'fr');
     const formatter = formatters.get(locale) ?? new Intl.DateTimeFormat(locale, options);
     formatters.set(locale, formatter);
-    return formatter.format(new Date(instant));
+    const date = new Date(instant);
+    // What the cloud sent for a time may be none. It must not make the whole page fail.
+    if (Number.isNaN(date.getTime())) return '—';
+    // Platforms set marks between the numbers of an Arabic date, which then reads "2026/12/27" beside "27/12/2026".
+    return formatter.format(date).replaceAll('\u200f', '');
   };
 }
 

@@ -4,6 +4,7 @@ import type { SessionSummary } from '../api/records/session.ts';
 
 const SOLD = { sku: null, taxRatePercent: '20', discountAmount: null, adjusted: false, promotion: null };
 
+/** Every amount is whole, so that the receipt adds up in a currency without decimals too. */
 const LINES: readonly ReceiptLine[] = [
   {
     ...SOLD,
@@ -11,8 +12,8 @@ const LINES: readonly ReceiptLine[] = [
     nameAr: 'شاي أخضر 200 غ',
     unit: 'piece',
     quantity: '2.000',
-    unitPrice: '18.50',
-    lineTotal: '37.00',
+    unitPrice: '18.00',
+    lineTotal: '36.00',
   },
   {
     ...SOLD,
@@ -37,16 +38,16 @@ export function sampleReceipt(me: SessionSummary, header: PrinterSettings['heade
     businessDate: me.businessDate,
     staffName: me.staff.displayName,
     lines: LINES,
-    subtotal: '40.83',
-    taxTotal: '8.17',
-    total: '49.00',
-    vatByRate: [{ ratePercent: '20', base: '40.83', tax: '8.17' }],
+    subtotal: '40.00',
+    taxTotal: '8.00',
+    total: '48.00',
+    vatByRate: [{ ratePercent: '20', base: '40.00', tax: '8.00' }],
     basketDiscount: null,
     promotionBasket: null,
     loyaltyPoints: null,
     tenders: [{ method: 'cash', amount: '50.00', reference: null }],
     cashTendered: '50.00',
-    changeGiven: '1.00',
+    changeGiven: '2.00',
     receivableAmount: '0.00',
   };
 }

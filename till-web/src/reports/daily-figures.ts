@@ -6,11 +6,6 @@ export function netOf({ total, refundTotal }: Pick<DailyReport, 'total' | 'refun
   return fromMinorUnits(toMinorUnits(total) - toMinorUnits(refundTotal));
 }
 
-/** What customers paid on the day for what they bought: all but what went into the carnet. */
-export function paidOf({ total, receivable }: Pick<DailyReport, 'total' | 'receivable'>): string {
-  return fromMinorUnits(toMinorUnits(total) - toMinorUnits(receivable));
-}
-
 /** The cash that paid for goods. A tip was handed over with it, even one that was given back later. */
 export function cashOfSales(
   report: Pick<DailyReport, 'cashTendered' | 'changeGiven'> & { tips?: { cashTaken: string } },

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import { useSession } from '../api/session.ts';
@@ -14,6 +14,7 @@ import { businessDayText } from './report-texts.ts';
 /** What this till sold and took on one business day. */
 export default function DailyReportPage() {
   const { me } = useSession();
+  const printed = useRef<HTMLDivElement>(null);
   const [date, setDate] = useState(me.businessDate);
   const loaded = useApiData(() => tillApi.dailyReport(date), [date]);
   const title = translate('Rapport du jour');
@@ -33,14 +34,14 @@ export default function DailyReportPage() {
               value={date}
               onChange={(chosen) => setDate(chosen || me.businessDate)}
             />
-            <PrintButton />
+            <PrintButton report={printed} />
           </>
         }
       />
       <ReportResult of={loaded}>
         {(report) => (
           <>
-            <PrintedReport title={title} sub={dayText(report.businessDate)}>
+            <PrintedReport ref={printed} title={title} sub={dayText(report.businessDate)}>
               <DailyReportView report={report} />
             </PrintedReport>
             <FamilySalesPanel date={date} />

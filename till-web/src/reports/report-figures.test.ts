@@ -2,13 +2,12 @@ import { expect, it } from 'vitest';
 import { minutesAndSeconds } from '../format/duration.ts';
 import { busiestOf, heatLevel, heatmapRows } from './cafe/busy-hours.ts';
 import { marginGapPoints } from './cafe/cafe-texts.ts';
-import { cashOfSales, netOf, paidOf } from './daily-figures.ts';
+import { cashOfSales, netOf } from './daily-figures.ts';
 import { formatSignedDecimal } from './report-texts.ts';
 
 it("the day's net and cash are exact, and the cash is without tips", () => {
   expect(netOf({ total: '1000.00', refundTotal: '250.50' })).toBe('749.50');
   expect(netOf({ total: '1500', refundTotal: '2000' })).toBe('-500.00');
-  expect(paidOf({ total: '1284.70', receivable: '500.00' })).toBe('784.70');
   expect(cashOfSales({ cashTendered: '120.00', changeGiven: '10.00', tips: { cashTaken: '10.00' } })).toBe(
     '100.00',
   );

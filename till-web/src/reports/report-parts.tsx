@@ -1,5 +1,5 @@
 import { IconInfoCircle, IconPrinter } from '@tabler/icons-react';
-import { type ReactNode, useRef } from 'react';
+import type { ReactNode, RefObject } from 'react';
 import type { ApiData } from '../api/api-data.ts';
 import { ownDirection, translate } from '../language/translate.ts';
 import { Button } from '../ui/buttons/button.tsx';
@@ -7,7 +7,7 @@ import { type Columns, ColumnTable } from '../ui/lists/column-table.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { EmptyState } from '../ui/notices.tsx';
-import { usePrintArea } from '../ui/print-area.ts';
+import { type PaperRef, printPaper, usePrintArea } from '../ui/print-area.ts';
 import { FigureRow } from '../ui/values/figures.tsx';
 import { Money } from '../ui/values/money.tsx';
 
@@ -27,9 +27,9 @@ export function ReportResult<Report>({
   );
 }
 
-export function PrintButton() {
+export function PrintButton({ report }: { report: PaperRef }) {
   return (
-    <Button onClick={() => window.print()}>
+    <Button onClick={() => printPaper(report)}>
       <IconPrinter aria-hidden size={20} />
       {translate('Imprimer')}
     </Button>
@@ -37,12 +37,21 @@ export function PrintButton() {
 }
 
 /** What the page prints. On paper it needs a heading of its own: the page's stays behind. */
-export function PrintedReport({ title, sub, children }: { title: string; sub: string; children: ReactNode }) {
-  const area = useRef<HTMLDivElement>(null);
-  usePrintArea(area, 'A4');
+export function PrintedReport({
+  ref,
+  title,
+  sub,
+  children,
+}: {
+  ref: RefObject<HTMLDivElement | null>;
+  title: string;
+  sub: string;
+  children: ReactNode;
+}) {
+  usePrintArea(ref, 'A4');
   return (
     <div
-      ref={area}
+      ref={ref}
       className="space-y-4 print:px-px print:[zoom:0.8] print:[&_section:not(:has(tr:nth-child(12)))]:break-inside-avoid"
     >
       <div className="not-print:hidden">

@@ -44,7 +44,7 @@ export function ProductStockDrawer({
   onClose,
   onChanged,
 }: ProductStock & {
-  /** The lot that is to be corrected, when it was for its sake that the product was opened. */
+  /** The lot for whose sake the product was opened, if any. */
   lotId?: string;
   onClose: () => void;
 }) {
@@ -85,8 +85,8 @@ export function ProductStockDrawer({
           product={product}
           onHand={onHand}
           suppliers={suppliers}
-          lots={lots.data ?? []}
-          lotId={lotId ?? null}
+          lots={lots.data ?? (lots.error === undefined ? undefined : [])}
+          openedFor={lotId ?? null}
           revision={revision}
           onChanged={changed}
         />
@@ -118,10 +118,15 @@ function StockForms({
   onHand,
   suppliers,
   lots,
-  lotId,
+  openedFor,
   revision,
   onChanged,
-}: ProductStock & { onHand: string; lots: readonly Lot[]; lotId: string | null; revision: number }) {
+}: ProductStock & {
+  onHand: string;
+  lots: readonly Lot[] | undefined;
+  openedFor: string | null;
+  revision: number;
+}) {
   const { me } = useSession();
   const packs = packsForProduct(useIngredientPacks(), product);
   const receipt = useDraft<ReceiptDraft>({ ...EMPTY_RECEIPT, packId: '', supplierId: '' });
@@ -129,7 +134,7 @@ function StockForms({
     ...EMPTY_ADJUSTMENT,
     reason: 'count',
     direction: 'minus',
-    lotId,
+    lotId: null,
   });
 
   const tabs: Tab<FormName>[] = [];
@@ -162,6 +167,7 @@ function StockForms({
           onHand={onHand}
           draft={adjustment}
           lots={lots}
+          openedFor={openedFor}
           revision={revision}
           onChanged={onChanged}
         />

@@ -16,7 +16,8 @@ export function mapColumns(
   const byFold = new Map(headers.map((header) => [foldHeader(header), header]));
   const columnOf = ({ field, synonyms }: ImportField): string | undefined => {
     if (Object.hasOwn(explicit, field)) return headers.find((header) => header === explicit[field]);
-    return [field, ...synonyms].map((title) => byFold.get(foldHeader(title))).find(Boolean);
+    // Last comes the field's own name, an English word that may mean another column in French: « Référence ».
+    return [...synonyms, field].map((title) => byFold.get(foldHeader(title))).find(Boolean);
   };
   return Object.fromEntries(
     fields.flatMap((field) => {

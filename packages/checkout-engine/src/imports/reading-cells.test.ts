@@ -14,7 +14,19 @@ it('guesses columns by their titles, and never against a choice of the owner', (
     reference: 'Référence',
     sku: 'Référence',
   });
+  expect(mapColumns(SALES_IMPORT_FIELDS, ['N° ticket', 'Référence'])).toEqual({
+    reference: 'N° ticket',
+    sku: 'Référence',
+  });
 });
+
+it.each(Object.entries({ ...MIGRATION_FIELDS, sales: SALES_IMPORT_FIELDS }))(
+  'knows its own titles in the corrected rows of %s',
+  (_kind, fields) => {
+    const titles = fields.map(({ field }) => field);
+    expect(mapColumns(fields, titles)).toEqual(Object.fromEntries(titles.map((title) => [title, title])));
+  },
+);
 
 const amount = (cell: string) => parseMerchantDecimal(cell, 2)?.toString() ?? null;
 const rate = (cell: string) => parseVatRate(cell, ['0', '7', '20']);

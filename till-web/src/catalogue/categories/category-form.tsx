@@ -38,7 +38,7 @@ export function CategoryForm({
   /** The form was saved whole, or given up. */
   onDone: () => void;
 }) {
-  const { values, change, text, typed } = useDraft(categoryDraft(category, station));
+  const { values, change, text, typed } = useDraft(categoryDraft(category));
 
   const request = useRepeatableRequest();
 
@@ -46,7 +46,7 @@ export function CategoryForm({
     assertNoFault(problemOf(values));
     await storeCategory(request, values, category);
     try {
-      if (category && station !== undefined && values.station !== station) {
+      if (category && values.station !== null && values.station !== station) {
         await cafeApi.setCategoryStation(category.categoryId, values.station || null);
         announce('kavru:cafe-menu');
       }
@@ -92,7 +92,12 @@ export function CategoryForm({
           >
             {translate('Affichée en caisse')}
           </CheckField>
-          {station !== undefined && <StationField {...text('station')} />}
+          {station !== undefined && (
+            <StationField
+              value={values.station ?? station}
+              onChange={({ target }) => change({ station: target.value })}
+            />
+          )}
         </FormGrid>
       </ActionForm>
     </section>
@@ -101,14 +106,15 @@ export function CategoryForm({
 
 type CategoryDraft = ReturnType<typeof categoryDraft>;
 
-function categoryDraft(category: Category | undefined, station: string | undefined) {
+function categoryDraft(category: Category | undefined) {
   return {
     nameFr: category?.nameFr ?? '',
     nameAr: category?.nameAr ?? '',
     order: String(category?.sortOrder ?? ''),
     active: category?.active ?? true,
     parentId: category?.parentId ?? '',
-    station: station ?? '',
+    /** `null` until one is chosen: the menu, which says where the tickets go now, may arrive after the form. */
+    station: null as string | null,
   };
 }
 

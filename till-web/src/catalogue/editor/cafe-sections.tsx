@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { recipesApi } from '../../api/calls/recipes-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { MarginRow } from '../../api/records/recipes.ts';
@@ -109,12 +109,14 @@ function IngredientTools({ parts, ...section }: IngredientSectionProps & { parts
   const { ingredient } = section;
   // Whatever is typed into the packs counts as unsaved until they are saved.
   const [keystrokes, setKeystrokes] = useState(0);
-  const { saved } = useEditorPart(parts, keystrokes);
+  const packs = useRef<HTMLDivElement>(null);
+  const save = () => packs.current?.querySelector('form')?.requestSubmit();
+  const { saved } = useEditorPart(parts, keystrokes, save);
   return (
     <>
       <p className="text-ink-soft text-sm">{translate('Ce produit est un ingrédient de vos recettes.')}</p>
       <SoldAtTillToggle {...section} />
-      <div onInput={() => setKeystrokes(keystrokes + 1)}>
+      <div ref={packs} onInput={() => setKeystrokes(keystrokes + 1)}>
         <PackEditor
           key={`${ingredient.unit} ${ingredient.packs.map(({ packId }) => packId)}`}
           ingredient={ingredient}

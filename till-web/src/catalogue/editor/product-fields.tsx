@@ -173,7 +173,7 @@ function CodeFields({ text }: Draft<ProductDraft>) {
         hint={translate('Facultatif. Scanné en caisse.')}
         className="col-start-1"
       >
-        <Input mono data-takes-scan dir="ltr" autoComplete="off" {...text('barcode')} />
+        <Input mono dir="ltr" autoComplete="off" {...text('barcode')} />
       </Field>
       <Field
         label={translate('Autres codes-barres')}

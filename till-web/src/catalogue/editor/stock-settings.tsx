@@ -10,9 +10,9 @@ import { SupplierSelect } from '../../stock/entries/supplier-select.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input, Select } from '../../ui/forms/fields.tsx';
+import { CardRefusal } from '../../ui/forms/setting-card.tsx';
 import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { SubsectionTitle } from '../../ui/headers.tsx';
-import { Alert } from '../../ui/notices.tsx';
 import { assertNoFault } from '../../ui/sending/input-problem.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
 
@@ -74,7 +74,7 @@ export function StockSettingsSection({ product, parts }: { product: Product; par
         {product.unit === 'piece' && <ContentFields {...draft} />}
         <VariantFields draft={draft} families={families} />
       </FormGrid>
-      {form.refusal && <Alert>{form.refusal}</Alert>}
+      {form.refusal && <CardRefusal>{form.refusal}</CardRefusal>}
       <Button type="submit" size="touch" loading={form.busy}>
         {translate('Enregistrer les réglages de stock')}
       </Button>

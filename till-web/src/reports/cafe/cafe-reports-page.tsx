@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useApiData } from '../../api/api-data.ts';
 import type { FileFormat } from '../../api/calls/cafe-reports-api.ts';
 import { lastDays, lastMonths, type Period } from '../../api/periods.ts';
@@ -34,6 +34,7 @@ const TAB_LABELS = markTranslatable({
 /** The café's figures over some days: sales, the kitchen's times, losses, margins and table service. */
 export default function CafeReportsPage() {
   const { me } = useSession();
+  const printed = useRef<HTMLDivElement>(null);
   const today = me.businessDate;
   const [loader] = useState(createReportLoader);
   const [period, setPeriod] = useState(() => lastDays(today, 1));
@@ -53,7 +54,7 @@ export default function CafeReportsPage() {
 
   return (
     <ReportFiles value={{ period, format }}>
-      <PageHeader title={title} sub={businessDayText(me.locale)} actions={<PrintButton />} />
+      <PageHeader title={title} sub={businessDayText(me.locale)} actions={<PrintButton report={printed} />} />
       <PeriodBar confirm period={period} onChange={setPeriod} today={today} presets={presetsOf(today)} />
       <p className="mt-1.5 mb-2 text-ink-soft text-sm">{periodText}</p>
       <Tabs
@@ -66,7 +67,7 @@ export default function CafeReportsPage() {
         }}
         aside={<FileFormatSelect value={format} onChange={setFormat} />}
       >
-        <PrintedReport title={`${title} — ${translate(TAB_LABELS[tab])}`} sub={periodText}>
+        <PrintedReport ref={printed} title={`${title} — ${translate(TAB_LABELS[tab])}`} sub={periodText}>
           {tab === 'restaurant' ? (
             <RestaurantPanel key={key} loader={loader} period={period} />
           ) : (

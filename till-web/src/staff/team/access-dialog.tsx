@@ -47,13 +47,26 @@ export function StaffAccessDialog({
     { success: translate('Accès de {name} mis à jour sur toutes les caisses.', { name }), onDone: onClose },
   );
   const ready = everywhere || outlets.length === 0 || outletIds.length > 0;
+  const isElsewhereOnly =
+    !everywhere && outletIds.length > 0 && status.data?.online && !outletIds.includes(status.data.outletId);
 
   return (
     <Modal
       title={translate('Accès de {name}', { name })}
-      height={540}
+      height={620}
       onClose={onClose}
-      footer={<FormFooter form={formId} ready={ready} busy={busy} refusal={refusal} onCancel={onClose} />}
+      footer={
+        <>
+          {isElsewhereOnly && (
+            <Alert tone="warn" className="w-full">
+              {translate(
+                "Le magasin de cette caisse n'est pas coché : ce compte ne pourra plus se connecter ici, et ne se modifiera plus que dans un magasin coché ou sur le tableau de bord en ligne.",
+              )}
+            </Alert>
+          )}
+          <FormFooter form={formId} ready={ready} busy={busy} refusal={refusal} onCancel={onClose} />
+        </>
+      }
     >
       <form id={formId} className="grid gap-3" onSubmit={submit}>
         <RoleField catalogue={catalogue} member={member} value={choice} onChange={setChoice} />

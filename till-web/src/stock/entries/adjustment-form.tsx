@@ -21,6 +21,7 @@ import {
   addsStock,
   adjustmentOf,
   EMPTY_ADJUSTMENT,
+  presumedLot,
   stockAfter,
 } from './stock-entries.ts';
 import { useStockBooking } from './use-stock-booking.ts';
@@ -29,17 +30,18 @@ interface AdjustmentProps {
   product: Product;
   onHand: string;
   draft: Draft<AdjustmentDraft>;
-  lots: readonly Lot[];
+  /** Absent while they are read: what is booked before would belong to none. */
+  lots: readonly Lot[] | undefined;
+  /** The lot for whose sake the product was opened, if any. */
+  openedFor: string | null;
   /** Grows with every change of the stock: the units are then read again. */
   revision: number;
 }
 
 export function AdjustmentForm({ onChanged, ...fields }: AdjustmentProps & { onChanged: () => void }) {
-  const { product, draft, lots } = fields;
+  const { product, draft, lots = [], openedFor } = fields;
   const { me } = useSession();
-  // Without a lot the books of the lots would part from the stock: what leaves first is meant, as in a sale.
-  const firstLot = lots.find(({ onHand }) => positiveMinorUnits(onHand, QUANTITY_SCALE) !== null);
-  const lotId = draft.values.lotId ?? firstLot?.lotId ?? '';
+  const lotId = draft.values.lotId ?? presumedLot(lots, draft.values, openedFor)?.lotId ?? '';
   const [needsCountSheet, setNeedsCountSheet] = useState(false);
   const { form, dialog } = useStockBooking({
     subject: `adjustment ${product.productId}`,
@@ -56,8 +58,8 @@ export function AdjustmentForm({ onChanged, ...fields }: AdjustmentProps & { onC
   });
   return (
     <>
-      <ActionForm action={translate("Enregistrer l'ajustement")} {...form}>
-        <AdjustmentFields {...fields} lotId={lotId} />
+      <ActionForm action={translate("Enregistrer l'ajustement")} ready={fields.lots !== undefined} {...form}>
+        <AdjustmentFields {...fields} lots={lots} lotId={lotId} />
       </ActionForm>
       {needsCountSheet && sessionHas(me, 'stock.recall') && (
         <Button size="touch" className="mt-2 w-full" onClick={() => openRecipesTab('inventaire')}>
@@ -76,7 +78,7 @@ function AdjustmentFields({
   lots,
   lotId: shownLotId,
   revision,
-}: AdjustmentProps & { lotId: string }) {
+}: AdjustmentProps & { lots: readonly Lot[]; lotId: string }) {
   const { values, change, text, typed } = draft;
   return (
     <FormGrid>

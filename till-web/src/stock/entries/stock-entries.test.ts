@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import type { Lot } from '../../api/records/stock.ts';
 import { alertRows } from '../stock-alerts.tsx';
 import { stockLevelTone } from '../stock-level.ts';
 import {
@@ -6,6 +7,7 @@ import {
   adjustmentOf,
   EMPTY_ADJUSTMENT,
   EMPTY_RECEIPT,
+  presumedLot,
   type ReceiptDraft,
   receiptOf,
   stockAfter,
@@ -55,6 +57,21 @@ it.each<[Product, Partial<AdjustmentDraft>, object]>([
   expect(adjustmentOf(product, draft)).toMatchObject(expected);
 });
 
+it.each<[string, 'minus' | 'plus', string[], string | undefined]>([
+  ['found goods never join a recalled lot', 'plus', ['recalled'], undefined],
+  ['lost goods may have left one', 'minus', ['recalled'], 'recalled'],
+  ['a lot that may be sold comes first', 'minus', ['empty', 'recalled', 'sold', 'later'], 'sold'],
+  ['unless the product was opened for another', 'minus', ['sold', 'recalled', 'opened'], 'opened'],
+])('%s', (_case, direction, lotIds, expected) => {
+  const draft = { ...EMPTY_ADJUSTMENT, reason: 'count', direction, lotId: null } as const;
+  const lots = lotIds.map((lotId) => ({
+    lotId,
+    onHand: lotId === 'empty' ? '0.000' : '3.000',
+    recalledAt: lotId === 'recalled' ? '2026-07-01T08:00:00.000Z' : null,
+  }));
+  expect(presumedLot(lots as Lot[], draft, 'opened')?.lotId).toBe(expected);
+});
+
 it.each<[Partial<AdjustmentDraft>, string | null]>([
   [{ quantity: '2,5' }, '47.500'],
   [{ quantity: '2,5', direction: 'plus' }, '52.500'],
@@ -69,6 +86,7 @@ it.each([
   ['-0.500', '5.000', 'text-bad'],
   ['5.0004', '5.000', 'text-warn'],
   ['0.000', null, 'text-ink'],
+  ['0.000', '5,5', 'text-ink'],
 ])('%s in stock at the threshold %s is %s', (onHand, threshold, tone) => {
   expect(stockLevelTone(onHand, threshold)).toBe(tone);
 });

@@ -1,6 +1,6 @@
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import type { Product } from '../../api/records/catalogue.ts';
-import type { StockAdjustment, StockReceipt } from '../../api/records/stock.ts';
+import type { Lot, StockAdjustment, StockReceipt } from '../../api/records/stock.ts';
 import {
   decimalToSend,
   fromMinorUnits,
@@ -92,6 +92,22 @@ export type AdjustmentDraft = typeof EMPTY_ADJUSTMENT & {
 /** Only a count can find more than the books say. */
 export const addsStock = ({ reason, direction }: AdjustmentDraft) =>
   reason === 'count' && direction === 'plus';
+
+/**
+ * Meant until one is chosen: without a lot the books of the lots would part from the stock. It is the one that the
+ * product was opened for, or what leaves first, as in a sale. A recalled lot may lose goods, but goods that are found
+ * again would be blocked with it.
+ */
+export function presumedLot(
+  lots: readonly Lot[],
+  draft: AdjustmentDraft,
+  openedFor: string | null,
+): Lot | undefined {
+  const held = lots.filter(({ onHand }) => isQuantity(onHand));
+  const sellable = held.filter(({ recalledAt }) => recalledAt === null);
+  const likely = addsStock(draft) ? sellable : [...sellable, ...held];
+  return likely.find(({ lotId }) => lotId === openedFor) ?? likely[0];
+}
 
 /** What the books will say; nothing while no quantity can be read. */
 export function stockAfter(onHand: string, draft: AdjustmentDraft): string | null {

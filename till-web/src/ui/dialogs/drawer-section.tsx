@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Button } from '../buttons/button.tsx';
-import { Alert } from '../notices.tsx';
+import { CardRefusal } from '../forms/setting-card.tsx';
 import type { SubmitState } from '../sending/use-submit.ts';
 
 const SECTION = 'grid min-w-0 grid-cols-1 content-start gap-3 border-line border-t pt-4';
@@ -46,7 +46,7 @@ export function SectionForm({
     <form noValidate aria-label={heading.title} className={SECTION} onSubmit={form.submit}>
       <Heading {...heading} />
       {children}
-      {form.refusal && <Alert>{form.refusal}</Alert>}
+      {form.refusal && <CardRefusal>{form.refusal}</CardRefusal>}
       <Button type="submit" variant="primary" size="touch" className="sm:w-fit" loading={form.busy}>
         {action}
       </Button>

@@ -42,7 +42,7 @@ export function ButtonRow({ children }: { children: ReactNode }) {
   );
 }
 
-/** For a card that is longer than the screen: the control that was refused may stand far from here. */
+/** For a card or a drawer that is longer than the screen: the control that was refused may stand far from here. */
 export function CardRefusal({ children }: { children: ReactNode }) {
   return (
     <div ref={bringIntoView} className="scroll-my-4">
