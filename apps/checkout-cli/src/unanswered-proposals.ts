@@ -1,7 +1,11 @@
-import { isDeepStrictEqual } from 'node:util';
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import {
+  forgetRequests,
+  listUnansweredRequests,
+  rememberRequests,
+} from '@kavru/checkout-engine/store/unanswered-requests';
+import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import type { JsonRecord } from '@kavru/domain/json-values';
-import { CatalogueHttpError, CloudCallError, UNREACHABLE_STATUS } from './cloud-errors.ts';
 
 /** A change of this till as it was proposed to the cloud. */
 export interface SentChange {
@@ -12,37 +16,29 @@ export interface SentChange {
   state: object;
 }
 
-/** By till, the changes that got no ruling. Forgotten at a restart. */
-const unanswered = new WeakMap<CheckoutEngine, Map<string, SentChange[]>>();
-
-function changesOf(engine: CheckoutEngine): Map<string, SentChange[]> {
-  const known = unanswered.get(engine) ?? new Map<string, SentChange[]>();
-  unanswered.set(engine, known);
-  return known;
+/** By which a proposed state is known again. It does not give away a PIN or a second factor that was in it. */
+interface Fingerprint {
+  fields: string[];
+  digest: string;
 }
 
-/** Sends proposals, and remembers them when the cloud may have taken them over without this till hearing of it. */
+/** Sends proposals, and remembers them: the cloud may take them over without this till hearing of it. */
 export async function propose<Answer>(
   engine: CheckoutEngine,
   changes: readonly SentChange[],
   request: () => Promise<Answer>,
 ): Promise<Answer> {
-  try {
-    return await request();
-  } catch (error) {
-    if (mayHaveArrived(error)) for (const change of changes) remember(changesOf(engine), change);
-    throw error;
-  }
+  const sent = changes.map(({ id: subjectId, rev: revision, state }) => {
+    const fields = Object.keys(state);
+    const fingerprint: Fingerprint = { fields, digest: digestOf({ ...state }, fields) };
+    return { topic: 'change', subjectId, revision, content: JSON.stringify(fingerprint) } as const;
+  });
+  rememberRequests(engine.db, sent);
+  return request();
 }
 
-function mayHaveArrived(error: unknown): boolean {
-  const isOfCloud = error instanceof CatalogueHttpError || error instanceof CloudCallError;
-  return isOfCloud && (error.status === UNREACHABLE_STATUS || error.status >= 500);
-}
-
-function remember(known: Map<string, SentChange[]>, change: SentChange): void {
-  const others = (known.get(change.id) ?? []).filter(({ rev }) => rev !== change.rev);
-  known.set(change.id, [...others, change]);
+function digestOf(state: JsonRecord, fields: readonly string[]): string {
+  return payloadHash(fields.map((field) => state[field] ?? null));
 }
 
 /**
@@ -50,12 +46,18 @@ function remember(known: Map<string, SentChange[]>, change: SentChange): void {
  * nobody else has changed anything. Gives the revision that the cloud took over then.
  */
 export function ownEarlierChange(engine: CheckoutEngine, id: string, held: JsonRecord): number | undefined {
-  const isHeld = ({ state }: SentChange): boolean =>
-    Object.entries(state).every(([field, value]) => isDeepStrictEqual(held[field] ?? null, value ?? null));
-  return changesOf(engine).get(id)?.find(isHeld)?.rev;
+  const isHeld = ({ content }: { content: string }): boolean => {
+    const { fields, digest }: Fingerprint = JSON.parse(content);
+    return digestOf(held, fields) === digest;
+  };
+  return listUnansweredRequests(engine.db, 'change', id).find(isHeld)?.revision;
 }
 
 /** The cloud has ruled on these. */
 export function forgetUnanswered(engine: CheckoutEngine, changes: readonly SentChange[]): void {
-  for (const { id } of changes) changesOf(engine).delete(id);
+  forgetRequests(
+    engine.db,
+    'change',
+    changes.map(({ id }) => id),
+  );
 }

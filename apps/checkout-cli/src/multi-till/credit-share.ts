@@ -2,11 +2,11 @@ import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import { isCloudMoney } from '@kavru/checkout-engine/shared-tills/cloud-values';
 import { Fixed } from '@kavru/decimal/fixed';
+import type { JsonRecord } from '@kavru/domain/json-values';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
-import { CloudCallError } from '../cloud-errors.ts';
 import { withCreditLock } from './customer-lock.ts';
 import { authorizationOf } from './device-access.ts';
-import { askAboutShare } from './unanswered-shares.ts';
+import { askAboutShare, type Share, type ShareAnswer, topUpShare } from './unanswered-shares.ts';
 
 /** The cloud speaks of every currency with two decimals. */
 export const CLOUD_SCALE = 2;
@@ -31,9 +31,10 @@ export async function ensureCreditAllowance(
   const { tenantId } = config;
   const needed = Fixed.fromString(amount, CLOUD_SCALE);
   const look = () => {
-    const { remaining } = engine.creditAllowance(tenantId, customerId);
+    const { granted, remaining } = engine.creditAllowance(tenantId, customerId);
     const shortfall = needed.sub(Fixed.fromString(remaining, CLOUD_SCALE));
-    return { remaining, shortfall, ok: shortfall.isNegative() || shortfall.isZero() };
+    const ok = shortfall.isNegative() || shortfall.isZero();
+    return { granted: Fixed.fromString(granted, CLOUD_SCALE), remaining, shortfall, ok };
   };
 
   const before = look();
@@ -41,32 +42,40 @@ export async function ensureCreditAllowance(
   const authorization = authorizationOf(config);
   if (authorization === null) return { ok: false, remaining: before.remaining, error: 'no_credential' };
 
-  return withCreditLock(tenantId, customerId, async () => {
-    // Whoever held the lock before may have brought enough for both.
-    const { ok, remaining, shortfall } = look();
-    if (ok) return { ok, remaining };
+  const share: Share = { engine, purse: 'credit', customerId };
+  const take = ({ grantedTotal }: JsonRecord): boolean => {
+    const total = String(grantedTotal);
+    if (!isCloudMoney(total)) return false;
+    engine.setCreditAllowanceGranted(tenantId, customerId, total);
+    return true;
+  };
+  const ask = async () => {
+    const { granted, shortfall } = look();
     const body = {
       customerId,
       minimum: shortfall.toString(),
       unsyncedReceivable: engine.unsyncedUnallocatedReceivable(tenantId, customerId),
     };
     const report = { pending: engine.countPendingOutbox() };
-    try {
-      const answer = await askAboutShare(engine, 'credit', customerId, () =>
-        cloud.deviceCall('POST', '/v1/credit/allowance', authorization, body, report),
-      );
-      engine.setCreditAllowanceGranted(tenantId, customerId, String(answer.grantedTotal));
-    } catch (error) {
-      if (!(error instanceof CloudCallError)) throw error;
-      const { grantedTotal, available } = error.body;
-      if (isCloudMoney(grantedTotal)) {
-        engine.setCreditAllowanceGranted(tenantId, customerId, grantedTotal);
-      }
-      const left = look().remaining;
-      return { ok: false, remaining: left, error: error.code, ...(available !== undefined && { available }) };
-    }
-    const after = look();
-    return { ok: after.ok, remaining: after.remaining };
+    const request = () => cloud.deviceCall('POST', '/v1/credit/allowance', authorization, body, report);
+    const answer = await askAboutShare(share, request, take);
+    const known = answer.refusal ? granted : granted.add(shortfall);
+    return { ...answer, isExplained: look().granted.cmp(known) <= 0 };
+  };
+
+  return withCreditLock(tenantId, customerId, async () => {
+    // Whoever held the lock before may have brought enough for both.
+    const held = look();
+    if (held.ok) return { ok: true, remaining: held.remaining };
+    const { body, refusal } = await topUpShare(share, {
+      ask,
+      giveBack: () => giveBack(share, cloud, tenantId, authorization),
+      take,
+    });
+    const { ok, remaining } = look();
+    if (!refusal) return { ok, remaining };
+    const { available } = body;
+    return { ok: false, remaining, error: refusal.code, ...(available !== undefined && { available }) };
   });
 }
 
@@ -81,20 +90,35 @@ export function releaseOne(
   stillEligible?: () => boolean,
 ): Promise<string> {
   const { tenantId } = config;
+  const share: Share = { engine, purse: 'credit', customerId };
   return withCreditLock(tenantId, customerId, async () => {
     if (stillEligible && !stillEligible()) return '0.00';
-    // Before the cloud can give it to another till, this one stops lending from it.
-    const { consumed, released } = engine.withdrawCreditAllowance(tenantId, customerId);
-    const body = { customerId, localConsumedTotal: consumed };
-    const path = '/v1/credit/allowance/release';
-    const { grantedTotal } = await askAboutShare(engine, 'credit', customerId, () =>
-      cloud.deviceCall('POST', path, authorization, body, report),
-    );
+    const { refusal, released } = await giveBack(share, cloud, tenantId, authorization, report);
+    if (refusal) throw refusal;
+    return released;
+  });
+}
+
+async function giveBack(
+  share: Share,
+  cloud: CloudClient,
+  tenantId: string,
+  authorization: string,
+  report?: TillReport,
+): Promise<ShareAnswer & { released: string }> {
+  const { engine, customerId } = share;
+  // Before the cloud can give it to another till, this one stops lending from it.
+  const { consumed, released } = engine.withdrawCreditAllowance(tenantId, customerId);
+  const body = { customerId, localConsumedTotal: consumed };
+  const path = '/v1/credit/allowance/release';
+  const request = () => cloud.deviceCall('POST', path, authorization, body, report);
+  const answer = await askAboutShare(share, request, ({ grantedTotal }) => {
     if (isCloudMoney(grantedTotal) && !isAbove(grantedTotal, engine.creditAllowance(tenantId, customerId))) {
       engine.setCreditAllowanceGranted(tenantId, customerId, grantedTotal);
     }
-    return released;
+    return true;
   });
+  return { ...answer, released };
 }
 
 /** A share that was given back must not come to life again by the answer. */

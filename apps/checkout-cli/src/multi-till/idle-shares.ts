@@ -43,8 +43,8 @@ export function releaseIdleCreditAllowances(
     !isZeroAmount(engine.creditAllowance(tenantId, customerId).remaining);
   return releaseEach(
     (limit) => [
-      ...unansweredShares(engine, 'credit', hasShare),
       ...engine.idleCreditAllowances(tenantId, idleSince, limit),
+      ...unansweredShares({ engine, purse: 'credit' }, hasShare),
     ],
     async (customerId, isIdle) => {
       const released = await releaseOne(engine, cloud, config, authorization, customerId, report, isIdle);
@@ -71,8 +71,8 @@ export function releaseIdleLoyaltyAllowances(
   const hasShare = (customerId: string) => engine.loyaltyAllowance(tenantId, customerId).remaining > 0;
   return releaseEach(
     (limit) => [
-      ...unansweredShares(engine, 'points', hasShare),
       ...engine.idleLoyaltyAllowances(tenantId, idleSince, limit),
+      ...unansweredShares({ engine, purse: 'points' }, hasShare),
     ],
     async (customerId, isIdle) =>
       (await releaseLoyaltyOne(engine, cloud, config, authorization, customerId, report, isIdle)) > 0,
@@ -89,7 +89,7 @@ function instantBefore(spanMs: number, now = Date.now()): string {
   return new Date(now - spanMs).toISOString();
 }
 
-/** The first refusal of the cloud leaves the rest to the next pass. */
+/** The first refusal of the cloud leaves the rest to the next pass, so what it may refuse every time stands last. */
 async function releaseEach(
   listIdle: (limit: number) => { customerId: string }[],
   release: (customerId: string, isIdle: () => boolean) => Promise<boolean>,

@@ -2,10 +2,9 @@ import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
 import type { JsonRecord } from '@kavru/domain/json-values';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
-import { CloudCallError } from '../cloud-errors.ts';
 import { withCreditLock } from './customer-lock.ts';
 import { authorizationOf, requireAuth, tillReport } from './device-access.ts';
-import { askAboutShare } from './unanswered-shares.ts';
+import { askAboutShare, type Share, type ShareAnswer, topUpShare } from './unanswered-shares.ts';
 
 export interface PointsTopUp {
   /** The share covers the payment now. */
@@ -38,30 +37,35 @@ export async function ensureLoyaltyAllowance(
   const authorization = authorizationOf(config);
   if (authorization === null) return { ok: false, remaining: before, error: 'no_credential' };
 
+  const share: Share = { engine, purse: 'points', customerId };
+  const take = ({ grantedTotal, balance }: JsonRecord): boolean => {
+    if (typeof grantedTotal !== 'number') return false;
+    engine.setLoyaltyAllowanceGranted(tenantId, customerId, grantedTotal, balance);
+    return true;
+  };
+  const ask = async () => {
+    const { granted, remaining } = engine.loyaltyAllowance(tenantId, customerId);
+    const missing = Math.max(0, minimum - remaining);
+    const unsyncedSpent = engine.unsyncedLoyaltySpent(tenantId, customerId);
+    const body = { customerId, minimum: missing, unsyncedSpent };
+    const report = tillReport(engine, tenantId);
+    const request = () => cloud.deviceCall('POST', '/v1/loyalty/allowance', authorization, body, report);
+    const answer = await askAboutShare(share, request, take);
+    const known = answer.refusal ? granted : granted + missing;
+    return { ...answer, isExplained: engine.loyaltyAllowance(tenantId, customerId).granted <= known };
+  };
+
   return withCreditLock(tenantId, lockKey(customerId), async () => {
     const held = remainingNow();
     if (covers(held)) return { ok: true, remaining: held };
-    const body = {
-      customerId,
-      minimum: Math.max(0, minimum - held),
-      unsyncedSpent: engine.unsyncedLoyaltySpent(tenantId, customerId),
-    };
-    const report = tillReport(engine, tenantId);
-    try {
-      const answer = await askAboutShare(engine, 'points', customerId, () =>
-        cloud.deviceCall('POST', '/v1/loyalty/allowance', authorization, body, report),
-      );
-      engine.setLoyaltyAllowanceGranted(tenantId, customerId, answer.grantedTotal, answer.balance);
-      const remaining = remainingNow();
-      return { ok: remaining >= minimum, remaining, ...pointsIn(answer) };
-    } catch (error) {
-      if (!(error instanceof CloudCallError)) throw error;
-      const { grantedTotal, balance } = error.body;
-      if (typeof grantedTotal === 'number') {
-        engine.setLoyaltyAllowanceGranted(tenantId, customerId, grantedTotal, balance);
-      }
-      return { ok: false, remaining: remainingNow(), error: error.code, ...pointsIn(error.body) };
-    }
+    const { body, refusal } = await topUpShare(share, {
+      ask,
+      giveBack: () => giveBack(share, cloud, tenantId, authorization),
+      take,
+    });
+    const remaining = remainingNow();
+    if (refusal) return { ok: false, remaining, error: refusal.code, ...pointsIn(body) };
+    return { ok: remaining >= minimum, remaining, ...pointsIn(body) };
   });
 }
 
@@ -87,22 +91,37 @@ export function releaseLoyaltyOne(
   stillEligible?: () => boolean,
 ): Promise<number> {
   const { tenantId } = config;
+  const share: Share = { engine, purse: 'points', customerId };
   return withCreditLock(tenantId, lockKey(customerId), async () => {
     if (stillEligible && !stillEligible()) return 0;
-    // Before the cloud can give them to another till, this one stops spending them.
-    const { consumed, released } = engine.withdrawLoyaltyAllowance(tenantId, customerId);
-    const body = { customerId, localConsumedTotal: consumed };
-    const path = '/v1/loyalty/allowance/release';
-    const { grantedTotal } = await askAboutShare(engine, 'points', customerId, () =>
-      cloud.deviceCall('POST', path, authorization, body, report),
-    );
+    const { refusal, released } = await giveBack(share, cloud, tenantId, authorization, report);
+    if (refusal) throw refusal;
+    return released;
+  });
+}
+
+async function giveBack(
+  share: Share,
+  cloud: CloudClient,
+  tenantId: string,
+  authorization: string,
+  report?: TillReport,
+): Promise<ShareAnswer & { released: number }> {
+  const { engine, customerId } = share;
+  // Before the cloud can give them to another till, this one stops spending them.
+  const { consumed, released } = engine.withdrawLoyaltyAllowance(tenantId, customerId);
+  const body = { customerId, localConsumedTotal: consumed };
+  const path = '/v1/loyalty/allowance/release';
+  const request = () => cloud.deviceCall('POST', path, authorization, body, report);
+  const answer = await askAboutShare(share, request, ({ grantedTotal }) => {
     const { granted } = engine.loyaltyAllowance(tenantId, customerId);
     // A share that was given back must not come to life again by the answer.
     if (typeof grantedTotal === 'number' && grantedTotal <= granted) {
       engine.setLoyaltyAllowanceGranted(tenantId, customerId, grantedTotal);
     }
-    return released;
+    return true;
   });
+  return { ...answer, released };
 }
 
 /** After a payment that failed: another till may need the points that were fetched for it. */

@@ -1,8 +1,11 @@
+import { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import { openDatabase } from '@kavru/checkout-engine/store/open-database';
+import { listUnansweredRequests } from '@kavru/checkout-engine/store/unanswered-requests';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
 import type { Turn } from '@kavru/tests/support/cloud/scripted-cloud';
 import { insertRow } from '@kavru/tests/support/rows';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ensureCreditAllowance, releaseOne } from './credit-share.ts';
 import { creditLocks, withCreditLock } from './customer-lock.ts';
 import { requireAuth } from './device-access.ts';
@@ -111,6 +114,86 @@ it('points are fetched for a payment, or only counted', async () => {
   expect(shop.cloud.requests.map(({ body }) => body.minimum)).toEqual([30, 0, 1]);
 });
 
+describe.each([
+  {
+    purse: 'credit',
+    asking: CREDIT,
+    givingBack: CREDIT_BACK,
+    ask: (amount: number) => topUp(`${amount}.00`),
+    left: () => Number(creditLeft()),
+    inCloud: (amount: number): unknown => `${amount}.00`,
+  },
+  {
+    purse: 'points',
+    asking: POINTS,
+    givingBack: POINTS_BACK,
+    ask: askPoints,
+    left: pointsLeft,
+    inCloud: (points: number): unknown => points,
+  },
+])('when the cloud holds more $purse for this till than it knows of', (purse) => {
+  const { asking, givingBack, ask, left, inCloud } = purse;
+  /** What the cloud counts as granted. It can grant up to 1000, of which 810 are spent already. */
+  let granted: number;
+  beforeEach(() => {
+    granted = 810;
+    shop.cloud.answer(asking, ({ body }) => {
+      const wanted = Number(body.minimum);
+      const isGranted = wanted <= 190;
+      if (isGranted) granted += wanted;
+      const answer = { grantedTotal: inCloud(granted) };
+      return isGranted ? { body: answer } : { status: 409, body: { error: 'exhausted', ...answer } };
+    });
+    shop.cloud.answer(givingBack, ({ body }) => {
+      granted = Number(body.localConsumedTotal);
+      return { body: { grantedTotal: inCloud(granted) } };
+    });
+  });
+  const routes = () => shop.cloud.requests.map(({ route }) => route);
+
+  it('gives it back and asks again, and so lends only what is left', async () => {
+    expect(await ask(810)).toMatchObject({ ok: false, error: 'exhausted' });
+    expect(left()).toBe(0);
+    expect(await ask(190)).toMatchObject({ ok: true });
+    expect(left()).toBe(190);
+    expect(routes()).toEqual([asking, givingBack, asking, asking]);
+  });
+
+  it('is not granted the same twice when the first answer got lost', async () => {
+    granted = 0;
+    shop.cloud.next(asking, { lost: 'answer' });
+    expect(await ask(100)).toMatchObject({ ok: false, error: 'unreachable' });
+    expect(await ask(100)).toMatchObject({ ok: true });
+    expect([left(), granted]).toEqual([100, 100]);
+  });
+
+  it('takes what a generous cloud grants, and gives it back only once', async () => {
+    shop.cloud.answer(asking, ({ body }) => {
+      granted += Number(body.minimum) + 50;
+      return { body: { grantedTotal: inCloud(granted) } };
+    });
+    expect(await ask(100)).toMatchObject({ ok: true });
+    expect(left()).toBe(150);
+    expect(await ask(200)).toMatchObject({ ok: true });
+    expect(left()).toBe(250);
+    expect(routes()).toEqual([asking, givingBack, asking, asking]);
+  });
+
+  it('sells from what the cloud does not take back', async () => {
+    shop.cloud.next(givingBack, { status: 404 });
+    expect(await ask(90)).toMatchObject({ ok: true });
+    expect(left()).toBe(900);
+  });
+
+  it('sells nothing as long as it does not know whether the cloud has taken it back', async () => {
+    shop.cloud.next(givingBack, { lost: 'request' });
+    expect(await ask(90)).toMatchObject({ ok: false, error: 'unreachable' });
+    expect(left()).toBe(0);
+    expect(await ask(90)).toMatchObject({ ok: true });
+    expect(left()).toBe(90);
+  });
+});
+
 describe('a share that is given back', () => {
   it('is out of reach here before the cloud hears of it, and stays so whatever it answers', async () => {
     shareOfCredit('300.00', '200.00');
@@ -187,6 +270,26 @@ describe('a share that is given back', () => {
     expect(shop.cloud.requestsTo(CREDIT_BACK).map(({ body }) => body)).toEqual(
       Array(2).fill({ customerId: amina, localConsumedTotal: '0.00' }),
     );
+  });
+
+  it('is one from a lost answer also after the till was switched off', async () => {
+    shop.cloud.answer(POINTS_BACK, () => ({ body: { grantedTotal: 0 } }));
+    shop.cloud.answer(CREDIT_BACK, () => ({ body: { grantedTotal: '0' } }));
+    shop.cloud.next(POINTS, { status: 504 });
+    await askPoints(800);
+    shop.cloud.next(CREDIT, { lost: 'answer', delayMs: 50 });
+    const asking = topUp('800.00');
+    await shop.cloud.waitForRequests(CREDIT, 1);
+    // The power may go while the till waits.
+    const db = openDatabase(shop.path);
+    onTestFinished(() => db.close());
+    expect(listUnansweredRequests(db, 'credit')).toMatchObject([{ subjectId: amina }]);
+    await asking;
+
+    for (let pass = 0; pass < 2; pass += 1)
+      await syncMultiTill(new CheckoutEngine(db), shop.client, shop.config);
+    const givenBack = (route: string) => shop.cloud.requestsTo(route).map(({ body }) => body.customerId);
+    expect([givenBack(CREDIT_BACK), givenBack(POINTS_BACK)]).toEqual([[amina], [amina]]);
   });
 
   it('is one of at most 25 in a pass', async () => {

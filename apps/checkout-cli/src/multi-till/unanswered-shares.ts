@@ -1,47 +1,103 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import {
+  forgetRequests,
+  listUnansweredRequests,
+  rememberRequests,
+} from '@kavru/checkout-engine/store/unanswered-requests';
+import type { JsonRecord } from '@kavru/domain/json-values';
 import { CloudCallError, UNREACHABLE_STATUS } from '../cloud-errors.ts';
 
-export type Purse = 'credit' | 'points';
+// Of each customer's share, the cloud names the total that it ever granted this till. It holds more than the till knows
+// of after an answer that got lost, and after the till was restored from a backup. The customer then misses the
+// difference at every other till, or has used it since.
 
-/** By till, the customers about whose share the last request got no answer. Forgotten at a restart. */
-const unanswered = new WeakMap<CheckoutEngine, Record<Purse, Set<string>>>();
+/** A customer's share of one kind at this till. */
+export interface Share {
+  engine: CheckoutEngine;
+  purse: 'credit' | 'points';
+  customerId: string;
+}
 
-function customersOf(engine: CheckoutEngine, purse: Purse): Set<string> {
-  const known = unanswered.get(engine) ?? { credit: new Set(), points: new Set() };
-  unanswered.set(engine, known);
-  return known[purse];
+/** What the cloud said about a share, also when it refused. */
+export interface ShareAnswer {
+  body: JsonRecord;
+  refusal?: CloudCallError;
 }
 
 /**
- * Sends a request about a customer's share. When its answer gets lost, the cloud may hold something for this till that
- * the till knows nothing of, and the customer misses it at every other one.
+ * By till, the shares on which the cloud and the till have agreed since the program started. Only before that can the
+ * till be a restored one.
  */
-export async function askAboutShare<Answer>(
-  engine: CheckoutEngine,
-  purse: Purse,
-  customerId: string,
-  request: () => Promise<Answer>,
-): Promise<Answer> {
-  const customers = customersOf(engine, purse);
-  try {
-    const answer = await request();
-    customers.delete(customerId);
-    return answer;
-  } catch (error) {
-    const isLost = error instanceof CloudCallError && error.status === UNREACHABLE_STATUS;
-    if (isLost) customers.add(customerId);
-    else customers.delete(customerId);
-    throw error;
+const agreed = new WeakMap<CheckoutEngine, Set<string>>();
+const AGREED_MAX = 10_000;
+
+function agreedShares(engine: CheckoutEngine): Set<string> {
+  const shares = agreed.get(engine) ?? new Set();
+  agreed.set(engine, shares);
+  if (shares.size >= AGREED_MAX) shares.clear();
+  return shares;
+}
+
+const nameOf = ({ purse, customerId }: Share): string => `${purse} ${customerId}`;
+
+/** Stores the total that an answer names, and says whether the till and the cloud agree now. */
+type TakeTotal = (answer: JsonRecord) => boolean;
+
+/** Sends a request about a share, and remembers it until they agree. */
+export async function askAboutShare(
+  share: Share,
+  request: () => Promise<JsonRecord>,
+  take: TakeTotal,
+): Promise<ShareAnswer> {
+  const { engine, purse: topic, customerId: subjectId } = share;
+  rememberRequests(engine.db, [{ topic, subjectId, revision: 0, content: '' }]);
+  agreedShares(engine).delete(nameOf(share));
+  const answer = await request().then((body) => ({ body }), refusalIn);
+  if (!isLost(answer) && take(answer.body)) {
+    forgetRequests(engine.db, topic, [subjectId]);
+    agreedShares(engine).add(nameOf(share));
   }
+  return answer;
+}
+
+function refusalIn(error: unknown): ShareAnswer {
+  if (!(error instanceof CloudCallError)) throw error;
+  return { body: error.body, refusal: error };
+}
+
+/** Nobody knows whether the cloud has done what it was asked for. */
+function isLost({ refusal }: ShareAnswer): boolean {
+  return refusal !== undefined && (refusal.status === UNREACHABLE_STATUS || refusal.status >= 500);
+}
+
+interface TopUp {
+  /** Asks for what the sale needs. `isExplained` unless the cloud then names more than the till knew of and asked for. */
+  ask: () => Promise<ShareAnswer & { isExplained: boolean }>;
+  giveBack: () => Promise<ShareAnswer>;
+  take: TakeTotal;
+}
+
+/**
+ * Asks for a larger share. When the cloud then holds more for this till than the till can explain, the till gives
+ * everything back before it sells, and asks again, once. What the cloud does not take back is the till's.
+ */
+export async function topUpShare(share: Share, { ask, giveBack, take }: TopUp): Promise<ShareAnswer> {
+  const isKnown = agreedShares(share.engine).has(nameOf(share));
+  const answer = await ask();
+  if (answer.isExplained || isKnown) return answer;
+  const back = await giveBack();
+  if (!back.refusal) return ask();
+  if (isLost(back)) return back;
+  take(answer.body);
+  return answer;
 }
 
 /** Whose share is to be given back although this till has none. It waits for the sales that the cloud does not know. */
 export function unansweredShares(
-  engine: CheckoutEngine,
-  purse: Purse,
+  { engine, purse }: Omit<Share, 'customerId'>,
   hasShare: (customerId: string) => boolean,
 ): { customerId: string }[] {
-  const customers = customersOf(engine, purse);
-  if (customers.size === 0 || engine.countPendingOutbox() > 0) return [];
-  return [...customers].filter((customerId) => !hasShare(customerId)).map((customerId) => ({ customerId }));
+  const customers = listUnansweredRequests(engine.db, purse).map(({ subjectId }) => subjectId);
+  if (customers.length === 0 || engine.countPendingOutbox() > 0) return [];
+  return customers.filter((customerId) => !hasShare(customerId)).map((customerId) => ({ customerId }));
 }

@@ -76,6 +76,7 @@ test('with several tills, the points that the cloud can still grant count as wel
   cloud.answer('POST /v1/loyalty/allowance', () => ({
     body: { grantedTotal: 30, balance: 95, available: 40 },
   }));
+  shop.engine.setLoyaltyAllowanceGranted(shop.tenantId, 'awa', 30);
   const prepare = async () =>
     (await till.call(shop.cashier, 'POST /api/customers/awa/loyalty/prepare', { due: 500 })).body;
 

@@ -60,6 +60,7 @@ it('changes what is sent of the policy, and leaves its findings to a person', as
     autoAnonymizeInactive: false,
   });
 
+  shop.db.run("UPDATE device_identity SET enrolled_at = '2001-01-01T00:00:00.000Z'");
   addCustomer(shop, 'gone', { created_at: '2001-01-01T00:00:00.000Z' });
   await ask('POST /api/privacy/retention-review', {});
   const flagOf = async (query: string) =>

@@ -5,6 +5,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { sharedTillHooks } from './checkout-hooks.ts';
 
 const CREDIT = 'POST /v1/credit/allowance';
+const CREDIT_BACK = 'POST /v1/credit/allowance/release';
 const POINTS = 'POST /v1/loyalty/allowance';
 const POINTS_BACK = 'POST /v1/loyalty/allowance/release';
 const RESERVE = 'POST /v1/returns/reserve';
@@ -37,6 +38,8 @@ describe('around a sale', () => {
     await shop.cloud.waitForRequests(POINTS_BACK, 1);
     expect(shop.cloud.requests.map((request) => request.route)).toEqual([
       CREDIT,
+      // More than was asked for may be what the till has forgotten. This cloud does not take it back.
+      CREDIT_BACK,
       POINTS,
       POINTS,
       POINTS_BACK,

@@ -5,9 +5,9 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { enqueueCustomerProfile } from '../customers/cloud-events.ts';
 import { getCustomerRow } from '../customers/customer-records.ts';
 import { AnonymizationReasonRequiredError, CustomerAnonymizedError } from '../customers/errors.ts';
+import { customerPseudonym } from '../customers/pseudonym.ts';
 import { PermissionDeniedError } from '../errors.ts';
 import { findStoredAnswer, storeAnswerInTx } from '../store/stored-answers.ts';
-import { customerPseudonym } from './pseudonym.ts';
 
 let shop: TestShop;
 let customerId: string;
@@ -157,6 +157,37 @@ describe('removing an identity', () => {
       action: 'customer.anonymized',
       detail: { balanceAtAnonymization: '30.00', reason: 'moved away', method: 'owner_request' },
     });
+  });
+
+  it('at another till is finished here, whatever was changed here meanwhile', () => {
+    const { engine, owner, tenantId, device } = shop;
+    entry('repayment', '30.00', 'from Awa');
+    const basket = { tenant_id: tenantId, customer_id: customerId, status: 'parked' };
+    insertRow(shop.db, 'sale_draft', { ...basket, label: 'Awa' });
+    const hear = (displayName: string, snapshotAt: string) => {
+      const profile = { displayName, phone: null, active: false, createdAt: snapshotAt, snapshotAt };
+      engine.applyCustomerDirectory(tenantId, [{ customerId, seq: '1', ...profile }]);
+    };
+    engine.correctCustomer({ ...owner, customerId, displayName: 'Awa Diop' });
+    hear(pseudonym, '2026-01-01T00:00:00.000Z');
+    hear('Awa', '2999-01-01T00:00:00.000Z');
+    expect(getCustomerRow(engine.db, customerId, tenantId).display_name).toBe(pseudonym);
+    const nameAgain = () => engine.correctCustomer({ ...owner, customerId, displayName: 'Awa' });
+    expect(nameAgain).toThrow(CustomerAnonymizedError);
+    const callAgain = { customerId, granted: true, phone: '+221770000001' };
+    expect(() => engine.setContactConsent({ ...owner, ...callAgain })).toThrow(CustomerAnonymizedError);
+
+    const sent = events('pending').length;
+    const review = () => engine.runRetentionReview({ tenantId, deviceId: device.deviceId });
+    expect([review().reviewedCustomers, review().reviewedCustomers]).toEqual([0, 0]);
+    const data = engine.exportCustomerData({ ...owner, customerId });
+    expect(JSON.stringify([data, events('pending')])).not.toMatch(/Awa|22177/);
+    expect(data.consents.at(-1)).toMatchObject({ method: 'anonymization', recordedByStaffId: 'system' });
+    expect(events('pending')).toHaveLength(sent);
+    const removals = engine
+      .listAuditEvents(tenantId)
+      .filter(({ action }) => action === 'customer.anonymized');
+    expect(removals).toMatchObject([{ staffId: null, detail: { method: 'other_till' } }]);
   });
 
   it('cannot be undone or repeated', () => {

@@ -2,11 +2,11 @@ import type { EngineContext } from '../context-types.ts';
 import { insertConsent, listConsents } from '../customers/consent.ts';
 import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
 import { AnonymizationReasonRequiredError } from '../customers/errors.ts';
+import { customerPseudonym } from '../customers/pseudonym.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { type CustomerRequest, openCustomer, requireNotAnonymized } from './customer-request.ts';
-import { ANONYMIZED_NOTE, customerPseudonym } from './pseudonym.ts';
-import { eraseTracesInTx } from './traces.ts';
+import { ANONYMIZED_NOTE, eraseTracesInTx } from './traces.ts';
 
 // Removing a customer's identity for good. Amounts, sales and the decisions about the phone stay, so the accounts
 // remain exact and an open balance can still be paid.
@@ -64,7 +64,8 @@ export interface Anonymization {
   customerId: string;
   balance: string;
   reason: string | null;
-  method: 'owner_request' | 'retention_policy';
+  /** The last one is no decision of this till's, so the cloud is not told of it. */
+  method: 'owner_request' | 'retention_policy' | 'other_till';
 }
 
 const SET_PSEUDONYM = `UPDATE customer SET display_name = ?, phone = NULL, active = 0, anonymized_at = ?
@@ -101,13 +102,37 @@ export function applyAnonymization(ctx: EngineContext, params: Anonymization): A
     detail: { pseudonym, method, balanceAtAnonymization, notesCleared, reason },
     occurredAt: at,
   });
-  ctx.enqueue({
-    tenantId,
-    deviceId,
-    aggregateId: customerId,
-    eventType: 'customer.anonymized',
-    payload: { customerAnonymization: { customerId, pseudonym, anonymizedAt: at, method } },
-    occurredAt: at,
-  });
+  if (method !== 'other_till') {
+    ctx.enqueue({
+      tenantId,
+      deviceId,
+      aggregateId: customerId,
+      eventType: 'customer.anonymized',
+      payload: { customerAnonymization: { customerId, pseudonym, anonymizedAt: at, method } },
+      occurredAt: at,
+    });
+  }
   return { pseudonym, notesCleared };
+}
+
+/** The rest waits for the next review: the till stands still meanwhile. */
+const FINISHED_AT_ONCE = 500;
+const UNFINISHED = `SELECT customer_id AS customerId, display_name AS displayName FROM customer
+  WHERE tenant_id = ? AND anonymized_at IS NULL AND display_name GLOB 'Client #??????' LIMIT ${FINISHED_AT_ONCE}`;
+
+/**
+ * Removes what this till still holds of customers whom another one has anonymised. The directory brought their
+ * pseudonym, but notes, parked baskets and the consent are each till's own.
+ */
+export function finishRemovalsInTx(
+  ctx: EngineContext,
+  { tenantId, deviceId }: Pick<Anonymization, 'tenantId' | 'deviceId'>,
+): void {
+  const customers = ctx.db.all<{ customerId: string; displayName: string }>(UNFINISHED, tenantId);
+  for (const { customerId, displayName } of customers) {
+    if (displayName !== customerPseudonym(customerId)) continue;
+    const balance = getCustomerBalanceInternal(ctx.db, tenantId, customerId).toString();
+    const decidedThere = { staffId: null, reason: null, method: 'other_till' } as const;
+    applyAnonymization(ctx, { tenantId, deviceId, customerId, balance, ...decidedThere });
+  }
 }

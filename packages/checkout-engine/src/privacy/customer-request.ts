@@ -1,6 +1,7 @@
 import type { Author, EngineContext, StaffRequest } from '../context-types.ts';
 import { type CustomerRow, getCustomerRow } from '../customers/customer-records.ts';
 import { CustomerAnonymizedError } from '../customers/errors.ts';
+import { isAnonymised } from '../customers/pseudonym.ts';
 import { permittedAuthor } from '../input-rules.ts';
 
 /** Somebody at the till acts on what the shop knows about a customer. */
@@ -20,7 +21,7 @@ export function openCustomer(
 
 /** An identity that was removed cannot be given back. */
 export function requireNotAnonymized(customer: CustomerRow): void {
-  if (customer.anonymized_at === null) return;
+  if (!isAnonymised(customer)) return;
   throw new CustomerAnonymizedError(
     `customer ${customer.customer_id} was anonymized; its identity can no longer be changed or exported`,
   );

@@ -23,22 +23,43 @@ export interface RetentionFlag {
   resolution: string | null;
 }
 
-export interface NewRetentionFlag {
-  tenantId: string;
+/** What a review sees now. */
+export interface Finding {
   kind: RetentionFlagKind;
   subjectId: string;
   detail: Record<string, unknown>;
-  flaggedAt: string;
 }
 
-const INSERT_FLAG = `INSERT INTO retention_flag (flag_id, tenant_id, kind, subject_id, detail, flagged_at)
-  VALUES (@flagId, @tenantId, @kind, @subjectId, @detail, @flaggedAt)
-  ON CONFLICT (tenant_id, kind, subject_id) DO NOTHING`;
+/** What a person has decided stays decided. A flag from the future was written by a clock that was wrong. */
+const RAISE_FLAG = `INSERT INTO retention_flag (flag_id, tenant_id, kind, subject_id, detail, flagged_at)
+  VALUES (@flagId, @tenantId, @kind, @subjectId, @detail, @now)
+  ON CONFLICT (tenant_id, kind, subject_id) DO UPDATE SET detail = excluded.detail, flagged_at = excluded.flagged_at
+  WHERE resolved_at IS NULL AND (detail <> excluded.detail OR flagged_at > excluded.flagged_at)`;
+const TAKE_BACK_FLAG = 'DELETE FROM retention_flag WHERE flag_id = ?';
 
-/** A subject is flagged once per kind, for good; the answer says whether this was that time. */
-export function raiseFlagInTx(db: Db, flag: NewRetentionFlag): boolean {
-  const row = { ...flag, flagId: newId(), detail: JSON.stringify(flag.detail) };
-  return db.run(INSERT_FLAG, row).changes > 0;
+/**
+ * Makes the open flags say what the review has found, and gives how many it raised. One that still says the same keeps
+ * its date; one that is no longer true goes, as when the customer has come back.
+ */
+export function setFlagsInTx(db: Db, tenantId: string, findings: readonly Finding[], now: string): number {
+  const found = new Set(findings.map(({ kind, subjectId }) => `${kind} ${subjectId}`));
+  for (const { flagId, kind, subjectId } of listRetentionFlags(db, tenantId)) {
+    if (!found.has(`${kind} ${subjectId}`)) db.run(TAKE_BACK_FLAG, flagId);
+  }
+  const raised = findings.filter(({ detail, ...subject }) => {
+    const flag = { ...subject, flagId: newId(), tenantId, detail: JSON.stringify(detail), now };
+    return db.run(RAISE_FLAG, flag).changes > 0;
+  });
+  return raised.length;
+}
+
+const FLAGGED_SINCE = `SELECT 1 FROM retention_flag WHERE tenant_id = ? AND kind = ? AND subject_id = ?
+  AND detail = ? AND flagged_at <= ? AND resolved_at IS NULL`;
+
+/** Whether an open flag has said the same ever since that instant. */
+export function isFlaggedSince(db: Db, tenantId: string, finding: Finding, since: string): boolean {
+  const { kind, subjectId, detail } = finding;
+  return db.get(FLAGGED_SINCE, tenantId, kind, subjectId, JSON.stringify(detail), since) !== undefined;
 }
 
 const ALL_FLAGS = `SELECT flag_id AS flagId, kind, subject_id AS subjectId, detail, flagged_at AS flaggedAt,

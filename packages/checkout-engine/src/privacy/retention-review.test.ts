@@ -3,6 +3,7 @@ import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { getCustomerRow } from '../customers/customer-records.ts';
 import { PermissionDeniedError } from '../errors.ts';
+import type { SqlValue } from '../store/db.ts';
 import { PrivacyPolicyInvalidError, type SetPrivacyPolicy } from './policy.ts';
 
 const NOW = '2028-02-29T12:00:00.000Z';
@@ -10,8 +11,10 @@ const NOW = '2028-02-29T12:00:00.000Z';
 let shop: TestShop;
 beforeEach(() => {
   shop = openTestShop();
+  enrolledAt('2014-01-01T00:00:00.000Z');
 });
 
+const enrolledAt = (at: string) => shop.db.run('UPDATE device_identity SET enrolled_at = ?', at);
 const customer = (customerId: string, createdAt: string) =>
   insertRow(shop.db, 'customer', {
     customer_id: customerId,
@@ -36,13 +39,14 @@ const sale = (businessDate: string) =>
   });
 const setPolicy = (policy: Omit<SetPrivacyPolicy, keyof typeof shop.owner>) =>
   shop.engine.setPrivacyPolicy({ ...shop.owner, ...policy });
-const review = (sessionId?: string) =>
+const review = (sessionId?: string, now = NOW) =>
   shop.engine.runRetentionReview({
     tenantId: shop.tenantId,
     deviceId: shop.device.deviceId,
     sessionId,
-    now: NOW,
+    now,
   });
+const dailyReview = (day: string) => review(undefined, `${day}T12:00:00.000Z`);
 const flags = (opts?: { includeResolved: boolean }) =>
   shop.engine.listRetentionFlags(shop.tenantId, opts).map(({ kind, subjectId }) => `${kind} ${subjectId}`);
 
@@ -89,14 +93,16 @@ describe('the review', () => {
       customer_id: 'gone',
     });
     setPolicy({ autoAnonymizeInactive: true });
-    expect(review()).toEqual({ flagged: 0, anonymized: 1, reviewedCustomers: 4 });
+    expect(dailyReview('2028-03-29')).toEqual({ flagged: 1, anonymized: 0, reviewedCustomers: 4 });
+    expect(dailyReview('2028-03-30')).toEqual({ flagged: 0, anonymized: 1, reviewedCustomers: 4 });
     expect(getCustomerRow(shop.engine.db, 'gone', shop.tenantId).display_name).toMatch(/^Client #/);
     expect(shop.engine.listCustomerConsents(shop.tenantId, 'gone')[1]).toMatchObject({
       method: 'anonymization',
       recordedByStaffId: 'system',
     });
-    expect(flags()).toEqual(['inactive_customer_with_balance owes']);
-    expect(review().reviewedCustomers).toBe(3);
+    expect(flags()).toEqual(['inactive_customer new', 'inactive_customer_with_balance owes']);
+    expect(review(shop.owner.sessionId, '2028-03-30T12:00:00.000Z')).toMatchObject({ anonymized: 1 });
+    expect(review().reviewedCustomers).toBe(2);
   });
 
   it('never does so by itself where the customer may owe money at another till', () => {
@@ -107,6 +113,67 @@ describe('the review', () => {
     expect(flags()).toContain('inactive_customer gone');
     expect(getCustomerRow(shop.engine.db, 'gone', shop.tenantId).display_name).toBe('gone');
   });
+
+  it('nor before the whole period has passed since that till was given up', () => {
+    customer('gone', '2015-01-01T00:00:00.000Z');
+    setPolicy({ autoAnonymizeInactive: true, inactiveCustomerYears: 1 });
+    shop.engine.setTenantDeviceCount(shop.tenantId, 2);
+    review();
+    shop.db.run('UPDATE audit_event SET occurred_at = ?', NOW);
+    shop.engine.setTenantDeviceCount(shop.tenantId, 1);
+    expect(dailyReview('2029-02-27').anonymized).toBe(0);
+    expect(review(shop.owner.sessionId, '2029-02-27T12:00:00.000Z').anonymized).toBe(0);
+    expect(dailyReview('2029-03-02').anonymized).toBe(1);
+  });
+
+  it('takes nobody for inactive whom it cannot have seen for so long', () => {
+    enrolledAt('2023-03-01T12:00:00.000Z');
+    customersOfEveryKind();
+    expect(review(shop.owner.sessionId)).toMatchObject({ flagged: 0, reviewedCustomers: 4 });
+    expect(dailyReview('2028-03-02').flagged).toBe(3);
+  });
+
+  it.each<[string, string, Record<string, SqlValue>]>([
+    ['points', 'loyalty_ledger', { customer_id: 'loyal', kind: 'earn', points: 1, occurred_at: NOW }],
+    ['their own prices', 'sale', { price_customer_id: 'loyal', posted_at: NOW, business_date: '2028-02-29' }],
+    ['an invoice', 'sales_document', { customer_id: 'loyal', issued_at: NOW }],
+  ])('knows by %s that a customer who pays on the spot still comes', (_, table, trace) => {
+    customer('loyal', '2015-01-01T00:00:00.000Z');
+    insertRow(shop.db, table, { tenant_id: shop.tenantId, ...trace });
+    expect(review().flagged).toBe(0);
+  });
+});
+
+describe('a clock that is years ahead', () => {
+  beforeEach(() => {
+    customer('loyal', '2026-01-01T00:00:00.000Z');
+    customer('gone', '2015-01-01T00:00:00.000Z');
+    setPolicy({ autoAnonymizeInactive: true });
+  });
+
+  it('costs nobody their identity, however often it comes back, and leaves no false flag', () => {
+    expect(dailyReview('2040-01-01')).toMatchObject({ flagged: 2, anonymized: 0 });
+    expect(dailyReview('2028-03-01')).toMatchObject({ flagged: 1, anonymized: 0 });
+    expect(flags()).toEqual(['inactive_customer gone']);
+    expect(dailyReview('2040-03-01')).toMatchObject({ flagged: 1, anonymized: 1 });
+    expect(getCustomerRow(shop.engine.db, 'loyal', shop.tenantId).display_name).toBe('loyal');
+  });
+
+  it('does not keep those for ever who are really gone', () => {
+    dailyReview('2040-01-01');
+    dailyReview('2028-03-01');
+    expect(dailyReview('2028-03-31').anonymized).toBe(1);
+  });
+});
+
+it('announces anew whom it had announced before they came back', () => {
+  customer('back', '2015-01-01T00:00:00.000Z');
+  setPolicy({ autoAnonymizeInactive: true, inactiveCustomerYears: 1 });
+  dailyReview('2026-01-01');
+  entry('back', 'credit_sale', '2026-02-01T00:00:00.000Z');
+  entry('back', 'repayment', '2026-02-01T00:00:00.000Z');
+  expect(dailyReview('2028-01-01')).toMatchObject({ flagged: 1, anonymized: 0 });
+  expect(dailyReview('2028-01-31')).toMatchObject({ flagged: 0, anonymized: 1 });
 });
 
 it('closes a flag with a note, once', () => {
@@ -121,7 +188,8 @@ it('closes a flag with a note, once', () => {
   expect(flags()).toEqual([]);
   const [flag] = shop.engine.listRetentionFlags(shop.tenantId, { includeResolved: true });
   expect(flag?.resolution).toBe('é'.repeat(200));
-  expect(review().flagged).toBe(0);
+  setPolicy({ autoAnonymizeInactive: true });
+  expect(dailyReview('2028-04-01')).toMatchObject({ flagged: 0, anonymized: 0 });
 });
 
 describe('the policy', () => {

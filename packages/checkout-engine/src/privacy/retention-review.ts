@@ -1,15 +1,17 @@
+import { DAY_MS } from '@kavru/domain/time/spans';
 import type { EngineContext } from '../context-types.ts';
 import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
 import { purgeNotifyData } from '../order-book/ready-notices.ts';
 import { isMultiTill } from '../shared-tills/till-count.ts';
 import type { Db } from '../store/db.ts';
+import { REVIEWED_BESIDE_OTHERS } from '../store/speed-indexes.ts';
 import { withTransaction } from '../store/transaction.ts';
-import { applyAnonymization } from './anonymisation.ts';
+import { applyAnonymization, finishRemovalsInTx } from './anonymisation.ts';
 import { getPrivacyPolicy } from './policy.ts';
-import { type NewRetentionFlag, raiseFlagInTx } from './retention-flags.ts';
+import { type Finding, isFlaggedSince, setFlagsInTx } from './retention-flags.ts';
 
 export interface RetentionReview {
-  /** Flags that were raised for the first time. */
+  /** Flags that this review raised. */
   flagged: number;
   /** Customers who lost their identity. */
   anonymized: number;
@@ -42,13 +44,30 @@ interface ReviewedCustomer {
   lastActivity: string;
 }
 
-/** Sales name a customer only when a part of them was bought on credit. Each last date is one step in a speed index. */
-const CUSTOMERS = `SELECT customer_id AS customerId, MAX(created_at,
-    COALESCE((SELECT MAX(e.occurred_at) FROM customer_ledger_entry e
-      WHERE e.tenant_id = c.tenant_id AND e.customer_id = c.customer_id), ''),
-    COALESCE((SELECT MAX(s.posted_at) FROM sale s
-      WHERE s.tenant_id = c.tenant_id AND s.customer_id = c.customer_id), '')) AS lastActivity
+/** A sale names the customer who owes a part of it, and the one whose own prices it has. */
+const TRACES = [
+  ['customer_ledger_entry', 'customer_id', 'occurred_at'],
+  ['loyalty_ledger', 'customer_id', 'occurred_at'],
+  ['sale', 'customer_id', 'posted_at'],
+  ['sale', 'price_customer_id', 'posted_at'],
+  ['sales_document', 'customer_id', 'issued_at'],
+];
+/** Each is one step in a speed index. */
+const LAST_DATES = TRACES.map(
+  ([table, customer, at]) => `COALESCE((SELECT MAX(${at}) FROM ${table}
+    WHERE ${table}.tenant_id = c.tenant_id AND ${table}.${customer} = c.customer_id), '')`,
+);
+const CUSTOMERS = `SELECT customer_id AS customerId, MAX(created_at, ${LAST_DATES.join(', ')}) AS lastActivity
   FROM customer c WHERE tenant_id = ? AND anonymized_at IS NULL`;
+
+/** Nobody counts as inactive for longer than the till is there: the directory does not say who came before that. */
+const ENROLLED = 'SELECT MAX(enrolled_at) AS at FROM device_identity WHERE tenant_id = ?';
+/** What was bought at another till never gets into this database, also when that till is given up. */
+const LAST_BESIDE_OTHERS = `SELECT MAX(occurred_at) AS at FROM audit_event
+  WHERE tenant_id = ? AND ${REVIEWED_BESIDE_OTHERS}`;
+
+/** How long the shop can read that a customer is about to be forgotten, before the daily run does it. */
+const NOTICE_MS = 30 * DAY_MS;
 
 const SALES_BY_YEAR = `SELECT substr(business_date, 1, 4) AS year, COUNT(*) AS sales FROM sale
   WHERE tenant_id = ? AND business_date < ? GROUP BY year`;
@@ -63,38 +82,45 @@ function runRetentionReview(
 ): RetentionReview {
   const { db } = ctx;
   const { tenantId, deviceId, staffId, now } = params;
-  const policy = getPrivacyPolicy(ctx.db);
+  const policy = getPrivacyPolicy(db);
   const inactiveSince = yearsBefore(now, policy.inactiveCustomerYears);
   const evidenceSince = String(new Date(now).getUTCFullYear() - policy.evidenceRetentionYears);
-  // This till sees only its own credit sales: with others about, the customer may owe money there.
-  const mayAnonymise = policy.autoAnonymizeInactive && !isMultiTill(db, tenantId);
+  const noticeBefore = new Date(Date.parse(now) - NOTICE_MS).toISOString();
+  const besideOthers = isMultiTill(db, tenantId);
+  // This till sees only its own sales: with others about, the customer may owe money there.
+  const mayAnonymise =
+    policy.autoAnonymizeInactive &&
+    !besideOthers &&
+    instantOf(db, LAST_BESIDE_OTHERS, tenantId) < inactiveSince;
 
   return withTransaction(db, () => {
+    finishRemovalsInTx(ctx, params);
     const customers = db.all<ReviewedCustomer>(CUSTOMERS, tenantId);
-    const inactive = customers.filter(({ lastActivity }) => lastActivity < inactiveSince);
-    const flags: Omit<NewRetentionFlag, 'tenantId' | 'flaggedAt'>[] = [];
+    const wasThere = instantOf(db, ENROLLED, tenantId) < inactiveSince;
+    const inactive = customers.filter(({ lastActivity }) => wasThere && lastActivity < inactiveSince);
+    const findings: Finding[] = [];
     let anonymized = 0;
     for (const { customerId, lastActivity } of inactive) {
-      const balance = getCustomerBalanceInternal(ctx.db, tenantId, customerId);
+      const balance = getCustomerBalanceInternal(db, tenantId, customerId);
+      const finding: Finding = { kind: 'inactive_customer', subjectId: customerId, detail: { lastActivity } };
       if (!balance.isZero()) {
         const detail = { lastActivity, balance: balance.toString() };
-        flags.push({ kind: 'inactive_customer_with_balance', subjectId: customerId, detail });
-      } else if (mayAnonymise) {
+        findings.push({ kind: 'inactive_customer_with_balance', subjectId: customerId, detail });
+      } else if (mayAnonymise && (staffId !== null || isFlaggedSince(db, tenantId, finding, noticeBefore))) {
         const nothingOwed = { balance: '0.00', reason: null, method: 'retention_policy' } as const;
         applyAnonymization(ctx, { tenantId, deviceId, staffId, customerId, ...nothingOwed });
         anonymized += 1;
       } else {
-        flags.push({ kind: 'inactive_customer', subjectId: customerId, detail: { lastActivity } });
+        findings.push(finding);
       }
     }
     for (const { year, sales } of salesByYear(db, tenantId, evidenceSince)) {
       const detail = { sales, keptUntilReviewed: true };
-      flags.push({ kind: 'evidence_past_retention', subjectId: year, detail });
+      findings.push({ kind: 'evidence_past_retention', subjectId: year, detail });
     }
 
-    const raised = flags.filter((flag) => raiseFlagInTx(db, { ...flag, tenantId, flaggedAt: now }));
     const review = {
-      flagged: raised.length,
+      flagged: setFlagsInTx(db, tenantId, findings, now),
       anonymized,
       reviewedCustomers: customers.length,
     };
@@ -105,10 +131,15 @@ function runRetentionReview(
       action: 'privacy.retention_review',
       subjectType: 'privacy_policy',
       subjectId: '1',
-      detail: review,
+      detail: { ...review, ...(besideOthers && { besideOthers }) },
     });
     return review;
   });
+}
+
+/** Earlier than every instant when there is none. */
+function instantOf(db: Db, latest: string, tenantId: string): string {
+  return db.get<{ at: string | null }>(latest, tenantId)?.at ?? '';
 }
 
 function salesByYear(db: Db, tenantId: string, before: string): { year: string; sales: number }[] {

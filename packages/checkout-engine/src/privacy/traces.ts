@@ -3,7 +3,9 @@ import { isFilledText, isRecord } from '@kavru/domain/json-values';
 import type { Db } from '../store/db.ts';
 import { TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
 import { forgetAnswersAboutInTx } from '../store/stored-answers.ts';
-import { ANONYMIZED_NOTE } from './pseudonym.ts';
+
+/** Stands where a note was: it may have named the customer. */
+export const ANONYMIZED_NOTE = '[anonymisé]';
 
 // Where a customer's name is kept beside the customer: parked baskets, the file that they were taken over from, answers
 // that may be asked for again, and the events for the cloud.

@@ -3,6 +3,7 @@ import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { enqueueCustomerProfile } from '../customers/cloud-events.ts';
 import { getCustomerRow } from '../customers/customer-records.ts';
+import { customerPseudonym } from '../customers/pseudonym.ts';
 
 const GROUP_ID = 'abcdef00-0000-4000-8000-000000000001';
 const AWA = 'abcdef00-0000-4000-8000-00000000000a';
@@ -57,6 +58,12 @@ describe('a customer of another till', () => {
     const later = '2026-04-01T00:00:00.000Z';
     expect(receive(awa({ snapshotAt: later, groupId: GROUP_ID, groupSetAt: later }))).toBe(0);
     expect(row()).toMatchObject({ display_name: 'Client #1', group_id: null });
+  });
+
+  it('who was forgotten before this till heard of them stays so', () => {
+    receive(awa({ displayName: customerPseudonym(AWA), phone: null, active: false }));
+    expect(row().anonymized_at).toBe('2026-02-01T00:00:00.000Z');
+    expect(receive(awa({ snapshotAt: '2026-04-01T00:00:00.000Z' }))).toBe(0);
   });
 
   it('belongs to one shop only', () => {

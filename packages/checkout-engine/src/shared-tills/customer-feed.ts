@@ -2,8 +2,9 @@ import { isUuid } from '@kavru/domain/ids-and-hashes';
 import { isRecord } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
 import { markProfileSent } from '../customers/cloud-events.ts';
-import { findCustomerRow } from '../customers/customer-records.ts';
+import { findCustomerRow, insertCustomer } from '../customers/customer-records.ts';
 import { SET_GROUP } from '../customers/price-groups.ts';
+import { customerPseudonym, isAnonymised } from '../customers/pseudonym.ts';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
@@ -90,27 +91,25 @@ function readCeiling(ceiling: unknown, scale: number): string | null | undefined
   return storedAmount(ceiling, scale).toString();
 }
 
-const INSERT_CUSTOMER = `INSERT INTO customer
-  (customer_id, tenant_id, display_name, phone, credit_ceiling, active, created_at, dir_snapshot_at,
-   group_id, group_set_at)
-  VALUES
-  (@customerId, @tenantId, @displayName, @phone, @creditCeiling, @active, @createdAt, @snapshotAt,
-   @groupId, @groupSetAt)`;
 const SET_PROFILE = `UPDATE customer SET display_name = @displayName, phone = @phone,
   credit_ceiling = @creditCeiling, active = @active, dir_snapshot_at = @snapshotAt
   WHERE customer_id = @customerId`;
+const SET_ANONYMISED = 'UPDATE customer SET anonymized_at = ? WHERE customer_id = ?';
 
 /** Gives the number of changes: group and profile are decided apart. */
 function applyEntry(db: Db, tenantId: string, entry: DirectoryEntry): number {
   const { customerId, snapshotAt, createdAt, group, ...profile } = entry;
   const stored = findCustomerRow(db, customerId);
+  const isRemoval = profile.displayName === customerPseudonym(customerId);
   if (!stored) {
     const { groupId, groupSetAt } = group ?? { groupId: null, groupSetAt: null };
-    db.run(INSERT_CUSTOMER, { customerId, tenantId, ...profile, createdAt, snapshotAt, groupId, groupSetAt });
+    insertCustomer(db, { customerId, tenantId, ...profile, createdAt, snapshotAt, groupId, groupSetAt });
     markProfileSent(db, customerId, snapshotAt);
+    // This till holds nothing else of theirs that would have to go.
+    if (isRemoval) db.run(SET_ANONYMISED, snapshotAt, customerId);
     return 1;
   }
-  if (stored.tenant_id !== tenantId || stored.anonymized_at !== null) return 0;
+  if (stored.tenant_id !== tenantId || isAnonymised(stored)) return 0;
 
   let applied = 0;
   if (group && isLater(group.groupSetAt, stored.group_set_at)) {
@@ -118,7 +117,7 @@ function applyEntry(db: Db, tenantId: string, entry: DirectoryEntry): number {
     applied += 1;
   }
   const isNewer = stored.dir_snapshot_at === null || stored.dir_snapshot_at < snapshotAt;
-  if (isNewer && !hasUnsentProfile(db, customerId)) {
+  if (isRemoval || (isNewer && !hasUnsentProfile(db, customerId))) {
     db.run(SET_PROFILE, { customerId, ...profile, snapshotAt });
     applied += 1;
   }

@@ -27,6 +27,7 @@ const EDITS = [
   ['UPDATE ON product_barcode', 'OLD'],
   ['UPDATE ON product_barcode', 'NEW'],
   ['DELETE ON product_barcode', 'OLD'],
+  ['INSERT ON cafe_ingredient', 'NEW'],
 ];
 
 /**

@@ -4,6 +4,9 @@ import { isDiskFull } from './transaction.ts';
 /** The events that tell the cloud about a customer. A query with this very condition finds them by the index below. */
 export const TELLS_OF_CUSTOMER = "event_type IN ('customer.upserted', 'customer.ledger_entry')";
 
+/** A product's own barcode. Earlier versions stored it as the cloud sent it, blanks included. */
+export const MAIN_BARCODE = 'trim(barcode, char(9, 10, 13, 32, 160))';
+
 /** When a promotion ends, or far in the future. A query with this very text finds those that run by the index below. */
 export const PROMOTION_END = "coalesce(ends_at, '9999')";
 
@@ -13,6 +16,10 @@ export const BRINGS_STOCK_IN = "reason IN ('receipt', 'opening', 'transfer_in')"
 export const TICKET_UNDELIVERED = `(delivery IN ('pending', 'failed') OR (route = 'screen' AND fallback_at IS NOT NULL
   AND delivery = 'shown' AND delivered_via = 'kds' AND acknowledged_at IS NULL AND print_count = 0))`;
 
+/** The retention reviews of a time when other tills sold to the same customers. */
+export const REVIEWED_BESIDE_OTHERS =
+  "action = 'privacy.retention_review' AND detail ->> 'besideOthers' IS NOT NULL";
+
 export const NAMES_A_CUSTOMER = 'coalesce(customer_id, loyalty_customer_id) IS NOT NULL';
 
 /**
@@ -20,7 +27,7 @@ export const NAMES_A_CUSTOMER = 'coalesce(customer_id, loyalty_customer_id) IS N
  * them when it is opened, and one that lacks them works all the same.
  */
 const SPEED_INDEXES = [
-  'idx_product_barcode_main ON product (tenant_id, barcode) WHERE barcode IS NOT NULL',
+  `idx_product_barcode_main ON product (tenant_id, ${MAIN_BARCODE}) WHERE barcode IS NOT NULL`,
   "idx_audit_country_refused ON audit_event (tenant_id) WHERE action = 'settings.country_refused'",
   'idx_product_sku_any_case ON product (tenant_id, sku COLLATE NOCASE)',
   `idx_stock_movement_delivery ON stock_movement (tenant_id, outlet_id, product_id, occurred_at)
@@ -31,6 +38,10 @@ const SPEED_INDEXES = [
   // When each customer was last seen, which the daily retention review asks while the till sells.
   'idx_sale_customer_posted ON sale (tenant_id, customer_id, posted_at) WHERE customer_id IS NOT NULL',
   'idx_ledger_customer_time ON customer_ledger_entry (tenant_id, customer_id, occurred_at)',
+  'idx_loyalty_customer_time ON loyalty_ledger (tenant_id, customer_id, occurred_at)',
+  `idx_sale_price_customer ON sale (tenant_id, price_customer_id, posted_at) WHERE price_customer_id IS NOT NULL`,
+  'idx_sales_document_customer ON sales_document (tenant_id, customer_id, issued_at) WHERE customer_id IS NOT NULL',
+  `idx_audit_reviewed_beside_others ON audit_event (tenant_id, occurred_at) WHERE ${REVIEWED_BESIDE_OTHERS}`,
   // Promotions that ended stay active for ever, and every basket asks for those that run.
   `idx_promotion_end ON promotion (tenant_id, active, ${PROMOTION_END})`,
   'idx_sale_draft_customer ON sale_draft (customer_id) WHERE customer_id IS NOT NULL',

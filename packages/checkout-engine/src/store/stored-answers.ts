@@ -1,15 +1,12 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { DAY_MS } from '@kavru/domain/time/spans';
 import type { Connection, Db } from './db.ts';
-import { isDiskFull } from './transaction.ts';
+import { ensureUnversionedTable } from './unversioned-table.ts';
 
 // What the till answered to requests that may be sent again, because their answer can get lost on its way.
 
-/**
- * Like the speed indexes it carries no schema version: every file gets it when it is opened. The request's id is not in
- * it. Whoever had the id could find a PIN by trying out which one gives the stored digest.
- */
-const TABLE = `TABLE IF NOT EXISTS stored_answer (
+/** The request's id is not in it. Whoever had it could find a PIN by trying out which one gives the stored digest. */
+const TABLE = `stored_answer (
   request TEXT PRIMARY KEY,
   content TEXT NOT NULL,
   answer TEXT NOT NULL,
@@ -25,14 +22,7 @@ const CLEAR = `DELETE FROM stored_answer
   WHERE answered_at < ? OR rowid <= (SELECT max(rowid) FROM stored_answer) - ${KEPT_MAX}`;
 
 export function ensureStoredAnswers(db: Connection): void {
-  try {
-    db.exec(`CREATE ${TABLE}`);
-    clearOldAnswers(db);
-  } catch (error) {
-    // A full disk must not keep the till from opening.
-    if (!isDiskFull(error)) throw error;
-    db.exec(`CREATE TEMP ${TABLE}`);
-  }
+  ensureUnversionedTable(db, TABLE, () => clearOldAnswers(db));
 }
 
 function clearOldAnswers(db: Db): void {

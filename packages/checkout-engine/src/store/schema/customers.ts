@@ -103,8 +103,8 @@ export const tables = [
     },
   ),
 
-  // What the retention review found and a person has to decide. A subject is flagged once per kind, for
-  // good.
+  // What the retention review found and a person has to decide. A subject has one flag per kind, and is not
+  // flagged again once that was decided.
   table('retention_flag', {
     28: [
       'flag_id TEXT PRIMARY KEY',
