@@ -1,3 +1,4 @@
+import { instantOfChange } from '@kavru/checkout-engine/change-instants';
 import type { CustomerSnapshot } from '@kavru/checkout-engine/customers/cloud-events';
 import type { Db } from '@kavru/checkout-engine/store/db';
 import { type EventReaders, Refusal, type Routes, recordIn, textIn } from './calls.ts';
@@ -44,7 +45,7 @@ export const customerEvents: EventReaders = {
       active: false,
     };
     // Later than whatever a till may have said of the customer meanwhile.
-    const snapshotAt = new Date().toISOString();
+    const snapshotAt = instantOfChange(held.snapshotAt);
     customers.put(db, held.customerId, { ...held, ...nobody, snapshotAt, isAnonymous: true });
   },
 };

@@ -1,6 +1,5 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
 import type { DeviceConfig } from '@kavru/checkout-engine/devices/config-file';
-import { messageOf } from '@kavru/domain/error-text';
 import { sha256Hex } from '@kavru/domain/ids-and-hashes';
 import { listIn } from '../answer-fields.ts';
 import type { CloudClient, TillReport } from '../cloud-client.ts';
@@ -9,7 +8,7 @@ import { MAX_PAGES, unlessStatus } from './device-access.ts';
 export interface CentralPurchasing {
   suppliersPushed: number;
   centralOrdersReceived: number;
-  /** Why an order of the back office could not be stored. It comes again at every pass, and ends each there. */
+  /** Why an order of the back office could not be stored. It comes again at every pass. */
   centralOrderRefusal?: string;
 }
 
@@ -33,26 +32,21 @@ export async function syncCentralPurchasing(
     result.suppliersPushed = suppliers.length;
   };
 
-  /** Says whether to read on. */
-  const pullPage = async (): Promise<boolean> => {
-    const path = `/v1/purchase-orders/inbound?since=${engine.centralPurchaseState().inboundCursor}`;
+  /** Gives where to read on; null at the end. */
+  const pullPage = async (since: number): Promise<number | null> => {
+    const path = `/v1/purchase-orders/inbound?since=${since}`;
     const answer = await cloud.deviceCall('GET', path, authorization, undefined, report);
-    try {
-      const page = { tenantId, deviceId, portions: listIn(answer, 'portions'), cursor: answer.cursor };
-      const { created, blocked } = engine.applyInboundCentralOrders(page);
-      result.centralOrdersReceived += created.length;
-      return blocked === null && answer.more === true;
-    } catch (error) {
-      result.centralOrderRefusal = messageOf(error);
-      throw error;
-    }
+    const page = { tenantId, deviceId, since, portions: listIn(answer, 'portions'), cursor: answer.cursor };
+    const { created, blocked, refusal, reached } = engine.applyInboundCentralOrders(page);
+    result.centralOrdersReceived += created.length;
+    if (refusal !== null) result.centralOrderRefusal ??= refusal;
+    return blocked === null && answer.more === true ? reached : null;
   };
 
   await unlessStatus(404, async () => {
     await pushSuppliers();
-    for (let page = 0; page < MAX_PAGES; page += 1) {
-      if (!(await pullPage())) return;
-    }
+    let since: number | null = engine.centralPurchaseState().inboundCursor;
+    for (let page = 0; page < MAX_PAGES && since !== null; page += 1) since = await pullPage(since);
   });
 }
 

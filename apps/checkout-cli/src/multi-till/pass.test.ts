@@ -3,7 +3,7 @@ import type { JsonRecord } from '@kavru/domain/json-values';
 import { type LinkedShop, openLinkedShop } from '@kavru/tests/support/cloud/linked-shop';
 import { refusal } from '@kavru/tests/support/cloud/scripted-cloud';
 import { openTestShop } from '@kavru/tests/support/shop';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { syncMultiTill } from './pass.ts';
 
 const PROPOSE_STAFF = 'POST /v1/staff/changes';
@@ -115,11 +115,10 @@ it('proposes a change of an account again when it was changed meanwhile, and giv
   expect(engine.getStaffRow(other.staffId, shop.tenantId).display_name).toBe('Omar');
 });
 
-it('does not bring somebody back who was let go after the answer to an earlier change got lost', async () => {
-  const { engine, cloud, owner, cashier } = shop;
-  const change = (more: object) => engine.updateStaff({ ...owner, staffId: cashier.staffId, ...more });
+/** Lets the cloud rule on proposed accounts. Gives those that it holds. */
+function keepAccounts(): Map<unknown, JsonRecord> {
   const held = new Map<unknown, JsonRecord>();
-  cloud.answer(PROPOSE_STAFF, ({ body }) => {
+  shop.cloud.answer(PROPOSE_STAFF, ({ body }) => {
     const applied: JsonRecord[] = [];
     const conflicts: JsonRecord[] = [];
     for (const { staffId, baseVersion, staff } of body.proposals as JsonRecord[]) {
@@ -133,6 +132,13 @@ it('does not bring somebody back who was let go after the answer to an earlier c
     }
     return { body: { applied, conflicts } };
   });
+  return held;
+}
+
+it('does not bring somebody back who was let go after the answer to an earlier change got lost', async () => {
+  const { engine, cloud, owner, cashier } = shop;
+  const change = (more: object) => engine.updateStaff({ ...owner, staffId: cashier.staffId, ...more });
+  const held = keepAccounts();
   change({ displayName: 'Leïla' });
   cloud.next(PROPOSE_STAFF, { lost: 'answer' });
   expect(await sync()).toMatchObject({ ok: false, error: 'unreachable' });
@@ -143,6 +149,56 @@ it('does not bring somebody back who was let go after the answer to an earlier c
   await sync();
   expect(held.get(cashier.staffId)).toMatchObject({ displayName: 'Leïla', active: false });
   expect(engine.pendingStaffProposals(shop.tenantId)).toEqual([]);
+});
+
+describe('a cashier who is let go here while the till is offline', () => {
+  const isOpenHere = () => shop.engine.getStaffRow(shop.cashier.staffId, shop.tenantId).active === 1;
+  const change = (more: object) =>
+    shop.engine.updateStaff({ ...shop.owner, staffId: shop.cashier.staffId, ...more });
+  let held: Map<unknown, JsonRecord>;
+  /** At another till, whose change reaches the cloud first. */
+  const changeElsewhere = (more: object) => {
+    const account = held.get(shop.cashier.staffId)!;
+    const changed = { ...account, ...more, version: Number(account.version) + 1 };
+    held.set(shop.cashier.staffId, changed);
+    return changed;
+  };
+  beforeEach(async () => {
+    held = keepAccounts();
+    await sync();
+  });
+
+  it.each([
+    ['stays out although her PIN was changed elsewhere', { pinHash: 'new', pinSalt: 'new' }, false],
+    ['stays out although she got another role elsewhere', { role: 'admin' }, false],
+    ['is back when she was let go and taken back elsewhere', {}, true],
+  ])('%s', async (_case, elsewhere, isOpen) => {
+    change({ active: false });
+    changeElsewhere(elsewhere);
+    expect(await sync()).toMatchObject({ ok: true, staffConflicts: 1 });
+    expect(held.get(shop.cashier.staffId)).toMatchObject({ ...elsewhere, active: isOpen });
+    expect([isOpenHere(), shop.engine.pendingStaffProposals(shop.tenantId)]).toEqual([isOpen, []]);
+  });
+
+  it('can be taken back later, also when her account is renamed here before that is known', async () => {
+    change({ active: false });
+    await sync();
+    changeElsewhere({ active: true });
+    change({ displayName: 'Leïla' });
+    await sync();
+    expect([isOpenHere(), held.get(shop.cashier.staffId)]).toMatchObject([true, { active: true }]);
+  });
+
+  it('stays out while the cloud refuses the changes of this till', async () => {
+    change({ active: false });
+    const record = changeElsewhere({ pinHash: 'new', pinSalt: 'new' });
+    shop.cloud.next(PROPOSE_STAFF, { status: 403, body: { error: 'device_proof_invalid' } });
+    shop.cloud.next(STAFF, { body: { records: [record], version: 2, deviceCount: 2 } });
+    expect(await sync()).toMatchObject({ staffRefusal: { code: 'device_proof_invalid' }, staffApplied: 1 });
+    expect(isOpenHere()).toBe(false);
+    expect(await sync()).not.toHaveProperty('staffRefusal');
+    expect(held.get(shop.cashier.staffId)).toMatchObject({ pinHash: 'new', active: false });
+  });
 });
 
 it('keeps the number of tills when the cloud names none', async () => {

@@ -29,6 +29,8 @@ export interface MultiTillResult extends CentralPurchasing {
   staffPushed: number;
   staffConflicts: number;
   staffApplied: number;
+  /** Why the cloud takes no change of staff from this till. */
+  staffRefusal?: CloudCallError;
   customersApplied: number;
   claimsReceived: number;
   /** Null when the cloud did not say how many tills there are. */
@@ -90,6 +92,7 @@ export async function syncMultiTill(
     const timeZone = await pullLocale(engine, cloud, config, authorization, report);
     if (timeZone) result.timeZone = timeZone;
     await syncCentralPurchasing(engine, cloud, config, authorization, report, result);
+    if (result.centralOrderRefusal !== undefined) result.error ??= result.centralOrderRefusal;
     await exchangeTransfers(pass);
     await releaseIdleShares(pass, options);
     result.ok = result.error === undefined;
@@ -122,6 +125,7 @@ async function exchangeStaff(pass: Pass): Promise<void> {
   } catch (error) {
     // A change that the cloud refuses, be it for this till's clock, stays refused: customers and returns must not wait.
     if (!(error instanceof CloudCallError && isRefusal(error))) throw error;
+    result.staffRefusal = error;
     result.error = error.code;
   }
 

@@ -28,7 +28,17 @@ export async function pushPendingStaff(
   report?: TillReport,
 ): Promise<StaffPush> {
   const push = () => proposeStaff(engine, cloud, config, authorization, report);
-  return (await unlessStatus(STAFF_EXCHANGE_OFF, push)) ?? NOTHING_PUSHED;
+  const first = (await unlessStatus(STAFF_EXCHANGE_OFF, push)) ?? NOTHING_PUSHED;
+  const closed = engine.pendingStaffProposals(config.tenantId).some(({ staff }) => !staff.active);
+  if (first.conflicts === 0 || !closed) return first;
+
+  // Whoever was let go here can still sign in everywhere else until that is known on top of the newer change.
+  const second = (await unlessStatus(STAFF_EXCHANGE_OFF, push)) ?? NOTHING_PUSHED;
+  return {
+    pushed: first.pushed + second.pushed,
+    conflicts: first.conflicts + second.conflicts,
+    applied: first.applied + second.applied,
+  };
 }
 
 /** `pushPendingStaff` for whoever needs the cloud to know the accounts right now: every refusal is a failure. */
@@ -71,7 +81,14 @@ export async function proposeStaff(
  */
 function settleOwnChange(engine: CheckoutEngine, held: unknown): boolean {
   const { staffId, version, ...state } = membersOf(held);
-  const ownRev = ownEarlierChange(engine, String(staffId), state);
-  if (ownRev !== undefined) engine.markStaffSynced(String(staffId), ownRev, Number(version));
-  return ownRev !== undefined;
+  const id = String(staffId);
+  const ownRev = ownEarlierChange(engine, id, state);
+  if (ownRev !== undefined) {
+    engine.markStaffSynced(id, ownRev, Number(version));
+    return true;
+  }
+  // Closed here, open there, and otherwise the same: somebody has decided since that the account is open.
+  const closedRev = ownEarlierChange(engine, id, { ...state, active: false });
+  if (closedRev !== undefined) engine.markStaffSynced(id, closedRev, 0);
+  return false;
 }

@@ -29,7 +29,8 @@ export function cloudFail(error: unknown): never {
   throw error instanceof CloudCallError ? tillAnswer(error) : error;
 }
 
-function tillAnswer(error: CloudCallError): HttpError {
+/** What the cloud's answer means at this till, with the code that screens have words for. */
+export function tillAnswer(error: CloudCallError): HttpError {
   const { status, code, message, body } = error;
   const trustedAt = typeof body.trustedAt === 'string' ? { trustedAt: body.trustedAt } : undefined;
   if (isUnreachable(error)) return new HttpError(503, 'cloud_unreachable', 'the cloud is unreachable');

@@ -36,6 +36,10 @@ test('a till tells what still waits for the cloud, and why', async () => {
   expect(await state()).toMatchObject({ pending: 2, oldestPendingAt: '2026-01-02', rejectedReason: 'clock' });
   sync.connection = 'offline';
   expect(await state()).toMatchObject({ connection: 'offline', rejectedReason: null });
+
+  sync.staffRefusal = 'device_key_invalid';
+  // The test's owner and cashier wait as well: the cloud has never heard of them.
+  expect(await state()).toMatchObject({ staffRefusal: { code: 'device_key_invalid', waiting: 2 } });
 });
 
 test('anybody at the till can send what waits at once', async () => {

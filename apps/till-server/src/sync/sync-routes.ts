@@ -8,14 +8,21 @@ export const syncRoutes = (till: Till) => [
   route('POST /api/sync/now', 'auth', () => till.nudge()),
 ];
 
-function syncView({ engine, sync, storageHealth }: Till) {
-  const { connection, rejectedReason, lastAttemptAt, lastSuccessAt, catalogue } = sync;
+function syncView({ engine, config, sync, storageHealth }: Till) {
+  const { connection, rejectedReason, staffRefusal, lastAttemptAt, lastSuccessAt, catalogue } = sync;
   return {
     pending: engine.countPendingOutbox(),
     oldestPendingAt: engine.oldestPendingAt(),
     connection,
     // The record keeps the reason of an earlier refusal.
     rejectedReason: connection === 'rejected' ? rejectedReason : null,
+    // Whoever was let go here can still sign in at the other tills.
+    ...(staffRefusal && {
+      staffRefusal: {
+        code: staffRefusal,
+        waiting: engine.pendingStaffProposals(config.tenantId).length,
+      },
+    }),
     lastAttemptAt,
     lastSuccessAt,
     storageOk: storageHealth(),

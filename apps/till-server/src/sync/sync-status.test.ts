@@ -1,10 +1,12 @@
 import type { CatalogueSyncResult } from '@kavru/checkout-cli/catalogue-sync';
+import { CloudCallError } from '@kavru/checkout-cli/cloud-errors';
+import type { MultiTillResult } from '@kavru/checkout-cli/multi-till/pass';
 import type { PushSummary } from '@kavru/checkout-cli/outbox-push';
 import { loadConfig, saveConfig } from '@kavru/checkout-engine/devices/config-file';
 import { blankDevice } from '@kavru/tests/support/cloud/blank-device';
 import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, it } from 'vitest';
-import { newSyncStatus, noteCatalogue, notePush, type SyncStatus } from './sync-status.ts';
+import { newSyncStatus, noteCatalogue, notePush, noteStaff, type SyncStatus } from './sync-status.ts';
 
 const YESTERDAY = '2026-01-14T20:00:00.000Z';
 const config = openTestShop().config;
@@ -51,6 +53,20 @@ it.each<[string, PushSummary[], SyncStatus['connection'], string | null]>([
     registerId: 'changed meanwhile',
     lastSyncAt: taken ? sync.lastAttemptAt : null,
   });
+});
+
+it('says that the cloud refuses the changes of staff, until it is known to take them', () => {
+  const sync = newSyncStatus(null);
+  const pass = (result: Partial<MultiTillResult>) => {
+    noteStaff(sync, { deviceCount: 2, ...result } as MultiTillResult);
+    return sync.staffRefusal;
+  };
+  const clock = new CloudCallError(403, 'device_proof_invalid');
+  expect([pass({ staffRefusal: clock }), pass({ deviceCount: null }), pass({})]).toEqual([
+    'device_key_invalid',
+    'device_key_invalid',
+    undefined,
+  ]);
 });
 
 it('remembers when the cloud last changed a product', () => {

@@ -1,6 +1,8 @@
 import type { CatalogueSyncResult } from '@kavru/checkout-cli/catalogue-sync';
+import type { MultiTillResult } from '@kavru/checkout-cli/multi-till/pass';
 import type { PushSummary } from '@kavru/checkout-cli/outbox-push';
 import { type DeviceConfig, loadConfig, saveConfig } from '@kavru/checkout-engine/devices/config-file';
+import { tillAnswer } from './cloud-failure.ts';
 
 /** How the last rounds with the cloud went. One record for each running till: the sync loop writes, screens read. */
 export interface SyncStatus {
@@ -11,6 +13,8 @@ export interface SyncStatus {
   connection: 'idle' | 'online' | 'offline' | 'throttled' | 'rejected';
   /** Why the last "rejected" push was refused. */
   rejectedReason: string | null;
+  /** Why the cloud takes no change of staff from this till, as a code that screens have words for. */
+  staffRefusal?: string | undefined;
   /** The last exchange of products; absent until the first one. */
   catalogue?: CatalogueSyncStatus;
   /** An event named "nudge" on it wakes the sync loop. */
@@ -58,6 +62,12 @@ function noteNothingTaken(sync: SyncStatus, { transport, retryableReason }: Push
   } else {
     sync.connection = transport === 'throttled' ? 'throttled' : 'offline';
   }
+}
+
+/** As long as the cloud says nothing about the staff, its last word stands. */
+export function noteStaff(sync: SyncStatus, { staffRefusal, deviceCount }: MultiTillResult): void {
+  if (staffRefusal) sync.staffRefusal = tillAnswer(staffRefusal).code;
+  else if (deviceCount !== null) sync.staffRefusal = undefined;
 }
 
 export function noteCatalogue(sync: SyncStatus, result: CatalogueSyncResult): void {

@@ -4,6 +4,7 @@ import {
   TransferDiscrepancyReasonRequiredError,
   TransferIdConflictError,
   TransferNotFoundError,
+  TransferProductClashError,
   TransferRequestNotClaimedError,
   TransferRequestNotFoundError,
   TransferRequestSourceError,
@@ -11,9 +12,10 @@ import {
   TransferRequiresCloudError,
   TransferStateError,
 } from '@kavru/checkout-engine/transfers/errors';
-import { type RefusalRow, rows } from '../http/refusal-rows.ts';
+import { type RefusalRow, row, rows } from '../http/refusal-rows.ts';
 
 export const transferRefusals: readonly RefusalRow[] = [
+  row(409, 'transfer_product_clash', TransferProductClashError, 'productName'),
   ...rows(404, TransferNotFoundError, TransferRequestNotFoundError),
   ...rows(
     409,

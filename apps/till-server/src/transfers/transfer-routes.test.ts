@@ -1,5 +1,6 @@
 import { transferLossesOn } from '@kavru/checkout-engine/transfers/losses';
 import { newId } from '@kavru/domain/ids-and-hashes';
+import { addProduct } from '@kavru/tests/support/catalogue';
 import { refusal, type ScriptedCloud, startScriptedCloud } from '@kavru/tests/support/cloud/scripted-cloud';
 import { relayTransfers } from '@kavru/tests/support/cloud/transfer-cloud';
 import { everyRow } from '@kavru/tests/support/rows';
@@ -142,6 +143,35 @@ it('refuses what is wrong, and writes nothing then', async () => {
     expect(await till.refused(target, body), JSON.stringify(body)).toBe(answer);
   }
   expect([depot, shop].map((till) => everyRow(till.db))).toEqual(before);
+});
+
+it('goods whose code belongs to an article of the shop name it, and come in once the code is free', async () => {
+  const { engine, tenantId, device } = shop;
+  const pull = (products: object[]) =>
+    engine.applyCloudCatalogue({ tenantId, deviceId: device.deviceId, products, version: 1 });
+  addProduct(depot, 'soap', { unitPrice: '9' });
+  addProduct(shop, 'own', { unitPrice: '9', barcode: '611', name_fr: 'Savon noir' });
+  const soap = {
+    productId: 'soap',
+    sku: 'SAV-1',
+    nameFr: 'Savon',
+    unit: 'piece',
+    unitPrice: '9',
+    version: 1,
+  };
+  pull([{ ...soap, taxCategoryName: 'vat20', barcode: '611' }]);
+
+  const { receive, lineId } = await send([goods('soap', 3)]);
+  const arrived = { lines: [{ lineId, quantityReceived: 3 }] };
+  expect(await shop.till.call(shop.owner, `POST ${receive}`, arrived)).toMatchObject({
+    status: 409,
+    body: { error: 'transfer_product_clash', productName: 'Savon noir' },
+  });
+  shop.db.run("UPDATE product SET barcode = NULL WHERE product_id = 'own'");
+  expect(await shop.refused(receive, arrived)).toBe('404 product_not_found');
+  pull([]);
+  await shop.post(receive, arrived);
+  expect(shop.stock('soap')[0]).toBe('3.000');
 });
 
 it('a delivery is complete with its damaged goods, and brings what was not sent for a reason', async () => {

@@ -2,6 +2,7 @@ import { isCalendarDate } from '@kavru/domain/time/local-time';
 import { currentOrderPrefix } from '../cafe/order-numbers.ts';
 import { assertCafeEnabled } from '../cafe/pack-switch.ts';
 import { getProduct } from '../catalogue/product-record.ts';
+import { CLOCK_SKEW_MS, instantOfChange } from '../change-instants.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -25,9 +26,18 @@ export function assertSoldOutMark({ soldOut, businessDate }: SoldOutMark): void 
   if (typeof soldOut !== 'boolean') throw new RangeError('soldOut must be a boolean');
 }
 
-// When and at which till it changed decides between the marks of two tills.
+/**
+ * When and at which till it changed decides between the marks of two tills. No other till takes an instant far ahead, so
+ * one from a day when this till's clock was wrong is not outdone.
+ */
+export function instantOfMark(stored: { changedAt: string | null } | undefined): string {
+  const changedAt = Date.parse(stored?.changedAt ?? '');
+  return instantOfChange(changedAt <= Date.now() + CLOCK_SKEW_MS ? stored?.changedAt : null);
+}
+
+const PRODUCT_CHANGED = 'SELECT sold_out_changed_at AS changedAt FROM cafe_product WHERE product_id = ?';
 const MARK_PRODUCT = `UPDATE cafe_product SET sold_out_business_date = @businessDate, sold_out_by_staff_id = @staffId,
-    updated_at = @now, sold_out_changed_at = @now, sold_out_changed_by = @prefix
+    updated_at = @now, sold_out_changed_at = @changedAt, sold_out_changed_by = @prefix
   WHERE product_id = @productId`;
 
 /** Whoever stands at the till may say that something has run out, also under a menu from the back office. */
@@ -47,6 +57,7 @@ export function setSoldOut(ctx: EngineContext, p: SetSoldOut): void {
       businessDate: soldOut ? businessDate : null,
       staffId: soldOut ? staffId : null,
       now,
+      changedAt: instantOfMark(db.get(PRODUCT_CHANGED, productId)),
       prefix: currentOrderPrefix(db, tenantId),
     });
     ctx.audit({

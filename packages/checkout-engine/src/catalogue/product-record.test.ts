@@ -1,7 +1,9 @@
+import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { ProductNotListedError } from './errors.ts';
 import { listProducts, listProductsInParts, productsByIds } from './product-record.ts';
 import type { ProductValues } from './product-writes.ts';
 import { applyScheduledPricesInTx } from './scheduled-prices.ts';
@@ -84,7 +86,31 @@ describe('the price of a product', () => {
   });
 });
 
+it('another till’s ingredient is no article for nothing here; a gift is, and so is what has a price', () => {
+  const free = { unitPrice: '0.00' };
+  for (const sku of ['ING-0001', 'ING-0002', 'ING-CAKE', 'Sachet']) add(sku, free);
+  add('ING-0003');
+  add('A', { ...free, sku: 'ING-0004' });
+  outletPrice('5', 1);
+  // This till knows it as an ingredient of its own, and decides itself whether it is sold.
+  insertRow(shop.db, 'cafe_ingredient', { product_id: 'ING-0002', tenant_id: shop.tenantId });
+  const sold = listProducts(shop.db, shop.tenantId).filter((product) => product.listed);
+  expect(sold.map(({ sku }) => sku)).toEqual(['ING-0004', 'ING-0002', 'ING-0003', 'ING-CAKE', 'Sachet']);
+  expect(() => shop.engine.resolveScan(shop.tenantId, 'ING-0001')).toThrow(ProductNotListedError);
+});
+
 describe('reading products', () => {
+  it('counts as none what an earlier version stored and nobody can read', () => {
+    add('A', { reorderThreshold: '5,5', costBasis: '', cartonSize: 1.5 });
+    add('B', { reorderThreshold: ' 5.5 ', costBasis: '8.12345', cartonSize: 6 });
+    expect(listProducts(shop.db, shop.tenantId)).toMatchObject([
+      { reorderThreshold: null, costBasis: null, cartonSize: null },
+      { reorderThreshold: '5.5', costBasis: '8.12345', cartonSize: 6 },
+    ]);
+    const low = shop.engine.listProductsBelowReorderThreshold(shop.tenantId, shop.device.outletId);
+    expect(low.map(({ sku }) => sku)).toEqual(['B']);
+  });
+
   it('refuses an unknown product and another shop’s', () => {
     add('A');
     expect(() => shop.engine.getProduct('B', shop.tenantId)).toThrow('product B not found');

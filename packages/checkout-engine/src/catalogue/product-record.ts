@@ -1,3 +1,4 @@
+import { isWholeNumber } from '@kavru/domain/json-values';
 import { assertSameTenant } from '../input-rules.ts';
 import type { Db, SqlParams } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
@@ -90,8 +91,16 @@ interface ProductRow {
   outlet_unit_price: string | null;
   outlet_listed: number | null;
   image_present: number | null;
+  foreign_ingredient: number | null;
   extra_barcodes: string;
 }
+
+/** How tills number the ingredients of a café. */
+export const NUMBERED_INGREDIENT = "sku GLOB 'ING-[0-9]*' AND sku NOT GLOB 'ING-*[^0-9]*'";
+
+/** Of another till's ingredient the cloud tells no more than of an article: that number, and no price. */
+const FOREIGN_INGREDIENT_COL = `CASE WHEN ${NUMBERED_INGREDIENT} THEN NOT EXISTS (
+  SELECT 1 FROM cafe_ingredient i WHERE i.product_id = p.product_id) END AS foreign_ingredient`;
 
 const OVERRIDE_JOIN = 'LEFT JOIN outlet_product_override o ON o.product_id = p.product_id';
 const OVERRIDE_COLS = 'o.unit_price AS outlet_unit_price, o.listed AS outlet_listed';
@@ -103,6 +112,7 @@ const SELECT_PRODUCTS = `SELECT p.product_id, p.tenant_id, p.sku, p.barcode, p.n
     p.quick_key_order, p.track_lots, p.family_id, p.variant_attrs, p.stock_min, p.stock_max,
     p.preferred_supplier_id, p.content_qty, p.content_unit, p.brand, p.unit_label, p.serial_tracking,
     p.warranty_months, c.name_fr AS category_name, ${OVERRIDE_COLS}, ${IMAGE_PRESENT_COL},
+    ${FOREIGN_INGREDIENT_COL},
     (SELECT json_group_array(b.barcode ORDER BY b.barcode) FROM product_barcode b
       WHERE b.product_id = p.product_id) AS extra_barcodes
   FROM product p LEFT JOIN category c ON c.category_id = p.category_id ${OVERRIDE_JOIN}`;
@@ -193,22 +203,26 @@ export function productCategoryId(db: Db, productId: string): string | null {
   return db.get<{ category_id: string | null }>(CATEGORY_OF_PRODUCT, productId)?.category_id ?? null;
 }
 
+const NO_PRICE = /^0+(?:\.0+)?$/;
+
 function productFromRow(row: ProductRow, due: DuePrices | undefined, scale: number): Product {
+  const prices = pricesInForce(row, due, scale);
+  const isForeignIngredient = row.foreign_ingredient === 1 && NO_PRICE.test(prices.unitPrice);
   return {
     productId: row.product_id,
     tenantId: row.tenant_id,
     sku: row.sku,
-    barcode: row.barcode,
+    barcode: row.barcode?.trim() || null,
     nameFr: row.name_fr,
     nameAr: row.name_ar,
     unit: row.unit,
-    ...pricesInForce(row, due, scale),
-    listed: row.outlet_listed !== 0,
+    ...prices,
+    listed: row.outlet_listed !== 0 && !isForeignIngredient,
     taxCategoryId: row.tax_category_id,
     active: row.active === 1,
-    cartonSize: row.carton_size,
-    reorderThreshold: row.reorder_threshold,
-    costBasis: row.cost_basis,
+    cartonSize: readableCartonSize(row.carton_size),
+    reorderThreshold: readableDecimal(row.reorder_threshold),
+    costBasis: readableDecimal(row.cost_basis),
     categoryName: row.category_name,
     extraBarcodes: JSON.parse(row.extra_barcodes) as string[],
     scaleCode: row.scale_code,
@@ -227,6 +241,22 @@ function productFromRow(row: ProductRow, due: DuePrices | undefined, scale: numb
     ...(row.serial_tracking !== null && { serialTracking: row.serial_tracking }),
     ...(row.warranty_months !== null && { warrantyMonths: row.warranty_months }),
   };
+}
+
+const DECIMAL = /^-?[0-9]{1,12}(?:\.[0-9]+)?$/;
+
+/**
+ * A threshold or cost that the cloud or an earlier version wrote. What is no number counts as none: it would make every
+ * page fail that lists the product, and with it the one that could correct it.
+ */
+export function readableDecimal(value: unknown): string | null {
+  const text = typeof value === 'string' ? value.trim() : '';
+  return DECIMAL.test(text) ? text : null;
+}
+
+/** The same for how many units a carton holds. */
+export function readableCartonSize(value: unknown): number | null {
+  return isWholeNumber(value, 1, Number.MAX_SAFE_INTEGER) ? value : null;
 }
 
 /** A price change of the outlet that is due without a price means: back to the base price. */

@@ -3,6 +3,7 @@ import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { asText } from '@kavru/domain/json-values';
 import { isTooMuch } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
+import { MAIN_BARCODE } from '../store/speed-indexes.ts';
 import { ensureCategory } from './categories.ts';
 import { BarcodeInUseError } from './errors.ts';
 import type { ProductUnit, SerialTracking } from './product-record.ts';
@@ -117,7 +118,8 @@ interface CodeHolder {
 }
 
 const OTHER_WITH_BARCODE = `SELECT product_id AS productId, sku FROM product
-  WHERE tenant_id = ? AND barcode = ? AND product_id IS NOT ? ORDER BY rowid LIMIT 1`;
+  WHERE tenant_id = ? AND barcode IS NOT NULL AND ${MAIN_BARCODE} = ? AND product_id IS NOT ?
+  ORDER BY rowid LIMIT 1`;
 const OTHER_WITH_EXTRA_BARCODE = `SELECT p.product_id AS productId, p.sku
   FROM product_barcode b JOIN product p ON p.product_id = b.product_id
   WHERE b.tenant_id = ? AND b.barcode = ? AND b.product_id IS NOT ?`;

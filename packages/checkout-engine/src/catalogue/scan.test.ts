@@ -2,7 +2,7 @@ import { ean13CheckDigit } from '@kavru/domain/check-digits';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { BarcodeProfileError, type SetBarcodeProfile } from './barcode-profiles.ts';
-import type { ProductValues } from './product-writes.ts';
+import { findCodeConflict, type ProductValues } from './product-writes.ts';
 import { priceCheckDigit } from './scale-labels.ts';
 
 let shop: TestShop;
@@ -73,6 +73,17 @@ describe('a scanned code', () => {
       undefined,
       undefined,
     ]);
+  });
+
+  it('finds a barcode that an earlier version stored with blanks, and lets no other product have it', () => {
+    add('A', { barcode: '\t611 ' });
+    expect([scannedSku('611'), scan('611')?.product.barcode]).toEqual(['A', '611']);
+    const codes = { barcodes: ['611'] };
+    expect(findCodeConflict(shop.db, shop.tenantId, 'B', codes)).toEqual({
+      code: '611',
+      productId: 'A',
+      sku: 'A',
+    });
   });
 
   it('is refused when this outlet does not sell the product', () => {

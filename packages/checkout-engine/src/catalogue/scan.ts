@@ -1,6 +1,7 @@
 import { paddedAmount } from '@kavru/domain/money';
 import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
+import { MAIN_BARCODE } from '../store/speed-indexes.ts';
 import { type BarcodeProfile, listBarcodeProfiles } from './barcode-profiles.ts';
 import { ProductInactiveError, ProductNotListedError, VariableMeasureLabelError } from './errors.ts';
 import { getProduct, type Product } from './product-record.ts';
@@ -22,7 +23,8 @@ export type ScanResult =
 
 // Every branch is a look-up in an index. SKUs match in either case of A to Z, the exact one first.
 const PRODUCT_OF_CODE = `
-  SELECT product_id, 1 AS place FROM product WHERE tenant_id = @tenantId AND barcode = @code
+  SELECT product_id, 1 AS place FROM product
+    WHERE tenant_id = @tenantId AND barcode IS NOT NULL AND ${MAIN_BARCODE} = @code
   UNION ALL
   SELECT product_id, 2 FROM product_barcode WHERE tenant_id = @tenantId AND barcode = @code
   UNION ALL

@@ -1,7 +1,11 @@
 import { insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, expect, it } from 'vitest';
-import { customerSyncSnapshot, enqueueLedgerEntry } from './cloud-events.ts';
+import {
+  customerSyncSnapshot,
+  enqueueLedgerEntry,
+  type CustomerSnapshot as Profile,
+} from './cloud-events.ts';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -61,6 +65,30 @@ it('a profile names the group only once somebody decided about it', () => {
     groupId: null,
     groupSetAt: '2026-02-01T00:00:00.000Z',
   });
+});
+
+it('a change is later than every profile that the other tills have, also on a till whose clock is behind', () => {
+  const { engine, tenantId, owner } = shop;
+  const customerId = 'abcdef00-0000-4000-8000-00000000000a';
+  const snapshotAt = new Date(Date.now() + 600_000).toISOString();
+  const group = { groupId: null, groupSetAt: snapshotAt };
+  const awa = {
+    customerId,
+    displayName: 'Awa',
+    phone: null,
+    active: true,
+    createdAt: snapshotAt,
+    snapshotAt,
+  };
+  engine.applyCustomerDirectory(tenantId, [{ ...awa, seq: '1', ...group }]);
+  for (const ceiling of ['100', '200']) engine.setCreditCeiling({ ...owner, customerId, ceiling });
+  insertRow(shop.db, 'customer_group', { group_id: 'gold', tenant_id: tenantId, name: 'Or', active: 1 });
+  engine.setCustomerGroup({ ...owner, customerId, groupId: 'gold' });
+  const told = engine.listPendingOutbox().map(({ payload }) => (payload as { customer: Profile }).customer);
+  const instants = [snapshotAt, ...told.map((profile) => profile.snapshotAt)];
+  expect(instants).toEqual([...new Set(instants)].sort());
+  expect(told.at(-1)).toMatchObject({ groupId: 'gold' });
+  expect(told.at(-1)!.groupSetAt! > snapshotAt).toBe(true);
 });
 
 it('customers of earlier days are sent once for the whole till', () => {

@@ -1,5 +1,7 @@
+import { instantOfChange } from '../change-instants.ts';
 import { enqueueOutboxEvent } from '../outbox.ts';
 import type { Db } from '../store/db.ts';
+import { TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
 import { withTransaction } from '../store/transaction.ts';
 import type { LedgerEntryRow } from './credit-ledger.ts';
 import { UnknownCustomerError } from './errors.ts';
@@ -61,6 +63,17 @@ export function markProfileSent(db: Db, customerId: string, at: string): void {
   db.run(MARK_PROFILE, customerId, at);
 }
 
+const LAST_FROM_DIRECTORY = 'SELECT dir_snapshot_at AS at FROM customer WHERE customer_id = ?';
+const LAST_SENT = `SELECT payload_json ->> '$.customer.snapshotAt' AS at FROM outbox
+  WHERE aggregate_id = ? AND ${TELLS_OF_CUSTOMER} AND event_type = 'customer.upserted' AND status <> 'quarantined'
+  ORDER BY rowid DESC LIMIT 1`;
+
+/** Later than every profile of the customer that the cloud and the other tills can have. */
+function instantOfProfile(db: Db, customerId: string): string {
+  const known = [LAST_FROM_DIRECTORY, LAST_SENT].map((sql) => db.get<{ at: string | null }>(sql, customerId));
+  return instantOfChange(...known.map((row) => row?.at));
+}
+
 /**
  * Sends the customer as they are now. Whoever changes a profile calls this in the same transaction: until the
  * cloud has the event, its directory leaves the profile on this till alone.
@@ -72,7 +85,7 @@ export function enqueueCustomerProfile(db: Db, tenantId: string, deviceId: strin
     deviceId,
     aggregateId: customerId,
     eventType: 'customer.upserted',
-    payload: { customer: customerSyncSnapshot(db, customerId, now) },
+    payload: { customer: customerSyncSnapshot(db, customerId, instantOfProfile(db, customerId)) },
     occurredAt: now,
   });
   markProfileSent(db, customerId, now);

@@ -1,4 +1,5 @@
 import { getCafeSetting } from '../cafe/pack-switch.ts';
+import { instantOfChange } from '../change-instants.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { PermissionDeniedError } from '../errors.ts';
 import { permittedAuthor } from '../input-rules.ts';
@@ -164,7 +165,7 @@ export function setCustomerGroup(
   if (groupId === customer.group_id) return { customerId, groupId };
 
   withTransaction(ctx.db, () => {
-    ctx.db.run(SET_GROUP, groupId, new Date().toISOString(), customerId);
+    ctx.db.run(SET_GROUP, groupId, instantOfChange(customer.group_set_at), customerId);
     ctx.audit({
       ...author,
       action: 'customer.group_set',

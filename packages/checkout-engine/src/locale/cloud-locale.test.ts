@@ -86,6 +86,10 @@ describe('the tenant’s time zone', () => {
     cloudHasIt();
     expect(report(dakar).timeZone).toBe('Africa/Abidjan');
     expect(report(later).timeZone).toBe('Europe/Paris');
+    // It came from a clock that is ahead. What is decided here now is later all the same.
+    setHere('Africa/Abidjan');
+    cloudHasIt();
+    expect(report(later).timeZone).toBe('Africa/Abidjan');
   });
 
   it('keeps what a person set on this till while an older change waited', () => {

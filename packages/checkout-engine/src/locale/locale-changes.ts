@@ -1,12 +1,13 @@
 import { countryPack, DEFAULT_COUNTRY } from '@kavru/domain/country-packs';
 import { isValidTimeZone } from '@kavru/domain/time/local-time';
+import { instantOfChange } from '../change-instants.ts';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { permittedAuthor } from '../input-rules.ts';
 import { hasPostedDocuments, postedDocumentCount } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { CountryImmutableError, CurrencyImmutableError, InvalidTimeZoneError } from './errors.ts';
-import { getLocaleSettings } from './settings.ts';
+import { getLocaleSettings, localeRow, outletZoneRow } from './settings.ts';
 
 const CURRENCY_CODE = /^[A-Z]{3}$/;
 
@@ -50,7 +51,11 @@ export function setLocaleSettings(
 
   ctx.forgetMoneyScale(tenantId);
   withTransaction(ctx.db, () => {
-    ctx.db.run(SET_ZONE_AND_CURRENCY, tenantId, timeZone, currency, new Date().toISOString());
+    const changedAt = instantOfChange(
+      localeRow(ctx.db, tenantId)?.updated_at,
+      outletZoneRow(ctx.db, tenantId)?.pending_tenant_changed_at,
+    );
+    ctx.db.run(SET_ZONE_AND_CURRENCY, tenantId, timeZone, currency, changedAt);
     ctx.audit({
       ...author,
       action: 'settings.locale_changed',
@@ -61,7 +66,7 @@ export function setLocaleSettings(
         to: { timeZone, currency },
       },
     });
-    enqueueLocale(ctx, tenantId, deviceId, { timeZone, currency, staffId: author.staffId });
+    enqueueLocale(ctx, tenantId, deviceId, { timeZone, currency, staffId: author.staffId, changedAt });
   });
   return { timeZone, currency };
 }
@@ -74,15 +79,15 @@ function enqueueLocale(
   ctx: EngineContext,
   tenantId: string,
   deviceId: string,
-  locale: { timeZone: string; currency: string; staffId: string | null },
+  locale: { timeZone: string; currency: string; staffId: string | null; changedAt: string },
 ): void {
-  const changedAt = new Date().toISOString();
+  const { changedAt } = locale;
   ctx.enqueue({
     tenantId,
     deviceId,
     aggregateId: tenantId,
     eventType: 'tenant.locale_set',
-    payload: { locale: { ...locale, changedAt } },
+    payload: { locale },
     occurredAt: changedAt,
   });
   ctx.db.run(SET_SENT_AT, tenantId, changedAt);
@@ -100,7 +105,8 @@ export function backfillLocaleSync(ctx: EngineContext, tenantId: string, deviceI
   if (!configured) return false;
   return withTransaction(ctx.db, () => {
     const staffId = ctx.db.get<{ staff_id: string | null }>(LAST_LOCALE_CHANGE, tenantId)?.staff_id ?? null;
-    enqueueLocale(ctx, tenantId, deviceId, { timeZone: tenantTimeZone, currency, staffId });
+    const changedAt = new Date().toISOString();
+    enqueueLocale(ctx, tenantId, deviceId, { timeZone: tenantTimeZone, currency, staffId, changedAt });
     return true;
   });
 }

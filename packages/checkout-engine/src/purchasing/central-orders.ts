@@ -7,6 +7,7 @@ import { getDevice } from '../devices/identity.ts';
 import { cutText } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { PurchasingIdConflictError } from './errors.ts';
 import { aboutOrder, checkedOrderLine, insertOrderInTx } from './purchase-orders.ts';
 import { isRecorded } from './request-rules.ts';
 
@@ -33,7 +34,8 @@ function applyInboundCentralOrder(
   const { centralPoId: poId } = order;
   const { supplierId, displayName, phone } = membersOf(order.supplier);
   const sent = Array.isArray(order.lines) ? order.lines.map(membersOf) : [];
-  if (!isUuid(poId) || !isUuid(supplierId) || sent.length === 0) {
+  const lineIds = new Set(sent.map((line) => line.lineId));
+  if (!isUuid(poId) || !isUuid(supplierId) || sent.length === 0 || lineIds.size < sent.length) {
     throw new RangeError(`malformed central order ${JSON.stringify(poId)}`);
   }
   if (isRecorded(db, tenantId, 'purchase order', poId)) return { status: 'exists', poId };
@@ -95,30 +97,54 @@ export interface CentralOrderPage {
   existing: number;
   /** The portion that waits until the catalogue has brought its products. */
   blocked: { centralPoId: string; missing: string[] } | null;
+  /** What is wrong with the first portion that this till cannot store. */
+  refusal: string | null;
+  /** Where the next page begins. */
+  reached: number;
 }
 
 const ADVANCE = 'UPDATE central_purchase_state SET inbound_cursor = max(inbound_cursor, ?) WHERE id = 1';
 
-/** The cursor never moves back, and never past a portion that could not be applied. */
+/**
+ * The stored cursor never moves back, and never past a portion that could not be applied. One that is refused comes again
+ * at every pass until the back office has corrected it, and holds up no other.
+ */
 export function applyInboundCentralOrders(
   ctx: EngineContext,
-  page: ThisTill & { portions: readonly unknown[]; cursor: unknown },
+  page: ThisTill & { since: number; portions: readonly unknown[]; cursor: unknown },
 ): CentralOrderPage {
-  const { tenantId, deviceId } = page;
-  const result: CentralOrderPage = { created: [], existing: 0, blocked: null };
-  let reached = 0;
+  const { tenantId, deviceId, since } = page;
+  const result: CentralOrderPage = { created: [], existing: 0, blocked: null, refusal: null, reached: since };
   for (const order of page.portions.map(membersOf).sort((a, b) => position(a.seq) - position(b.seq))) {
-    const outcome = applyInboundCentralOrder(ctx, { tenantId, deviceId, order });
+    const outcome = outcomeOf(() => applyInboundCentralOrder(ctx, { tenantId, deviceId, order }));
     if (outcome.status === 'missing_products') {
-      ctx.db.run(ADVANCE, position(order.seq) - 1);
-      return { ...result, blocked: { centralPoId: outcome.poId, missing: outcome.missing } };
+      result.reached = Math.max(result.reached, position(order.seq) - 1);
+      result.blocked = { centralPoId: outcome.poId, missing: outcome.missing };
+      break;
     }
-    if (outcome.status === 'created') result.created.push(outcome.poId);
+    if (outcome.status === 'refused') result.refusal ??= outcome.why;
+    else if (outcome.status === 'created') result.created.push(outcome.poId);
     else result.existing += 1;
-    reached = position(order.seq);
+    result.reached = Math.max(result.reached, position(order.seq));
   }
-  ctx.db.run(ADVANCE, Math.max(reached, position(page.cursor)));
+  if (!result.blocked) result.reached = Math.max(result.reached, position(page.cursor));
+  // A page from beyond the cursor follows one with a refused portion.
+  const isNext = since <= centralPurchaseState(ctx.db).inboundCursor;
+  if (isNext && result.refusal === null) ctx.db.run(ADVANCE, result.reached);
   return result;
+}
+
+function outcomeOf(
+  apply: () => CentralOrderOutcome,
+): CentralOrderOutcome | { status: 'refused'; why: string } {
+  try {
+    return apply();
+  } catch (error) {
+    if (error instanceof RangeError || error instanceof PurchasingIdConflictError) {
+      return { status: 'refused', why: error.message };
+    }
+    throw error;
+  }
 }
 
 /** What is no position moves nothing. */

@@ -1,5 +1,5 @@
 import { currentOrderPrefix } from '../cafe/order-numbers.ts';
-import { assertSoldOutMark, type SoldOutMark } from '../cafe-menu/sold-out.ts';
+import { assertSoldOutMark, instantOfMark, type SoldOutMark } from '../cafe-menu/sold-out.ts';
 import type { EngineContext, TillRequest } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -20,9 +20,9 @@ export interface SetOptionSoldOut extends TillRequest, SoldOutMark {
   optionId: string;
 }
 
-// When and at which till it changed decides between the marks of two tills.
+const OPTION_CHANGED = 'SELECT sold_out_changed_at AS changedAt FROM modifier_option WHERE option_id = ?';
 const MARK_OPTION = `UPDATE modifier_option SET sold_out_business_date = @businessDate, sold_out_by_staff_id = @staffId,
-    sold_out_changed_at = @now, sold_out_changed_by = @prefix
+    sold_out_changed_at = @changedAt, sold_out_changed_by = @prefix
   WHERE option_id = @optionId`;
 
 /** Whoever stands at the till may say that the oat milk has run out. The mark lapses with its business date. */
@@ -38,7 +38,7 @@ export function setOptionSoldOut(ctx: EngineContext, p: SetOptionSoldOut): void 
       optionId,
       businessDate: soldOut ? businessDate : null,
       staffId: soldOut ? by.staffId : null,
-      now: new Date().toISOString(),
+      changedAt: instantOfMark(db.get(OPTION_CHANGED, optionId)),
       prefix: currentOrderPrefix(db, tenantId),
     });
     ctx.audit({

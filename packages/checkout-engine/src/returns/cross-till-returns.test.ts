@@ -1,6 +1,6 @@
 import { countRows } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { postedDocumentCount } from '../lookups.ts';
 import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
 import type { Sale } from '../sales/sale-types.ts';
@@ -17,6 +17,9 @@ const SOON = '2999-01-01T00:00:00.000Z';
 let shop: TestShop;
 beforeEach(() => {
   shop = openTestShop();
+});
+afterEach(() => {
+  vi.useRealTimers();
 });
 
 /** Three teas sold at another till of the shop. */
@@ -150,6 +153,7 @@ describe('a return of it', () => {
 
   it('can be asked again after the reservation ran out', () => {
     reserve({ expiresAt: new Date().toISOString() });
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
     expect(() => giveBack()).toThrow("the cloud's confirmation for this return has expired: ask again");
     reserve({ reservationId: 'second', lines: [{ originalLineId: 'line', quantity: '1' }] });
     expect(giveBack()).toBe('second');
@@ -157,6 +161,16 @@ describe('a return of it', () => {
     reserve({ reservationId: 'second', lines: [], expiresAt: '2026-01-01T00:00:00.000Z' });
     expect(giveBack()).toBe('second');
     expect(countRows(shop.db, 'cross_till_reservation')).toBe(1);
+  });
+
+  it('goes through on a till whose clock is ahead, as often as the cloud confirms it', () => {
+    const expiresAt = new Date(Date.now() - 120_000).toISOString();
+    reserve({ expiresAt });
+    expect(giveBack()).toBe('first');
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 300_000 });
+    expect(() => giveBack()).toThrow(CrossTillReturnRequiresCloudError);
+    reserve({ expiresAt });
+    expect(giveBack()).toBe('first');
   });
 
   it('is refused when part of the refund belongs to the till that sold', () => {

@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { storedAmount } from '@kavru/domain/money';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { MINUTE_MS } from '@kavru/domain/time/spans';
 import { NO_QUANTITY } from '../amounts.ts';
 import { CafeSaleUseCafeRefundError } from '../order-book/order-errors.ts';
 import type { Sale } from '../sales/sale-types.ts';
@@ -149,24 +150,31 @@ function insertReferenceCopy(db: Db, tenantId: string, sale: Sale): void {
   }
 }
 
-// Asking again after a reservation ran out brings another one for the same return, which then counts.
+// Asking again after a reservation ran out brings another one for the same return, which then counts. The same one once
+// more is confirmed anew.
 const SAVE_RESERVATION = `INSERT INTO cross_till_reservation
   (reservation_id, tenant_id, return_id, original_sale_id, lines_json, expires_at, created_at)
   VALUES (@reservationId, @tenantId, @returnId, @originalSaleId, @linesJson, @expiresAt, @now)
-  ON CONFLICT (reservation_id) DO NOTHING
+  ON CONFLICT (reservation_id) DO UPDATE SET created_at = excluded.created_at
   ON CONFLICT (return_id) DO UPDATE SET reservation_id = excluded.reservation_id,
     original_sale_id = excluded.original_sale_id, lines_json = excluded.lines_json,
     expires_at = excluded.expires_at, created_at = excluded.created_at`;
 
-const RESERVATION = `SELECT reservation_id, original_sale_id, lines_json, expires_at FROM cross_till_reservation
+const RESERVATION = `SELECT reservation_id, original_sale_id, lines_json, expires_at, created_at FROM cross_till_reservation
   WHERE return_id = ? AND tenant_id = ?`;
 
 interface ReservationRow {
   reservation_id: string;
   original_sale_id: string;
   lines_json: string;
+  /** By the cloud's clock. */
   expires_at: string;
+  /** When the cloud answered, by this till's clock. */
+  created_at: string;
 }
+
+/** The return follows the cloud's answer within the same request. */
+const JUST_ANSWERED_MS = MINUTE_MS;
 
 export interface CrossTillReturn {
   tenantId: string;
@@ -197,13 +205,19 @@ export function requireCrossTillReservation(db: Db, p: CrossTillReturn): string 
       "this sale was made on another till: returning it needs the cloud's confirmation (connect to the internet, or return it on the till that sold it)",
     );
   }
-  if (!(Date.parse(reservation.expires_at) > Date.now())) {
+  if (!isInForce(reservation)) {
     throw new CrossTillReturnRequiresCloudError(
       "the cloud's confirmation for this return has expired: ask again",
     );
   }
   assertReserved(p.lines, JSON.parse(reservation.lines_json) as ReturnedQuantity[]);
   return reservation.reservation_id;
+}
+
+/** On a till whose clock is ahead, a reservation that has just begun looks as if it were over. */
+function isInForce({ expires_at, created_at }: ReservationRow): boolean {
+  const now = Date.now();
+  return Date.parse(expires_at) > now || now - Date.parse(created_at) < JUST_ANSWERED_MS;
 }
 
 function assertReserved(asked: readonly ReturnedQuantity[], reserved: readonly ReturnedQuantity[]): void {

@@ -3,6 +3,7 @@ import { isRecord } from '@kavru/domain/json-values';
 import type { StaffRole } from '../context-types.ts';
 import { applyCloudRoles, changesGrants } from '../staff/cloud-roles.ts';
 import { CLEAR_FAILURES } from '../staff/credentials.ts';
+import { dismissAgain, isDismissalPending } from '../staff/dismissals.ts';
 import { deleteBackupCodes } from '../staff/second-factor.ts';
 import { revokeSessionsOfRole, revokeSessionsOfStaff } from '../staff/sessions.ts';
 import { parseOutletIds, worksAt } from '../staff/staff-limits.ts';
@@ -200,7 +201,10 @@ function catchUpRole(db: Db, feed: Feed, row: StaffRow, account: CloudAccount): 
   revokeSessionsOfStaff(db, row.staff_id, feed.now);
 }
 
-function updateAccount(db: Db, feed: Feed, row: StaffRow, account: Omit<CloudAccount, 'roleIdSent'>): void {
+function updateAccount(db: Db, feed: Feed, row: StaffRow, received: Omit<CloudAccount, 'roleIdSent'>): void {
+  // Without its secrets the account cannot be proposed from here.
+  const staysClosed = received.active === 1 && received.pinHash !== '' && isDismissalPending(db, row);
+  const account = staysClosed ? { ...received, active: row.active } : received;
   const pinChanged = account.pinHash !== row.pin_hash;
   const mfaChanged = account.totpSecret !== row.totp_secret;
   const authorityChanged =
@@ -212,6 +216,7 @@ function updateAccount(db: Db, feed: Feed, row: StaffRow, account: Omit<CloudAcc
     account.outletIds !== outletsText(row.outlet_ids);
 
   db.run(UPDATE_ACCOUNT, { ...account });
+  if (staysClosed) dismissAgain(db, row.staff_id);
   if (pinChanged) db.run(CLEAR_FAILURES, row.staff_id);
   if (mfaChanged) db.run(FORGET_USED_STEPS, row.staff_id);
   if (!authorityChanged) return;

@@ -1,4 +1,5 @@
 import { milliToQuantity } from '../amounts.ts';
+import { readableDecimal } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
 import { milliExpr, RECOUNT_STOCK_ON_HAND } from '../store/schema/stock.ts';
 import { customersWithWrongBalance, RECOUNT_BALANCES } from '../store/totals/customer-balances.ts';
@@ -48,9 +49,9 @@ export interface StockLevel {
 
 type LevelRow = Omit<StockLevel, 'onHand'> & { onHandMilli: number };
 
-const AT_OR_BELOW_THRESHOLD = `SELECT productId, sku, onHandMilli, thresholdMilli FROM (
+const AT_OR_BELOW_THRESHOLD = `SELECT productId, sku, onHandMilli, threshold, thresholdMilli FROM (
     SELECT p.product_id AS productId, p.sku, p.name_fr, coalesce(s.on_hand_milli, 0) AS onHandMilli,
-      ${milliExpr('p.reorder_threshold')} AS thresholdMilli
+      p.reorder_threshold AS threshold, ${milliExpr('p.reorder_threshold')} AS thresholdMilli
     FROM product p LEFT JOIN stock_on_hand s
       ON s.tenant_id = p.tenant_id AND s.outlet_id = ? AND s.product_id = p.product_id
     WHERE p.tenant_id = ? AND p.active = 1 AND p.reorder_threshold IS NOT NULL)
@@ -63,7 +64,8 @@ export function listProductsBelowReorderThreshold(
   outletId: string,
 ): (StockLevel & { reorderThreshold: string })[] {
   return db
-    .all<LevelRow & { thresholdMilli: number }>(AT_OR_BELOW_THRESHOLD, outletId, tenantId)
+    .all<LevelRow & { threshold: string; thresholdMilli: number }>(AT_OR_BELOW_THRESHOLD, outletId, tenantId)
+    .filter(({ threshold }) => readableDecimal(threshold) !== null)
     .map(({ productId, sku, onHandMilli, thresholdMilli }) => ({
       productId,
       sku,

@@ -15,3 +15,14 @@ export class TransferRequestStateError extends Error {}
 export class TransferRequestSourceError extends Error {}
 /** A request is answered by the one till to which the cloud gave it. */
 export class TransferRequestNotClaimedError extends Error {}
+
+/** The goods are no article of this till, because another one here bears their code. */
+export class TransferProductClashError extends Error {
+  /** The one that bears it. */
+  readonly productName: string;
+
+  constructor(sent: string, holder: { sku: string; nameFr: string }) {
+    super(`${sent}: its code already belongs to product ${holder.sku} of this till`);
+    this.productName = holder.nameFr;
+  }
+}

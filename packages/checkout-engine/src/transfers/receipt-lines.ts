@@ -1,6 +1,7 @@
 import type { Fixed } from '@kavru/decimal/fixed';
 import { assertQuantityInBounds, quantityOf } from '../amounts.ts';
-import { getProduct, type SerialTracking } from '../catalogue/product-record.ts';
+import { productInTheWay } from '../catalogue/cloud/cloud-catalogue.ts';
+import { getProduct, type Product, productExists, type SerialTracking } from '../catalogue/product-record.ts';
 import { serialTrackingOf } from '../catalogue/serial-tracking.ts';
 import { valueIfCosted } from '../purchasing/amounts.ts';
 import { nonBlank, type OptionalText } from '../purchasing/request-rules.ts';
@@ -10,6 +11,7 @@ import { assertNoDuplicates, serialList, wholeUnits } from '../serials/line-chec
 import { normaliseSerial } from '../serials/serial-text.ts';
 import { LotRequiredError } from '../stock/errors.ts';
 import type { Db } from '../store/db.ts';
+import { TransferProductClashError } from './errors.ts';
 import { lineState } from './line-state.ts';
 import { type ReceiptLineRecord, receiptLinesOf, serialsArrived } from './receipt-records.ts';
 import { type TransferLineRecord, transferLines } from './transfer-records.ts';
@@ -81,7 +83,7 @@ function checkLine(
   }
   assertQuantityInBounds(good.add(damaged));
   const hasUnits = sent.serialsJson !== null;
-  const isLotTracked = !good.isZero() && getProduct(db, sent.productId, tenantId).trackLots && !hasUnits;
+  const isLotTracked = !good.isZero() && receivedProduct(db, tenantId, sent).trackLots && !hasUnits;
   const units = hasUnits
     ? receiptSerials(db, sent, { ...arrived, good, damaged }, serialsArrived(earlier, sent.lineId))
     : { serials: [], damagedSerials: [] };
@@ -96,6 +98,13 @@ function checkLine(
     discrepancy: !damaged.isZero() || againstExpected > 0,
     staysOpen: againstExpected < 0,
   };
+}
+
+function receivedProduct(db: Db, tenantId: string, sent: TransferLineRecord): Product {
+  const { productId } = sent;
+  const holder = productExists(db, tenantId, productId) ? null : productInTheWay(db, tenantId, productId);
+  if (holder) throw new TransferProductClashError(nameOf(sent), holder);
+  return getProduct(db, productId, tenantId);
 }
 
 /** The sender's expiry belongs to the sender's lot number, and to no other. */

@@ -1,5 +1,5 @@
 import { addTax, editProduct } from '@kavru/tests/support/catalogue';
-import { insertRow } from '@kavru/tests/support/rows';
+import { countRows, insertRow } from '@kavru/tests/support/rows';
 import { openTestShop, type TestShop } from '@kavru/tests/support/shop';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { ApplyCloudCatalogue } from './cloud-catalogue.ts';
@@ -117,14 +117,19 @@ describe('a page of the cloud’s catalogue', () => {
     expect(hashOf()).toEqual({ image_hash: null });
   });
 
-  it.each(['1,50', 1.5, {}])('takes a product without its cost %j, which is no decimal', (costBasis) => {
-    receive([state('A', { costBasis: '8.1' })]);
-    const page = [state('A', { version: 4, unitPrice: '13', costBasis }), state('B')];
+  it.each([
+    ['costBasis', 'unreadableCost', '1,50'],
+    ['costBasis', 'unreadableCost', 1.5],
+    ['costBasis', 'unreadableCost', {}],
+    ['reorderThreshold', 'unreadableThreshold', '5,5'],
+    ['reorderThreshold', 'unreadableThreshold', '6111234567890'],
+    ['reorderThreshold', 'unreadableThreshold', 5],
+  ])('takes a product without its %s when that is no number (%s %j)', (field, noted, value) => {
+    receive([state('A', { [field]: '8.1' })]);
+    const page = [state('A', { version: 4, unitPrice: '13', cartonSize: 1.5, [field]: value }), state('B')];
     expect(receive(page, { version: 7 }).applied).toEqual(['A', 'B']);
-    expect(product('A')).toMatchObject({ unitPrice: '13', costBasis: null });
-    expect(trail().find((event) => event.subjectId === 'A')?.detail).toMatchObject({
-      unreadableCost: costBasis,
-    });
+    expect(product('A')).toMatchObject({ unitPrice: '13', cartonSize: null, [field]: null });
+    expect(trail().find((event) => event.subjectId === 'A')?.detail).toMatchObject({ [noted]: value });
     expect(shop.engine.getCatalogueSyncState().appliedVersion).toBe(7);
   });
 
@@ -186,6 +191,29 @@ describe('a page of the cloud’s catalogue', () => {
       { version: 3, reason: 'barcode_conflict', code: '42', localProductId: 'A' },
     ]);
     expect(shop.engine.getCatalogueSyncState().appliedVersion).toBe(9);
+  });
+
+  it('places a skipped product once the article of this till that had its code lets go of it', () => {
+    editProduct(shop, 'MINE', { barcode: '611' });
+    expect(receive([state('A', { barcode: '611' })], { version: 7 }).skipped).toHaveLength(1);
+    const events = trail().length;
+    expect(receive([], { version: 8 })).toEqual(nothing);
+    expect(trail()).toHaveLength(events);
+
+    editProduct(shop, 'MINE', { barcode: null });
+    expect(receive([], { version: 9 })).toEqual({ ...nothing, applied: ['A'] });
+    expect(product('A').barcode).toBe('611');
+    expect(receive([], { version: 10 })).toEqual(nothing);
+  });
+
+  it('forgets a skipped product that the cloud has sent again, or that was malformed all along', () => {
+    const unknown = { taxCategoryName: 'TVA 7 %' };
+    receive([state('A', unknown), state('B', { ...unknown, extraBarcodes: 'malformed' })], { version: 7 });
+    receive([state('A', { version: 4, nameFr: 'Newer' })], { version: 8 });
+    addTax(shop, 'TVA 7 %', '7', true);
+    expect(receive([], { version: 9 })).toEqual(nothing);
+    expect(product('A').nameFr).toBe('Newer');
+    expect(countRows(shop.db, 'skipped_product')).toBe(0);
   });
 
   it('lets a code move from one product to another, whichever comes first', () => {
@@ -280,6 +308,19 @@ describe('serial numbers decided in the cloud', () => {
       detail: { changes: { serialTracking: [null, 'imei'], warrantyMonths: [null, 12] } },
     });
     expect(receive([older, state('A')])).toEqual({ ...nothing, unchanged: 2 });
+  });
+
+  it('that were chosen here are proposed again when another till has changed the product meanwhile', () => {
+    receive([state('A')]);
+    const chosen = { serialTracking: 'imei', warrantyMonths: 12 } as const;
+    editProduct(shop, 'SKU-A', { nameFr: 'A', unitPrice: '99.00', ...chosen });
+    const proposal = () => shop.engine.listCatalogueProposals(shop.tenantId).proposals[0];
+    const overrides = new Map([['A', proposal()!.rev]]);
+    receive([state('A', { version: 4 })], { overrides });
+    expect(proposal()).toMatchObject({ baseVersion: 4, product: { unitPrice: '12.5', ...chosen } });
+    shop.engine.acknowledgeCatalogueProposal('A', proposal()!.rev, 5);
+    expect(proposal()).toBeUndefined();
+    expect(product('A')).toMatchObject(chosen);
   });
 
   it('only follow products sold by the piece', () => {

@@ -6,7 +6,7 @@ import { applyCloudSerialTransition } from '../../serials/tracking-change.ts';
 import type { Db } from '../../store/db.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
 import { withTransaction } from '../../store/transaction.ts';
-import { findProductIdBySku } from '../product-record.ts';
+import { findProductIdBySku, getProduct, type Product } from '../product-record.ts';
 import { findCodeConflict, normaliseBarcodes, upsertProduct, writeProductExtras } from '../product-writes.ts';
 import { applyScheduledPricesInTx } from '../scheduled-prices.ts';
 import { cloudSerialSettings, type SerialSettings } from '../serial-tracking.ts';
@@ -23,6 +23,12 @@ import {
   stateChange,
 } from './cloud-product-state.ts';
 import { applyOutletOverridesInTx } from './outlet-overrides.ts';
+import {
+  forgetSkippedProduct,
+  keepSkippedProduct,
+  nextSkippedProducts,
+  skippedProduct,
+} from './skipped-products.ts';
 
 /** What applying a state may need beside the database: turning serial numbers off takes units out of stock. */
 export type CloudCatalogueContext = Pick<EngineContext, 'db' | 'enqueue' | 'audit'>;
@@ -63,18 +69,44 @@ export interface AppliedCatalogue {
 
 /**
  * Takes over what the cloud sent, as one transaction: a sale never sees half a page, and one malformed entry leaves
- * the whole page to the next pull. A product that this till cannot place is skipped and noted in the audit trail.
+ * the whole page to the next pull. A product that this till cannot place is skipped, noted in the audit trail, and tried
+ * again at the next pulls.
  */
 export function applyCloudCatalogue(
   ctx: CloudCatalogueContext,
   params: ApplyCloudCatalogue,
 ): AppliedCatalogue {
-  return withTransaction(ctx.db, () => {
+  const page = withTransaction(ctx.db, () => {
     const result = applyProductsInTx(ctx, params);
     const counts = applyListsInTx(ctx, params);
     if (params.version !== undefined) moveCursor(ctx.db, params.version);
     return { ...result, ...counts };
   });
+  return params.version === undefined
+    ? page
+    : { ...page, applied: [...page.applied, ...placeSkipped(ctx, params)] };
+}
+
+/** Somebody may have changed the code that stood in a product's way. Gives the products that have their place now. */
+function placeSkipped(ctx: CloudCatalogueContext, { tenantId, deviceId }: ApplyCloudCatalogue): string[] {
+  const { db } = ctx;
+  const scale = moneyScaleIn(db, tenantId);
+  const tryAgain = (entry: CloudProductHead): boolean => {
+    const outcome = applyProductInTx(ctx, { tenantId, deviceId, products: [] }, entry, scale);
+    if (outcome === 'applied' || outcome === 'unchanged') forgetSkippedProduct(db, entry.productId);
+    return outcome === 'applied';
+  };
+  const placed = nextSkippedProducts(db, tenantId).filter((entry) => {
+    try {
+      return withTransaction(db, () => tryAgain(entry));
+    } catch (error) {
+      // Only what stood in its way has kept its other fields from being checked.
+      if (!(error instanceof RangeError)) throw error;
+      forgetSkippedProduct(db, entry.productId);
+      return false;
+    }
+  });
+  return placed.map(({ productId }) => productId);
 }
 
 function applyProductsInTx(ctx: CloudCatalogueContext, params: ApplyCloudCatalogue): AppliedCatalogue {
@@ -98,12 +130,14 @@ function applyProductsInTx(ctx: CloudCatalogueContext, params: ApplyCloudCatalog
   const obstructed: CloudProductHead[] = [];
   for (const entry of params.products) {
     assertCloudProductHead(entry);
+    forgetSkippedProduct(ctx.db, entry.productId);
     if (apply(entry)) obstructed.push(entry);
   }
   // A code that moved from one product to another is free once both are applied, whichever came first.
   for (const entry of obstructed) {
     const obstacle = apply(entry);
     if (!obstacle) continue;
+    keepSkippedProduct(ctx.db, params.tenantId, entry);
     auditProduct(ctx, params, entry, 'catalogue.cloud_skipped', obstacle);
     result.skipped.push({ productId: entry.productId, reason: obstacle.reason });
   }
@@ -134,6 +168,7 @@ function applyListsInTx(ctx: CloudCatalogueContext, params: ApplyCloudCatalogue)
 /** A reason to skip the product, with what the audit trail says about it. */
 interface Obstacle {
   reason: SkipReason;
+  localProductId?: string | null;
   [detail: string]: unknown;
 }
 
@@ -197,6 +232,14 @@ function takeSerialSettingsInTx(
   return 'applied';
 }
 
+/** The article of this till that bears the SKU or a code of a product which therefore has no place here. */
+export function productInTheWay(db: Db, tenantId: string, productId: string): Product | null {
+  const entry = skippedProduct(db, tenantId, productId);
+  const placed = entry && placeProduct(db, tenantId, entry);
+  if (!placed || !('reason' in placed) || !placed.localProductId) return null;
+  return getProduct(db, placed.localProductId, tenantId);
+}
+
 interface PlacedProduct {
   entry: CloudProduct & { taxCategoryName: string };
   taxCategoryId: string;
@@ -225,9 +268,12 @@ function placeProduct(db: Db, tenantId: string, entry: CloudProductHead): Placed
   return { entry: { ...entry, taxCategoryName: named }, taxCategoryId };
 }
 
-/** The product has no change left that the cloud would have to rule on; the revision itself stays. */
-const CONFIRM_PRODUCT = `UPDATE product SET cloud_version = @version, catalogue_rev = @rev,
-    catalogue_synced_rev = @rev, serial_settings_local = 0, image_hash = @imageHash
+/**
+ * The product has no change left that the cloud would have to rule on, and the revision itself stays; unless the state
+ * says nothing of the serial settings that were chosen here. Those are then proposed on top of it.
+ */
+const CONFIRM_PRODUCT = `UPDATE product SET cloud_version = @version, catalogue_rev = @rev + @unruled,
+    catalogue_synced_rev = @rev, serial_settings_local = @unruled, image_hash = @imageHash
   WHERE product_id = @productId`;
 
 function writeStateInTx(
@@ -247,7 +293,14 @@ function writeStateInTx(
   const { before, after, given } = change;
 
   upsertProduct(ctx.db, { ...given, productId, tenantId, taxCategoryId });
-  ctx.db.run(CONFIRM_PRODUCT, { productId, version, rev: held?.rev ?? 1, imageHash: after.imageHash });
+  const unruled = held?.hasLocalSerialSettings && !state.serials ? 1 : 0;
+  ctx.db.run(CONFIRM_PRODUCT, {
+    productId,
+    version,
+    rev: held?.rev ?? 1,
+    unruled,
+    imageHash: after.imageHash,
+  });
   applyCloudSerialTransition(ctx, {
     tenantId,
     deviceId,
@@ -260,6 +313,8 @@ function writeStateInTx(
     by: authorOf(entry),
     changes: changedFields(change),
     ...(Boolean(entry.costBasis) && after.costBasis === null && { unreadableCost: entry.costBasis }),
+    ...(Boolean(entry.reorderThreshold) &&
+      after.reorderThreshold === null && { unreadableThreshold: entry.reorderThreshold }),
   });
 }
 

@@ -3,8 +3,13 @@ import { isPlainAmount } from '@kavru/domain/money';
 import { IMAGE_HASH_RE } from '@kavru/domain/product-image';
 import type { Db } from '../../store/db.ts';
 import { givenExtras } from '../product-editor.ts';
-import { isProductUnit, type ProductUnit, type SerialTracking } from '../product-record.ts';
-import { isDecimal } from '../product-writes.ts';
+import {
+  isProductUnit,
+  type ProductUnit,
+  readableCartonSize,
+  readableDecimal,
+  type SerialTracking,
+} from '../product-record.ts';
 import type { SerialSettings } from '../serial-tracking.ts';
 import { sellablePrice } from './cloud-price.ts';
 
@@ -129,8 +134,8 @@ export interface CloudProductHead {
 export interface CloudProduct extends CloudProductHead {
   nameAr?: string | null;
   barcode?: string | null;
-  cartonSize?: number | null;
-  reorderThreshold?: string | null;
+  cartonSize?: unknown;
+  reorderThreshold?: unknown;
   costBasis?: unknown;
   active?: unknown;
   categoryName?: string | null;
@@ -151,22 +156,16 @@ export function assertCloudProductHead(entry: unknown): asserts entry is CloudPr
   if (!isSellable) throw new RangeError(`malformed cloud catalogue entry ${productId}`);
 }
 
-const TEXTS = ['nameAr', 'barcode', 'reorderThreshold', 'categoryName', 'scaleCode'] as const;
+const TEXTS = ['nameAr', 'barcode', 'categoryName', 'scaleCode'] as const;
 
 export function assertCloudProduct(entry: CloudProductHead): asserts entry is CloudProduct {
   const state: Partial<Record<keyof CloudProduct, unknown>> = entry;
-  const { extraBarcodes, imageHash, cartonSize } = state;
+  const { extraBarcodes, imageHash } = state;
   const fault =
     (extraBarcodes !== undefined && !isTextList(extraBarcodes) && 'extraBarcodes') ||
     (imageHash != null && !(typeof imageHash === 'string' && IMAGE_HASH_RE.test(imageHash)) && 'imageHash') ||
-    (cartonSize != null && typeof cartonSize !== 'number' && 'cartonSize') ||
     TEXTS.find((field) => state[field] != null && typeof state[field] !== 'string');
   if (fault) throw new RangeError(`malformed cloud catalogue entry ${entry.productId} (${fault})`);
-}
-
-/** A cost that is no number counts as none: the product's price and name must reach the counter all the same. */
-function costOf({ costBasis }: CloudProduct): string | null {
-  return isDecimal(costBasis, Number.POSITIVE_INFINITY) ? costBasis : null;
 }
 
 // From one to the other
@@ -205,10 +204,11 @@ export function stateChange(
     unit: entry.unit,
     unitPrice: sellablePrice(entry.unitPrice, moneyScale),
     taxCategoryName: entry.taxCategoryName,
-    barcode: entry.barcode ?? null,
-    cartonSize: entry.cartonSize ?? null,
-    reorderThreshold: entry.reorderThreshold ?? null,
-    costBasis: costOf(entry),
+    barcode: entry.barcode?.trim() || null,
+    // The product's price and name must reach the counter also when one of these is no number.
+    cartonSize: readableCartonSize(entry.cartonSize),
+    reorderThreshold: readableDecimal(entry.reorderThreshold),
+    costBasis: readableDecimal(entry.costBasis),
     active: entry.active !== false,
   };
   const given = {

@@ -2,7 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import { COST_SCALE } from '@kavru/domain/scales';
 import { quantityOf, wholeQuantity } from '../../amounts.ts';
-import { isProductUnit, type ProductUnit } from '../../catalogue/product-record.ts';
+import { isProductUnit, NUMBERED_INGREDIENT, type ProductUnit } from '../../catalogue/product-record.ts';
 import { upsertProduct } from '../../catalogue/product-writes.ts';
 import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';
@@ -158,7 +158,7 @@ function insertProduct(db: Db, tenantId: string, productId: string, ingredient: 
 
 // Compared as text, the longer first: the number may be too large for the database to count with.
 const HIGHEST_NUMBER = `SELECT ltrim(substr(sku, 5), '0') AS digits FROM product
-  WHERE tenant_id = ? AND sku GLOB 'ING-[0-9]*' AND sku NOT GLOB 'ING-*[^0-9]*'
+  WHERE tenant_id = ? AND ${NUMBERED_INGREDIENT}
   ORDER BY length(digits) DESC, digits DESC LIMIT 1`;
 
 function nextSku(db: Db, tenantId: string): string {
