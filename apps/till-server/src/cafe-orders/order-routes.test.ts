@@ -5,12 +5,13 @@ import { of } from '../../../../tests/support/catalogue.ts';
 import { cash } from '../../../../tests/support/selling-shop.ts';
 import { enrolledManager } from '../../../../tests/support/shop.ts';
 import { openTill } from '../../../../tests/support/till.ts';
+import { cafeMenuRoutes } from '../cafe-menu/menu-routes.ts';
 import { checkoutRoutes } from '../checkout/checkout-routes.ts';
 import { cafeOrderRoutes } from './order-routes.ts';
 
 async function openCafe() {
   const shop = openCafeShop();
-  const till = await openTill(shop, [cafeOrderRoutes, checkoutRoutes]);
+  const till = await openTill(shop, [cafeOrderRoutes, cafeMenuRoutes, checkoutRoutes]);
   const ask = (route: string, body?: object) => till.call(shop.cashier, route, body);
   const done = async (route: string, body?: object) => {
     const answer = await ask(route, body);
@@ -157,6 +158,20 @@ describe('a café order over the counter', () => {
         expect(refunded.return.lines).toMatchObject([{ serials }]);
       }
     }
+  });
+
+  it('tells one more of a dish that ran out from a new line, which alone may leave the bill', async () => {
+    const { shop, ask, done } = await openCafe();
+    const { orderId } = shop.send([of('tajine', '1')]).order;
+    await done('POST /api/cafe/products/tajine/sold-out', { soldOut: true });
+    const [tajine] = shop.linesOf(orderId);
+    const revise = async (...lines: object[]) => {
+      const change = { requestId: newId(), mode: 'sur_place', baseRevision: 1, lines };
+      return (await ask(`POST /api/cafe/orders/${orderId}/revise`, change)).body;
+    };
+    const soldOut = (reason: string) => ({ error: 'product_sold_out', productId: 'tajine', reason });
+    expect(await revise({ ...tajine, quantity: '2' })).toMatchObject(soldOut('more_than_sent'));
+    expect(await revise(tajine!, of('tajine', '1'))).toMatchObject(soldOut('new_line'));
   });
 
   it('is paid as it is made, or sent and cancelled', async () => {

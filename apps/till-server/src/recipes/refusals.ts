@@ -25,7 +25,7 @@ export const recipeRefusals: readonly RefusalRow[] = [
   row(400, null, RecipeInvalidError, 'detail'),
   row(409, 'recipe_version_conflict', RecipeVersionConflictError, 'productId', 'currentVersion'),
   row(409, 'recipe_request_conflict', RecipeRequestConflictError, 'requestId'),
-  row(409, 'cafe_option_sold_out', CafeOptionSoldOutError, 'optionId', 'lineIndex'),
+  row(409, 'cafe_option_sold_out', CafeOptionSoldOutError, 'optionId', 'lineIndex', 'reason'),
 
   row(409, 'ingredient_request_conflict', IngredientRequestConflictError, 'requestId'),
   row(409, 'ingredient_in_use', IngredientInUseError, 'productId', 'products', 'options'),

@@ -48,6 +48,9 @@ export interface SaleLineRequest {
   course?: number | null | undefined;
 }
 
+/** What a line adds to an order that was sent: itself, more of what the kitchen has, or something else in its place. */
+export type NewlyOrdered = 'new_line' | 'more_than_sent' | 'other_than_sent';
+
 export interface TenderRequest {
   method: TenderMethod;
   amount: string;

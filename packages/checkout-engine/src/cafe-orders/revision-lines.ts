@@ -43,11 +43,21 @@ export function linesById(lines: readonly RevisionLine[]): Map<string, RevisionL
   return new Map(lines.map((line) => [line.input.cafeLineId, line]));
 }
 
-/** A scale's label whose price changed since the scan was sold as another quantity, and only that can be refunded. */
-export function asSold(lines: readonly OrderLineInput[], sold: readonly PricedLine[]): OrderLineInput[] {
-  return lines.map((line, index) =>
-    line.labelPrice ? { ...line, quantity: qtyText(quantityOf(sold[index]!.quantity)) } : line,
-  );
+/**
+ * A scale's label whose price changed since the scan is sold as another quantity, and only that can be refunded. What the
+ * kitchen has been sent stays as much as it was.
+ */
+export function asSold(
+  lines: readonly OrderLineInput[],
+  sold: readonly PricedLine[],
+  sent: ReadonlyMap<string, RevisionLine> = new Map(),
+): OrderLineInput[] {
+  return lines.map((line, index) => {
+    if (!line.labelPrice) return line;
+    const earlier = sent.get(line.cafeLineId)?.input;
+    const isSent = earlier?.productId === line.productId && earlier.labelPrice === line.labelPrice;
+    return { ...line, quantity: isSent ? earlier.quantity : qtyText(quantityOf(sold[index]!.quantity)) };
+  });
 }
 
 // From priced lines to those of a revision
@@ -82,7 +92,12 @@ export function priceRevision(db: Db, p: LinesToPrice): RevisionContent {
     validateAvailability: p.validateAvailability ?? (previous ? 'added-only' : 'all'),
     baseLines: previous?.map((line) => line.input),
   });
-  const { lines, total } = buildRevisionLines(db, { tenantId, inputs, priced: basket.lines, defaultStation });
+  const { lines, total } = buildRevisionLines(db, {
+    tenantId,
+    inputs: asSold(inputs, basket.lines, before),
+    priced: basket.lines,
+    defaultStation,
+  });
   return {
     lines: lines.map((line, index) => {
       const earlier = before.get(line.input.cafeLineId);

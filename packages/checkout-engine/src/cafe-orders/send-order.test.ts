@@ -47,6 +47,16 @@ describe('sending an order', () => {
     expect(shop.pay(order.orderId).total).toBe('84.00');
   });
 
+  it("sells as much of a scale's label as its price stands for when it is sent, and tells the kitchen only then", () => {
+    const shop = openCafeShop({ cake: '80.00' });
+    shop.db.run("UPDATE product SET unit = 'kg' WHERE product_id = 'cake'");
+    const { order } = shop.send([of('cake', '2', { labelPrice: '200.00' })]);
+    shop.db.run("UPDATE product SET unit_price = '100.00' WHERE product_id = 'cake'");
+    const { tickets } = shop.revise(order.orderId, [...shop.linesOf(order.orderId), of('coffee', '1')]);
+    expect(tickets.map(({ station }) => station)).toEqual(['bar']);
+    expect(shop.pay(order.orderId)).toMatchObject({ total: '212.00', lines: [{ quantity: '2.500' }, {}] });
+  });
+
   it('answers a repeated request with the order as it is now, and refuses its id for another', () => {
     const shop = openCafeShop();
     const first = shop.send(undefined, { requestId: 'r' });

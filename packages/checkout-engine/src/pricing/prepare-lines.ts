@@ -2,14 +2,15 @@ import { Fixed } from '@kavru/decimal/fixed';
 import type { OrderMode } from '@kavru/domain/cafe/order-modes';
 import { isZeroAmount } from '@kavru/domain/money';
 import { QUANTITY_SCALE, RATE_SCALE } from '@kavru/domain/scales';
-import type { CartonBreakdown, SaleLineRequest } from '../basket/requests.ts';
+import { assertQuantityInBounds } from '../amounts.ts';
+import type { CartonBreakdown, NewlyOrdered, SaleLineRequest } from '../basket/requests.ts';
 import { ProductInactiveError, ProductNotListedError } from '../catalogue/errors.ts';
 import { getProduct, type Product } from '../catalogue/product-record.ts';
 import { positiveLabelPrice, quantityFromLabelPrice } from '../catalogue/scale-labels.ts';
 import { getTaxCategory, type TaxCategory } from '../catalogue/tax-categories.ts';
 import type { FrozenOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
-import { ProductSoldOutError } from './cafe/pricing-plan.ts';
+import { type AvailabilityFilter, ProductSoldOutError } from './cafe/pricing-plan.ts';
 import { CartonConversionError } from './errors.ts';
 import { assertFrozenTax } from './frozen-prices.ts';
 
@@ -31,21 +32,23 @@ export interface Preparation {
   scale: number;
   orderMode?: OrderMode | null | undefined;
   frozen: FrozenOrder | null;
-  needsAvailability: (lineIndex: number) => boolean;
+  needsAvailability: AvailabilityFilter;
   soldOut: ReadonlySet<string>;
 }
 
 export function prepareLines(db: Db, p: Preparation): PreparedLine[] {
   return p.lines.map((input, index) => {
     const product = productAtPrice(db, p, index, input.productId);
-    if (p.needsAvailability(index)) assertOnSale(product, p.soldOut);
+    const ordered = p.needsAvailability(index);
+    if (ordered) assertOnSale(product, ordered, p.soldOut);
     const taxCategory = getTaxCategory(db, product.taxCategoryId, p.tenantId);
     if (p.frozen) assertFrozenTax(p.frozen, index, taxCategory);
     const modeRate = rateOfMode(taxCategory, p.orderMode);
     // An order that was sent is paid also when the carton has another size by now, and as the scale weighed it.
-    if (input.cartonBreakdown && !p.frozen) assertCartons(product, input.cartonBreakdown, input.quantity);
+    const sold = p.frozen ? input : asLabelled(product, input, p.scale);
+    if (input.cartonBreakdown && !p.frozen) assertCartons(product, input.cartonBreakdown, sold.quantity);
     return {
-      input: p.frozen ? input : asLabelled(product, input, p.scale),
+      input: sold,
       product,
       taxCategory: modeRate === null ? taxCategory : { ...taxCategory, ratePercent: modeRate },
       modeRated: modeRate !== null,
@@ -60,13 +63,13 @@ function productAtPrice(db: Db, p: Preparation, index: number, productId: string
   return frozenPrice === undefined ? product : { ...product, unitPrice: frozenPrice };
 }
 
-function assertOnSale(product: Product, soldOut: ReadonlySet<string>): void {
+function assertOnSale(product: Product, ordered: NewlyOrdered, soldOut: ReadonlySet<string>): void {
   const { productId, sku, nameFr } = product;
   if (!product.active) {
     throw new ProductInactiveError(`product ${productId} (${sku}) is archived and cannot be sold`);
   }
   if (!product.listed) throw new ProductNotListedError(sku, nameFr);
-  if (soldOut.has(productId)) throw new ProductSoldOutError(productId, nameFr);
+  if (soldOut.has(productId)) throw new ProductSoldOutError(productId, nameFr, ordered);
 }
 
 /**
@@ -96,9 +99,12 @@ function assertCartons(product: Product, breakdown: CartonBreakdown, quantity: s
   }
 }
 
+/** For goods that cost far more by now than their label says: the quantity asked for would be sold for next to nothing. */
+const LEAST_QUANTITY = Fixed.fromUnits(1n, QUANTITY_SCALE);
+
 /**
  * The customer pays what the scale's label says, whatever the goods cost by now. Their quantity is the one that a new
- * scan of the label would give, as long as today's price gives any.
+ * scan of the label would give, as long as they have a price.
  */
 function asLabelled(product: Product, input: SaleLineRequest, scale: number): SaleLineRequest {
   const { labelPrice } = input;
@@ -109,6 +115,7 @@ function asLabelled(product: Product, input: SaleLineRequest, scale: number): Sa
   }
   const paid = positiveLabelPrice(labelPrice, scale);
   if (isZeroAmount(unitPrice)) return input;
-  const quantity = quantityFromLabelPrice(paid, unitPrice, scale);
-  return quantity.isZero() ? input : { ...input, quantity: quantity.toString() };
+  const labelled = quantityFromLabelPrice(paid, unitPrice, scale);
+  assertQuantityInBounds(labelled);
+  return { ...input, quantity: (labelled.isZero() ? LEAST_QUANTITY : labelled).toString() };
 }

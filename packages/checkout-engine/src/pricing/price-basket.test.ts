@@ -152,7 +152,7 @@ describe("a scale's label whose goods cost something else by now", () => {
     ['24.70', '0.500'],
     ['26.00', '0.475'],
     ['0.00', '0.5'],
-    ['99999.00', '0.5'],
+    ['99999.00', '0.001'],
   ])('is paid as printed: at %s a kilo, %s are sold', (unitPrice, quantity) => {
     const shop = openSellingShop();
     addProduct(shop, 'cheese', { unitPrice, unit: 'kg' });

@@ -160,7 +160,7 @@ function prepareWithCafePlan(
     const prepared = prepareLines(db, {
       ...lookUp,
       frozen: p.frozen,
-      needsAvailability: () => false,
+      needsAvailability: () => null,
       soldOut: new Set(),
     });
     return { prepared, plan: frozenCafePlan(p.frozen.lines, scale) };

@@ -1,3 +1,5 @@
+import type { NewlyOrdered } from '../basket/requests.ts';
+
 // Positions in a request (`line`, `effect`, `lineIndex`) count from 0.
 
 type Detail = Readonly<Record<string, unknown>>;
@@ -68,11 +70,13 @@ export class RecipeRequestConflictError extends RequestConflictError {
 export class CafeOptionSoldOutError extends Error {
   readonly optionId: string;
   readonly lineIndex: number | null;
+  readonly reason: NewlyOrdered;
 
-  constructor(optionId: string, lineIndex: number | null = null) {
+  constructor(optionId: string, lineIndex: number | null = null, reason: NewlyOrdered = 'new_line') {
     super(`option ${optionId} is sold out today`);
     this.optionId = optionId;
     this.lineIndex = lineIndex;
+    this.reason = reason;
   }
 }
 

@@ -269,6 +269,8 @@ describe('stock', () => {
     });
     const twice = [of('phone', '1', { serials: ['A2'] }), of('phone', '1', { serials: ['A2'] })];
     expect(() => shop.sell(twice, [card('1800')])).toThrow('serial number A2 is given twice');
+    const forNothing = of('phone', '1', { serials: ['A2'], labelPrice: '9.00' });
+    expect(() => shop.sell([forNothing], [card('9')])).toThrow('a sale line is in whole units');
   });
 
   it('in a recalled lot stops the whole sale: no row, no ticket number and no event is left of it', () => {

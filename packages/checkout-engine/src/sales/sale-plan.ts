@@ -128,7 +128,7 @@ export function planSale(ctx: EngineContext, posting: SalePosting): SalePlan {
   const recipes = getCafeSetting(db, tenantId).enabled
     ? recipesOf(db, tenantId, basket, Boolean(posting.paidOrder?.frozen))
     : null;
-  const serials = planSaleSerials(db, request);
+  const serials = planSaleSerials(db, request, basket);
   const totals = sumLines(basket.lines, money.scale);
 
   return {
@@ -162,12 +162,13 @@ function recipesOf(db: Db, tenantId: string, { lines }: PricedBasket, frozen: bo
 function planSaleSerials(
   db: Db,
   { scope, lines }: Pick<SaleRequest, 'scope' | 'lines'>,
+  basket: PricedBasket,
 ): (SerialPlan | null)[] {
   const named = new Map<string, Set<string>>();
-  return lines.map(({ productId, quantity, serials }) => {
+  return lines.map(({ productId, serials }, index) => {
     const plan = serialsForLine(db, {
       productId,
-      quantity: Fixed.fromString(quantity, QUANTITY_SCALE),
+      quantity: Fixed.fromString(basket.lines[index]!.quantity, QUANTITY_SCALE),
       serials,
       what: 'a sale line',
     });

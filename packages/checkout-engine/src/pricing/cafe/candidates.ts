@@ -1,4 +1,4 @@
-import type { SaleLineRequest } from '../../basket/requests.ts';
+import type { NewlyOrdered, SaleLineRequest } from '../../basket/requests.ts';
 
 /** A line with its product and its tax, as checkout has looked them up. */
 export interface CafeCandidate {
@@ -10,8 +10,8 @@ export interface CafeCandidate {
 /** A candidate with its place in the basket. */
 export interface BasketLine extends CafeCandidate {
   index: number;
-  /** It must be on the menu now. A line that a guest ordered earlier need only be well formed. */
-  checked: boolean;
+  /** For this it must be on the menu now. A line that a guest ordered earlier need only be well formed. */
+  checked: NewlyOrdered | null;
 }
 
 /** How a refusal begins: people count lines from 1. */

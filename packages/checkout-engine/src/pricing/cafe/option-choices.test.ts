@@ -55,6 +55,7 @@ it('leaves a guest what was ordered before it ran out, but sells no more of it',
   expect(revise('3').lines).toHaveLength(1);
   db.run("UPDATE modifier_option SET sold_out_business_date = '2026-01-15'");
   expect(() => revise('3')).toThrow(CafeOptionSoldOutError);
+  expect(refusalOf(() => revise('3'))).toMatchObject({ reason: 'more_than_sent' });
   insertRow(db, 'cafe_ingredient', { tenant_id: tenantId, product_id: 'coffee', sellable: 0 });
   expect(() => revise('3')).toThrow(IngredientNotSellableError);
 

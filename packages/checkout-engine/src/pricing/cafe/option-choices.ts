@@ -124,7 +124,9 @@ function optionsOfLine(line: BasketLine, menu: OptionMenu): OptionSnapshot[] {
     const units = optionUnits(chosen);
     if (line.checked) {
       assertOffered(line, option, units, groups);
-      if (option.soldOutOn === menu.businessDate) throw new CafeOptionSoldOutError(optionId, line.index);
+      if (option.soldOutOn === menu.businessDate) {
+        throw new CafeOptionSoldOutError(optionId, line.index, line.checked);
+      }
     }
     snapshots.set(optionId, snapshotOf(option, units, menu.scale));
   }

@@ -2,7 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { KITCHEN_NOTE_MAX } from '@kavru/domain/input-limits';
 import { isFilledText } from '@kavru/domain/json-values';
 import { optionKeys, optionUnits } from '../../basket/option-keys.ts';
-import type { SaleLineRequest } from '../../basket/requests.ts';
+import type { NewlyOrdered, SaleLineRequest } from '../../basket/requests.ts';
 import { CafePackDisabledError, cafeOn } from '../../cafe/pack-switch.ts';
 import type { CafeLineSnapshot, OptionSnapshot } from '../../cafe-menu/line-snapshot.ts';
 import { soldOutProducts } from '../../cafe-menu/sold-out.ts';
@@ -15,10 +15,12 @@ import { chooseOptions } from './option-choices.ts';
 
 export class ProductSoldOutError extends Error {
   readonly productId: string;
+  readonly reason: NewlyOrdered;
 
-  constructor(productId: string, nameFr?: string | null) {
+  constructor(productId: string, nameFr?: string | null, reason: NewlyOrdered = 'new_line') {
     super(`product ${nameFr || productId} is sold out today`);
     this.productId = productId;
+    this.reason = reason;
   }
 }
 
@@ -46,10 +48,13 @@ export class CafeLineIdDuplicateError extends Error {
  */
 export type AvailabilityMode = 'all' | 'none' | 'added-only';
 
+/** For what a line must be on sale now; null when all of it was ordered earlier. */
+export type AvailabilityFilter = (lineIndex: number) => NewlyOrdered | null;
+
 export interface CafePricingStart {
   /** Products sold out on the business date. */
   soldOut: ReadonlySet<string>;
-  needsAvailability: (lineIndex: number) => boolean;
+  needsAvailability: AvailabilityFilter;
   /** Null when no line needs the checks. */
   businessDate: string | null;
 }
@@ -97,26 +102,26 @@ export function availabilityFilter(
   lines: readonly SaleLineRequest[],
   mode: AvailabilityMode,
   baseLines: readonly SaleLineRequest[] = [],
-): (lineIndex: number) => boolean {
-  if (mode === 'all') return () => true;
-  if (mode === 'none') return () => false;
+): AvailabilityFilter {
+  if (mode === 'all') return () => 'new_line';
+  if (mode === 'none') return () => null;
   const earlier = new Map(baseLines.map((line) => [line.cafeLineId, line]));
   return (lineIndex) => {
     const line = lines[lineIndex];
     const base = line?.cafeLineId ? earlier.get(line.cafeLineId) : undefined;
-    return !line || !base || addsTo(base, line);
+    return line && base ? addedTo(base, line) : 'new_line';
   };
 }
 
-function addsTo(base: SaleLineRequest, line: SaleLineRequest): boolean {
+function addedTo(base: SaleLineRequest, line: SaleLineRequest): NewlyOrdered | null {
   const quantity = (of: SaleLineRequest): Fixed => Fixed.fromString(of.quantity, 3);
-  return (
+  const isOther =
     line.productId !== base.productId ||
     !sameModifiers(line, base) ||
     line.combo?.comboId !== base.combo?.comboId ||
-    line.combo?.slotId !== base.combo?.slotId ||
-    quantity(line).cmp(quantity(base)) > 0
-  );
+    line.combo?.slotId !== base.combo?.slotId;
+  if (isOther) return 'other_than_sent';
+  return quantity(line).cmp(quantity(base)) > 0 ? 'more_than_sent' : null;
 }
 
 function sameModifiers(a: SaleLineRequest, b: SaleLineRequest): boolean {
