@@ -491,7 +491,7 @@ async function addTable(label: string, shape = 'Carrée'): Promise<void> {
 async function seat(till: TillScreen, label: string, covers: string): Promise<void> {
   await table(label, till).click();
   await till.press(covers);
-  await till.press('Ouvrir la table');
+  await till.page.keyboard.press('Enter');
 }
 
 async function order({ page }: TillScreen, ...dishes: string[]): Promise<void> {

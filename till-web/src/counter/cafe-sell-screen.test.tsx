@@ -84,6 +84,39 @@ it('leaves a basket parked until the menu can give it its options back', async (
   expect(sent('POST /api/quote')).toMatchObject([{ lines }]);
 });
 
+it('asks what a dish must be told that was touched before the menu had come, and is not paid without it', async () => {
+  let arrive = (_menu: object) => {};
+  answers['GET /api/cafe/menu'] = () => new Promise((resolve) => (arrive = resolve));
+  sessionStorage.setItem('kavru.cart.v1', JSON.stringify([newLine(coffee as unknown as Product)]));
+  await screen.draw(null);
+  await drawOn('2026-01-15');
+  await screen.press('1Café12,00/pcestock 9');
+  await screen.press('1Café12,00/pcestock 9');
+  await screen.key('F9');
+  await quiet();
+  expect(document.querySelector('[role=dialog]')).toBeNull();
+
+  const [milk] = menu.groups;
+  await act(async () => arrive({ ...menu, groups: [{ ...milk, minChoices: 1 }] }));
+  for (const _coffee of ['first', 'second']) {
+    await screen.press('Avoine \u2066+2,00\u2069');
+    await screen.press('Ajouter');
+  }
+  await quiet();
+  expect(sent('POST /api/quote').at(-1)).toMatchObject({ lines: [{}, { ...lines[0], quantity: '2' }] });
+});
+
+it('sells without the menu when that never comes, and says so', async () => {
+  answers['GET /api/cafe/menu'] = () => new Promise(() => {});
+  await screen.draw(null);
+  await drawOn('2026-01-15');
+  await screen.press('Café12,00/pcestock 9');
+  await letTimePass(10_000);
+  await quiet();
+  expect(screen.text()).toContain("Le menu du café n'arrive pas");
+  expect(sent('POST /api/quote')).toMatchObject([{ lines: [{ productId: 'coffee' }] }]);
+});
+
 it('parks an order that is to go, and takes it up again as one with its name', async () => {
   answers['POST /api/drafts/d1/resume'] = { ...draft, label: 'Rachid', orderMode: 'emporter' };
   await resumeWithMenu();
@@ -155,13 +188,33 @@ it('takes a parked order up beside a sent one that was emptied, not in its place
   expect(sent('POST /api/quote')).toMatchObject([{ lines }]);
 });
 
-/** A payment that is booked and got no answer. */
-async function payUnheard(ticketKey: string): Promise<void> {
+it('sends nothing to the kitchen before the article that the engine is looking up is on the ticket', async () => {
+  let find = () => {};
+  answers['GET /api/scan?code=6111234500026'] = () =>
+    new Promise((resolve) => {
+      find = () => resolve({ kind: 'product', product: { ...coffee, unit: 'piece' } });
+    });
+  const isBarred = () => screen.button('Envoyer en cuisine').disabled;
+  await resumeWithMenu();
+  await screen.write('Rechercher un produit', '6111234500026');
+  await screen.key('Enter');
+  expect(isBarred()).toBe(true);
+  await act(async () => find());
+  await quiet();
+  expect(isBarred()).toBe(false);
+});
+
+/** A payment that is booked and got no answer. The till says so once it is heard. */
+async function payUnheard(ticketKey: string, heard?: Promise<void>): Promise<void> {
   const payment = requestWithId(['checkoutId'], ticketKey);
   const lost = { request: {}, post: () => Promise.reject(new Error()), recordedAt: String, onRecorded() {} };
   await payment.send(lost).catch(() => {});
   const booked = { sale: receiptOf(), receipt: receiptOf() };
-  Object.assign(answers, { [`GET /api/checkouts/${payment.ids().checkoutId}`]: { booked } });
+  const answer = async () => {
+    await heard;
+    return { booked };
+  };
+  Object.assign(answers, { [`GET /api/checkouts/${payment.ids().checkoutId}`]: answer });
 }
 
 it('does not send the kitchen a second time what was paid without an answer', async () => {
@@ -182,6 +235,21 @@ it('says that an order paid from the list is a sale, once no other ticket would 
   await quiet();
   await screen.press('Voir le reçu');
   expect(screen.text()).toContain('Vente enregistrée — 37,00');
+});
+
+it('opens no list of orders by itself after a sale that was heard of while it was open', async () => {
+  let hear = () => {};
+  const heard = new Promise<void>((resolve) => {
+    hear = resolve;
+  });
+  await payUnheard('order from the list', heard);
+  await screen.draw(null);
+  await drawOn('2026-01-15');
+  await screen.press('Commandes ouvertes (0)');
+  await act(async () => hear());
+  await screen.press('Voir le reçu');
+  await screen.press('Nouvelle vente');
+  expect(document.querySelector('[role=dialog]')).toBeNull();
 });
 
 it('lets no change be given again to guests who shared a bill that was paid unheard', async () => {

@@ -1,5 +1,5 @@
 import { IconPrinter, IconReceipt } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import { lastMonths } from '../api/periods.ts';
@@ -13,6 +13,7 @@ import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';
 import { Field } from '../ui/forms/fields.tsx';
 import { LoadState } from '../ui/load-state.tsx';
+import { printPaper } from '../ui/print-area.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { type StatementPaper, StatementSheet } from './statement-sheet.tsx';
@@ -30,6 +31,7 @@ export function StatementDialog({ customerId, onClose }: { customerId: string; o
   // The statement of the period before must not be printed for this one.
   const ready = data !== undefined && error === undefined && !loading;
   const ticket = useStatementTicket(customerId, from, to);
+  const sheet = useRef<HTMLElement>(null);
 
   return (
     <Modal
@@ -43,14 +45,20 @@ export function StatementDialog({ customerId, onClose }: { customerId: string; o
             <IconReceipt aria-hidden size={20} />
             {translate('Imprimante ticket')}
           </Button>
-          <Button size="touch" variant="primary" disabled={!ready} onClick={() => window.print()}>
+          <Button
+            size="touch"
+            variant="primary"
+            disabled={!ready}
+            data-sends
+            onClick={() => printPaper(sheet)}
+          >
             <IconPrinter aria-hidden size={20} />
             {translate('Imprimer le relevé')}
           </Button>
         </>
       }
     >
-      <div className="mb-3 grid grid-cols-2 items-end gap-3 sm:grid-cols-[11rem_11rem_1fr]">
+      <div data-filters className="mb-3 grid grid-cols-2 items-end gap-3 sm:grid-cols-[11rem_11rem_1fr]">
         <Field label={translate('Du')}>
           <DateField value={from} max={to} onChange={(date) => date && setFrom(date)} />
         </Field>
@@ -72,7 +80,7 @@ export function StatementDialog({ customerId, onClose }: { customerId: string; o
         <LoadState data={data} error={error} />
       ) : (
         <div className="rounded-panel border border-line bg-counter p-1.5 sm:p-3">
-          <StatementSheet statement={data.statement} store={data.store} paper={paper} />
+          <StatementSheet ref={sheet} statement={data.statement} store={data.store} paper={paper} />
         </div>
       )}
     </Modal>

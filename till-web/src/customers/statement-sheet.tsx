@@ -1,10 +1,9 @@
-import { useRef } from 'react';
 import type { CustomerStatement, StatementAnswer } from '../api/records/customers.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { formatSignedMoney } from '../format/money.ts';
 import { colon, markTranslatable, translate, translatedTable } from '../language/translate.ts';
 import { Amount, AmountRow, Rule, StoreAddress } from '../receipts/paper.tsx';
-import { usePrintArea } from '../ui/print-area.ts';
+import { type PaperRef, usePrintArea } from '../ui/print-area.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { Money } from '../ui/values/money.tsx';
 
@@ -31,18 +30,18 @@ const AGE_LABELS = translatedTable(
 
 /** The statement as the browser prints it, on a sheet or on the roll. */
 export function StatementSheet({
+  ref,
   statement,
   store,
   paper,
-}: Pick<StatementAnswer, 'statement' | 'store'> & { paper: StatementPaper }) {
-  const sheet = useRef<HTMLElement>(null);
+}: Pick<StatementAnswer, 'statement' | 'store'> & { ref: PaperRef; paper: StatementPaper }) {
   const roll = paper === '80';
-  usePrintArea(sheet, roll ? { rollMm: 80 } : 'A4');
+  usePrintArea(ref, roll ? { rollMm: 80 } : 'A4');
   const { displayName, phone, creditCeiling, to, openingBalance, closingBalance, aging } = statement;
 
   return (
     <section
-      ref={sheet}
+      ref={ref}
       aria-label={translate('Relevé de compte client')}
       className={`@container mx-auto max-w-full break-words bg-paper in-[#print-sheet]:w-full in-[#print-sheet]:p-0 ${roll ? 'w-[80mm] px-[2mm] py-4 text-xs' : 'w-[210mm] p-2 text-xs sm:p-[12mm] sm:text-sm'}`}
     >

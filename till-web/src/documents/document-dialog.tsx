@@ -14,6 +14,7 @@ import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
+import { type PaperRef, printPaper } from '../ui/print-area.ts';
 import { useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { Money } from '../ui/values/money.tsx';
@@ -35,6 +36,7 @@ export function DocumentDialog(props: DocumentDialogProps) {
   const { me } = useSession();
   const { answer, running, refusal, convert, makeVoid } = useDocument(props);
   const [voiding, setVoiding] = useState(false);
+  const sheet = useRef<HTMLElement>(null);
   const { kind, number, status, total } = answer.document;
   const busy = running !== null;
 
@@ -46,7 +48,7 @@ export function DocumentDialog(props: DocumentDialogProps) {
     >
       <div className="space-y-3">
         <div className="flex flex-wrap items-center gap-2">
-          <Button variant="primary" onClick={() => window.print()}>
+          <Button variant="primary" data-sends onClick={() => printPaper(sheet)}>
             <IconPrinter aria-hidden size={20} />
             {translate('Imprimer (A4)')}
           </Button>
@@ -77,7 +79,7 @@ export function DocumentDialog(props: DocumentDialogProps) {
             {translate('Ce devis a été converti en vente (panier mis en attente sur la caisse).')}
           </Alert>
         )}
-        <Preview answer={answer} />
+        <Preview ref={sheet} answer={answer} />
       </div>
     </Modal>
   );
@@ -178,7 +180,7 @@ function VoidPanel({ busy, onConfirm }: { busy: boolean; onConfirm: (reason: str
 }
 
 /** The sheet on a grey ground, shrunk where the screen is narrower than paper. */
-function Preview({ answer }: { answer: DocumentAnswer }) {
+function Preview({ ref, answer }: { ref: PaperRef; answer: DocumentAnswer }) {
   const place = useRef<HTMLDivElement>(null);
   const [zoom, setZoom] = useState(1);
   useLayoutEffect(() => {
@@ -192,7 +194,7 @@ function Preview({ answer }: { answer: DocumentAnswer }) {
   return (
     <div className="rounded-panel bg-counter-deep p-1 max-sm:-mx-4 sm:p-4">
       <div ref={place}>
-        <SalesDocumentView {...answer} zoom={zoom} />
+        <SalesDocumentView ref={ref} {...answer} zoom={zoom} />
       </div>
     </div>
   );

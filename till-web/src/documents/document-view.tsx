@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react';
+import type { ReactNode } from 'react';
 import type { DocumentAnswer, SalesDocument, Seller } from '../api/records/documents.ts';
 import { formatReceiptDate } from '../format/dates.ts';
 import { buyerIdLines, storeIdLinesAll } from '../format/identity-numbers.ts';
@@ -12,7 +12,7 @@ import {
   textDirection,
   translate,
 } from '../language/translate.ts';
-import { usePrintArea } from '../ui/print-area.ts';
+import { type PaperRef, usePrintArea } from '../ui/print-area.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { DocumentLines, DocumentTotals } from './document-lines.tsx';
 import {
@@ -37,13 +37,17 @@ const CLOSING_WORDS = {
 };
 
 /** An invoice, quote or delivery note as the A4 sheet that is printed. Where there is less room it is shown smaller. */
-export function SalesDocumentView({ document, seller, zoom = 1 }: DocumentAnswer & { zoom?: number }) {
-  const sheet = useRef<HTMLElement>(null);
-  usePrintArea(sheet, 'A4');
+export function SalesDocumentView({
+  ref,
+  document,
+  seller,
+  zoom = 1,
+}: DocumentAnswer & { ref: PaperRef; zoom?: number }) {
+  usePrintArea(ref, 'A4');
   const demoNotice = demoNoticeOf(document);
   return (
     <section
-      ref={sheet}
+      ref={ref}
       aria-label={`${kindText(document)} ${document.number}`}
       dir={textDirection()}
       style={{ zoom }}

@@ -8,7 +8,7 @@ import { ToastProvider } from '../ui/toasts.tsx';
 import { DocumentDialog } from './document-dialog.tsx';
 import { documentShareText, unitPriceExclTax } from './document-texts.ts';
 import DocumentsPage from './documents-page.tsx';
-import { IssueInvoiceDialog } from './issue-dialogs.tsx';
+import { IssueInvoiceDialog, IssueQuoteDialog } from './issue-dialogs.tsx';
 
 const screen = testScreen();
 
@@ -47,6 +47,24 @@ function draw(page: ReactNode, role = 'admin', locale = {}) {
     </ToastProvider>,
   );
 }
+
+it('asks for the same quote of a ticket when the form is opened again after a lost answer', async () => {
+  const asked = scriptedTill({});
+  const basket = { lines: [], basketDiscount: null, total: '5.00' };
+  const customer = { customerId: 'c1', displayName: 'Atlas' };
+  const dialog = (ticketId: string) => (
+    <IssueQuoteDialog {...basket} {...{ ticketId, customer }} onClose={() => {}} onIssued={() => {}} />
+  );
+  for (const ticketId of ['t1', 't1', 't2']) {
+    await draw(null);
+    await draw(dialog(ticketId));
+    await screen.press('Établir le devis');
+  }
+  const quotes = asked.filter(({ request }) => request === 'POST /api/documents/quotes');
+  const [first, again, other] = quotes.map(({ body }) => (body as { documentId: string }).documentId);
+  expect(again).toBe(first);
+  expect(other).not.toBe(first);
+});
 
 describe('issuing an invoice', () => {
   const ISSUE = 'Établir la facture';

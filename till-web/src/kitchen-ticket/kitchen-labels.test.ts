@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { kitchenFallbackState, stationTicketName, withQuantitySuffix } from './kitchen-labels.ts';
+import { kitchenFallbackState, stationTicketName } from './kitchen-labels.ts';
+import { withQuantitySuffix } from './quantity-suffix.ts';
 
 it('says on the paper why a kitchen ticket was printed', () => {
   const state = (fallbackReason: string, screenSeenAt: string | null = null) =>

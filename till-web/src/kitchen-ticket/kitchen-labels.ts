@@ -42,9 +42,3 @@ export function orderNumberText(order: { orderNumber: number; orderPrefix?: stri
 
 /** Printed in square brackets after a kitchen line that carries only options. */
 export const OPTIONS_ONLY_LABEL = markTranslatable('Options seulement');
-
-/** "Fromage ×2"; a single one needs no number. */
-export function withQuantitySuffix(name: string, option: { quantity?: number | null }): string {
-  const { quantity } = option;
-  return typeof quantity === 'number' && quantity > 1 ? `${name} ×${quantity}` : name;
-}

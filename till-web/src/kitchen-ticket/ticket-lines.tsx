@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { formatQuantity } from '../format/money.ts';
-import { OPTIONS_ONLY_LABEL, withQuantitySuffix } from './kitchen-labels.ts';
+import { OPTIONS_ONLY_LABEL } from './kitchen-labels.ts';
+import { withQuantitySuffix } from './quantity-suffix.ts';
 import type { DiffEntry, TicketKind, TicketLine, TicketOption } from './ticket-view.ts';
 
 interface TicketLinesProps {

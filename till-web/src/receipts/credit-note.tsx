@@ -1,4 +1,5 @@
 import { IconPrinter } from '@tabler/icons-react';
+import { useRef } from 'react';
 import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CreditNote } from '../api/records/documents.ts';
@@ -7,6 +8,7 @@ import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
+import type { PaperRef } from '../ui/print-area.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import {
   AmountRow,
@@ -25,10 +27,12 @@ import { useDocumentPrinter } from './use-document-printer.ts';
 
 /** What a customer keeps as proof of a refund, as it is printed. */
 export function CreditNoteView({
+  ref,
   creditNote,
   paperWidth,
   className,
 }: {
+  ref?: PaperRef;
   creditNote: CreditNote;
   /** In millimetres. */
   paperWidth?: number | undefined;
@@ -36,7 +40,7 @@ export function CreditNoteView({
 }) {
   const { refundToPoints } = creditNote;
   return (
-    <Paper label={translate('Avoir')} paperWidth={paperWidth} className={className}>
+    <Paper ref={ref} label={translate('Avoir')} paperWidth={paperWidth} className={className}>
       <PaperHead store={creditNote.store} copy={creditNote.copy}>
         <p className="font-bold text-lg">{bilingualLabel('AVOIR', 'إشعار دائن')}</p>
       </PaperHead>
@@ -124,7 +128,9 @@ export function CreditNoteDialog({
     [returnId, note],
   );
   const creditNote = note ?? data;
+  const paper = useRef<HTMLElement>(null);
   const { paperWidth, busy, print } = useDocumentPrinter({
+    paper,
     send: () => tillApi.printCreditNote(returnId, creditNote?.copy),
     printed: translate('Avoir imprimé'),
     waiting: translate("Imprimante injoignable : l'avoir est en attente et sortira dès qu'elle répond."),
@@ -137,7 +143,7 @@ export function CreditNoteDialog({
       onClose={onClose}
       footer={
         <>
-          <Button size="touch" loading={busy} disabled={!creditNote} onClick={print}>
+          <Button size="touch" loading={busy} disabled={!creditNote} data-sends onClick={print}>
             {!busy && <IconPrinter aria-hidden size={20} />}
             {translate("Imprimer l'avoir")}
           </Button>
@@ -156,7 +162,7 @@ export function CreditNoteDialog({
       <LoadState data={creditNote} error={error} />
       {creditNote && (
         <PaperTray>
-          <CreditNoteView creditNote={creditNote} paperWidth={paperWidth} />
+          <CreditNoteView ref={paper} creditNote={creditNote} paperWidth={paperWidth} />
         </PaperTray>
       )}
     </Modal>

@@ -5,7 +5,7 @@ import { storeIdLines } from '../format/identity-numbers.ts';
 import { currencyCode, currencyName, currentLocale } from '../format/locale.ts';
 import { formatQuantity } from '../format/money.ts';
 import { bilingualLabel, currentLanguage, translate } from '../language/translate.ts';
-import { usePrintArea } from '../ui/print-area.ts';
+import { type PaperRef, usePrintArea } from '../ui/print-area.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { Money } from '../ui/values/money.tsx';
 
@@ -14,18 +14,22 @@ import { Money } from '../ui/values/money.tsx';
  * the edge that makes it look like paper on the screen.
  */
 export function Paper({
+  ref,
   label,
   paperWidth = 80,
   className = '',
   children,
 }: {
+  /** For the button that prints it. */
+  ref?: PaperRef | undefined;
   /** What screen readers call the document. */
   label: string;
   paperWidth?: number | undefined;
   className?: string | undefined;
   children: ReactNode;
 }) {
-  const paper = useRef<HTMLElement>(null);
+  const own = useRef<HTMLElement>(null);
+  const paper = ref ?? own;
   // Receipt printers take one of two rolls.
   const rollMm = paperWidth === 80 ? 80 : 58;
   usePrintArea(paper, { rollMm });

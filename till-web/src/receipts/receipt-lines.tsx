@@ -8,7 +8,7 @@ import { formatReceiptDate } from '../format/dates.ts';
 import { formatScaled, parseScaled } from '../format/exact-numbers.ts';
 import { formatDecimal, formatQuantity, formatSignedMoney } from '../format/money.ts';
 import { unitAbbreviation } from '../format/units.ts';
-import { withQuantitySuffix } from '../kitchen-ticket/kitchen-labels.ts';
+import { withQuantitySuffix } from '../kitchen-ticket/quantity-suffix.ts';
 import { localizedComboTitle } from '../language/localized-names.ts';
 import { colon, localizedName, translate } from '../language/translate.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';

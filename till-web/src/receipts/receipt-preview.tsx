@@ -4,24 +4,26 @@ import { tillApi } from '../api/calls/till-api.ts';
 import { translate } from '../language/translate.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { LoadState } from '../ui/load-state.tsx';
+import type { PaperRef } from '../ui/print-area.ts';
 import { PaperTray } from './paper.tsx';
 import { ReceiptView } from './receipt-view.tsx';
 import { useDocumentPrinter } from './use-document-printer.ts';
 
 /** The receipt of an earlier sale, as a duplicate. */
-export function SaleReceiptPreview({ saleId }: { saleId: string }) {
+export function SaleReceiptPreview({ ref, saleId }: { ref: PaperRef; saleId: string }) {
   const { data: receipt, error } = useApiData(() => tillApi.receipt(saleId), [saleId]);
   const { data: printer } = useApiData(() => tillApi.printer());
   if (error !== undefined || !receipt) return <LoadState data={receipt} error={error} />;
   return (
     <PaperTray className="">
-      <ReceiptView receipt={receipt} paperWidth={printer?.paperWidth} />
+      <ReceiptView ref={ref} receipt={receipt} paperWidth={printer?.paperWidth} />
     </PaperTray>
   );
 }
 
-export function ReprintButton({ saleId }: { saleId: string }) {
+export function ReprintButton({ paper, saleId }: { paper: PaperRef; saleId: string }) {
   const { busy, print } = useDocumentPrinter({
+    paper,
     send: () => tillApi.printSale(saleId, 'duplicate'),
     printed: translate('Duplicata imprimé'),
     waiting: translate(
@@ -29,7 +31,7 @@ export function ReprintButton({ saleId }: { saleId: string }) {
     ),
   });
   return (
-    <Button loading={busy} onClick={print}>
+    <Button loading={busy} data-sends onClick={print}>
       {!busy && <IconPrinter aria-hidden size={18} />}
       {translate('Réimprimer')}
     </Button>

@@ -2,6 +2,7 @@ import type { Receipt } from '../api/records/documents.ts';
 import { METHOD_LABELS } from '../checkout/tenders/tender-labels.ts';
 import { isZeroDecimal } from '../format/money.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
+import type { PaperRef } from '../ui/print-area.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import {
   AmountRow,
@@ -24,10 +25,12 @@ const ORDER_MODE_LABELS = markTranslatable({
 
 /** A sale as the customer reads it on paper. The browser prints it when there is no receipt printer. */
 export function ReceiptView({
+  ref,
   receipt,
   paperWidth,
   className,
 }: {
+  ref?: PaperRef;
   receipt: Receipt;
   /** In millimetres. */
   paperWidth?: number | undefined;
@@ -35,7 +38,7 @@ export function ReceiptView({
 }) {
   const { store, order } = receipt;
   return (
-    <Paper label={translate('receipt::Reçu')} paperWidth={paperWidth} className={className}>
+    <Paper ref={ref} label={translate('receipt::Reçu')} paperWidth={paperWidth} className={className}>
       <PaperHead store={store} copy={receipt.copy}>
         <p>{translate('Reçu de caisse')}</p>
       </PaperHead>

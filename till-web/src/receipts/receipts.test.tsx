@@ -1,9 +1,11 @@
-import { describe, expect, it, vi } from 'vitest';
+import { act, createRef } from 'react';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { Receipt } from '../api/records/documents.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../api/session.ts';
 import { creditNoteOf, receiptLine, receiptOf } from '../testing/documents.ts';
-import { scriptedTill, testScreen } from '../testing/screen.ts';
+import { browserPrinter, scriptedTill, testScreen } from '../testing/screen.ts';
+import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
 import { CreditNoteDialog, CreditNoteView } from './credit-note.tsx';
 import { ReprintButton, SaleReceiptPreview } from './receipt-preview.tsx';
 import { ReceiptView } from './receipt-view.tsx';
@@ -98,13 +100,41 @@ it('a credit note just posted goes out once as the original', async () => {
   expect(announced).toHaveBeenCalledOnce();
 });
 
-it('without a receipt printer the browser prints', async () => {
-  const print = vi.fn();
-  vi.stubGlobal('print', print);
+it('an impatient finger gets one paper', async () => {
+  onTestFinished(dropStrayTaps());
+  const prints = { 'POST /api/returns/r1/print': waits, 'POST /api/sales/s1/print': waits };
+  const asked = scriptedTill({ 'GET /api/printer': printer, ...prints });
+  await screen.draw(
+    <>
+      <ReprintButton paper={createRef()} saleId="s1" />
+      <CreditNoteDialog returnId="r1" note={creditNoteOf()} onClose={() => {}} />
+    </>,
+  );
+  for (const name of ['Réimprimer', "Imprimer l'avoir"]) {
+    for (const detail of [1, 2]) {
+      const tap = new MouseEvent('click', { bubbles: true, detail });
+      await act(async () => screen.button(name).dispatchEvent(tap));
+    }
+  }
+  expect(asked.flatMap(({ request }) => (request in prints ? request : []))).toEqual([
+    'POST /api/sales/s1/print',
+    'POST /api/returns/r1/print',
+  ]);
+});
+
+it('without a receipt printer the browser prints the receipt, whatever else is on the screen', async () => {
+  const papers = browserPrinter();
   const asked = scriptedTill({ 'GET /api/printer': { ...printer, configured: false } });
-  await screen.draw(<ReprintButton saleId="s1" />);
+  const receipt = createRef<HTMLElement>();
+  await screen.draw(
+    <>
+      <ReceiptView ref={receipt} receipt={receiptOf()} />
+      <CreditNoteView creditNote={creditNoteOf()} />
+      <ReprintButton paper={receipt} saleId="s1" />
+    </>,
+  );
   await screen.press('Réimprimer');
-  expect(print).toHaveBeenCalledOnce();
+  expect(papers).toEqual([expect.stringContaining('Reçu de caisse')]);
   expect(asked).toHaveLength(1);
 });
 
@@ -143,7 +173,7 @@ it('the browser prints the credit note alone, although the receipt below arrived
   });
   const page = (
     <>
-      <SaleReceiptPreview saleId="s1" />
+      <SaleReceiptPreview ref={createRef()} saleId="s1" />
       <CreditNoteDialog returnId="r1" note={creditNoteOf()} onClose={() => {}} />
     </>
   );

@@ -4,15 +4,19 @@ import type { PrintAnswer } from '../api/records/device.ts';
 import { announce } from '../base/window-events.ts';
 import { translate } from '../language/translate.ts';
 import { errorMessage } from '../refusals/error-text.ts';
+import { type PaperRef, printPaper } from '../ui/print-area.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
 
 /** Prints a posted document: on the receipt printer where there is one, else from the browser. */
 export function useDocumentPrinter({
+  paper,
   send,
   printed,
   waiting,
 }: {
+  /** The document on the screen. */
+  paper: PaperRef;
   send: () => Promise<PrintAnswer>;
   /** The words once it is on paper. */
   printed: string;
@@ -24,7 +28,7 @@ export function useDocumentPrinter({
   const { busy, submit } = useSubmit(
     async () => {
       // Pressed before the till has said whether it has a printer.
-      if (!printer && !(await hasPrinter())) return window.print();
+      if (!printer && !(await hasPrinter())) return printPaper(paper);
       const answer = await send();
       if (answer.printed) toast(printed);
       else toast(waiting, 'bad');
@@ -40,7 +44,7 @@ export function useDocumentPrinter({
   return {
     paperWidth: printer?.paperWidth,
     busy,
-    print: () => (printer && !printer.configured ? window.print() : submit()),
+    print: () => (printer && !printer.configured ? printPaper(paper) : submit()),
   };
 }
 

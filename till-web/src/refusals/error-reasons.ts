@@ -56,6 +56,21 @@ export const ERROR_REASONS: ReadonlyMap<
     }),
   ),
   reasons(
+    'product_sold_out',
+    'reason',
+    markTranslatable({
+      more_than_sent: 'Produit épuisé : remettez la quantité déjà envoyée.',
+      other_than_sent: 'Produit épuisé : remettez les options déjà envoyées.',
+    }),
+  ),
+  reasons(
+    'cafe_option_sold_out',
+    'reason',
+    markTranslatable({
+      more_than_sent: 'Option épuisée : remettez la quantité déjà envoyée.',
+    }),
+  ),
+  reasons(
     'modifier_selection_invalid',
     'reason',
     markTranslatable({

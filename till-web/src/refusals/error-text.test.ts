@@ -39,6 +39,11 @@ describe('the cashier reads why', () => {
       { lockedUntil: 'soon' },
       "Compte verrouillé après trop d'essais. Réessayez plus tard.",
     ],
+    [
+      'product_sold_out',
+      { productId: 'p', reason: 'more_than_sent' },
+      'Produit épuisé : remettez la quantité déjà envoyée.',
+    ],
     ['serial_duplicate', { serial: 'CH25-0001' }, 'CH25-0001 — Le même numéro de série est saisi deux fois.'],
     ['constructor', {}, 'Erreur inattendue (constructor).'],
   ])('%s %o', (code, data, text) => {

@@ -29,7 +29,7 @@ export function ReportResult<Report>({
 
 export function PrintButton({ report }: { report: PaperRef }) {
   return (
-    <Button onClick={() => printPaper(report)}>
+    <Button data-sends onClick={() => printPaper(report)}>
       <IconPrinter aria-hidden size={20} />
       {translate('Imprimer')}
     </Button>

@@ -1,4 +1,4 @@
-import { useId, useMemo, useState } from 'react';
+import { useId, useMemo, useRef, useState } from 'react';
 import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { SaleDetail, SaleDetailLine } from '../api/records/sales.ts';
@@ -19,6 +19,7 @@ import { ApprovalDialog } from '../staff/approval-dialog.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Drawer } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
+import type { PaperRef } from '../ui/print-area.ts';
 import { CafeRefundButton } from './cafe-refund-button.tsx';
 import { CreditNotes, SaleSummary } from './sale-summary.tsx';
 import { TipReversal } from './tip-reversal.tsx';
@@ -53,6 +54,7 @@ function LoadedSale({
 }: Omit<SaleDrawerProps, 'saleId'> & { detail: SaleDetail; reload: () => Promise<void> }) {
   const { sale, staffName } = detail;
   const formId = useId();
+  const receipt = useRef<HTMLElement>(null);
   const arabicNames = useArabicNames();
   const nameOf = ({ nameFr, productId }: SaleDetailLine) =>
     localizedName({ nameFr, nameAr: arabicNames.get(productId) ?? null }) || productId;
@@ -96,6 +98,7 @@ function LoadedSale({
         ) : (
           <SaleActions
             sale={sale}
+            receipt={receipt}
             onReturn={() => setReturning(true)}
             onExchange={() => setExchanging(true)}
             onRefunded={changed}
@@ -115,6 +118,7 @@ function LoadedSale({
       ) : (
         <SaleAsPosted
           detail={detail}
+          receipt={receipt}
           nameOf={nameOf}
           onTipReversed={reload}
           onOpenCreditNote={(returnId) => setCreditNote({ returnId })}
@@ -148,11 +152,13 @@ function LoadedSale({
 
 function SaleAsPosted({
   detail,
+  receipt,
   nameOf,
   onTipReversed,
   onOpenCreditNote,
 }: {
   detail: SaleDetail;
+  receipt: PaperRef;
   nameOf: (line: SaleDetailLine) => string;
   onTipReversed: () => Promise<void>;
   onOpenCreditNote: (returnId: string) => void;
@@ -173,18 +179,20 @@ function SaleAsPosted({
       )}
       {!sale.cafeOrderId && <SaleDocumentsSection saleId={saleId} customerId={sale.customerId} />}
       <CreditNotes returns={detail.returns} onOpen={onOpenCreditNote} />
-      <SaleReceiptPreview saleId={saleId} />
+      <SaleReceiptPreview ref={receipt} saleId={saleId} />
     </div>
   );
 }
 
 function SaleActions({
   sale,
+  receipt,
   onReturn,
   onExchange,
   onRefunded,
 }: {
   sale: SaleDetail['sale'];
+  receipt: PaperRef;
   onReturn: () => void;
   onExchange: () => void;
   onRefunded: () => void;
@@ -192,7 +200,7 @@ function SaleActions({
   const { saleId } = sale;
   return (
     <div className="grid w-full grid-cols-2 gap-1.5 sm:flex sm:flex-wrap sm:*:grow">
-      <ReprintButton saleId={saleId} />
+      <ReprintButton paper={receipt} saleId={saleId} />
       <WhatsAppReceiptButton saleId={saleId} />
       {sale.cafeOrderId ? (
         <CafeRefundButton orderId={sale.cafeOrderId} onChanged={onRefunded}>

@@ -87,7 +87,7 @@ export function usePinKeyboard(entry: PinEntry & { onEscape: () => void; active:
   }, [entry.active]);
 }
 
-/** A French keyboard gives the digits of its upper row only with Shift; for a PIN the key itself is enough. */
-function digitOf({ key, code }: KeyboardEvent): string | undefined {
+/** A French keyboard gives the digits of its upper row only with Shift; beside a keypad the key itself is enough. */
+export function digitOf({ key, code }: KeyboardEvent): string | undefined {
   return /^\d$/.test(key) ? key : /^Digit(\d)$/.exec(code)?.[1];
 }

@@ -69,6 +69,17 @@ export async function letTimePass(ms: number): Promise<void> {
   await act(() => vi.advanceTimersByTimeAsync(ms));
 }
 
+/** Stands in for the browser's printer. Every paper that comes out of it is added, as its text. */
+export function browserPrinter(): string[] {
+  const papers: string[] = [];
+  vi.stubGlobal('print', () => {
+    window.dispatchEvent(new Event('beforeprint'));
+    papers.push(document.getElementById('print-sheet')?.textContent ?? 'the whole page');
+    window.dispatchEvent(new Event('afterprint'));
+  });
+  return papers;
+}
+
 /** Stands in for the engine's HTTP API, and keeps what it was asked. What it has no answer for is unreachable. */
 export function scriptedTill(answers: Answers): { request: string; body: unknown }[] {
   const asked: { request: string; body: unknown }[] = [];

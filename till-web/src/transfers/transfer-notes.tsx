@@ -10,7 +10,7 @@ import { leftToRight, translate } from '../language/translate.ts';
 import { Quantity } from '../stock/stock-cells.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
-import { usePrintArea } from '../ui/print-area.ts';
+import { printPaper, usePrintArea } from '../ui/print-area.ts';
 import { Fact, Facts } from '../ui/values/facts.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { endsOf, placeLabel } from './places.ts';
@@ -134,7 +134,7 @@ function NoteSheet({
           <Button size="touch" variant="ghost" onClick={onClose}>
             {translate('Fermer')}
           </Button>
-          <Button size="touch" variant="primary" onClick={() => window.print()}>
+          <Button size="touch" variant="primary" data-sends onClick={() => printPaper(sheet)}>
             <IconPrinter aria-hidden size={20} />
             {translate('Imprimer (A4)')}
           </Button>

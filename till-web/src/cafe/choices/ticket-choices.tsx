@@ -5,7 +5,7 @@ import { removeComboInstance, setComboQuantity, type TicketEntry } from '../../b
 import { kitchenNoteOf } from '../../basket/options.ts';
 import { useLocale } from '../../format/locale.ts';
 import { formatDecimal, formatQuantity, fromMinorUnits, toMinorUnits } from '../../format/money.ts';
-import { withQuantitySuffix } from '../../kitchen-ticket/kitchen-labels.ts';
+import { withQuantitySuffix } from '../../kitchen-ticket/quantity-suffix.ts';
 import { localizedComboTitle } from '../../language/localized-names.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import type { Ticket } from '../../selling/ticket/use-ticket.ts';

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import type { KitchenTicket } from '../../api/records/cafe.ts';
 import { useSession } from '../../api/session.ts';
 import { formatShopDateTime } from '../../format/dates.ts';
@@ -6,6 +7,7 @@ import { KitchenTicketCard } from '../../kitchen-ticket/ticket-card.tsx';
 import { intlLocale, translate } from '../../language/translate.ts';
 import { Paper, PaperTray } from '../../receipts/paper.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
+import { printPaper } from '../../ui/print-area.ts';
 
 /** A kitchen ticket that found no printer: for the cook to read on the till, or for the browser to print. */
 export function KitchenTicketView({
@@ -18,10 +20,11 @@ export function KitchenTicketView({
   label: string;
 }) {
   const { timeZone } = useSession().me.locale;
+  const paper = useRef<HTMLElement>(null);
   return (
     <div className="grid gap-2">
       <PaperTray className="">
-        <Paper label={translate('Ticket {station}', { station: label })}>
+        <Paper ref={paper} label={translate('Ticket {station}', { station: label })}>
           <KitchenTicketCard
             size="paper"
             ticket={ticket}
@@ -34,7 +37,7 @@ export function KitchenTicketView({
           />
         </Paper>
       </PaperTray>
-      <Button size="touch" onClick={() => window.print()}>
+      <Button size="touch" data-sends onClick={() => printPaper(paper)}>
         {translate('Imprimer depuis le navigateur')}
       </Button>
     </div>

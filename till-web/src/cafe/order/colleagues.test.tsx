@@ -168,7 +168,9 @@ it('asks why a dish is taken back without the refusal of what was called for bef
   };
   const table = { tableId: 't', label: '5', covers: 2, serverStaffId: 's', serverName: 'Karim' };
   const editing = { orderId: 'o', orderNumber: '7', baseRevision: 1, status: 'open', loadedKey: 'sent' };
-  await drawWith({ table, editing: { ...editing, loadedQty: { first: '2.000' } } }, [tea]);
+  await drawWith({ table, editing: { ...editing, loadedQty: { first: '2.000' } } }, [
+    { ...tea, course: 1, cafeLineId: 'second' },
+  ]);
   await screen.press('Réclamer à nouveau : Entrée');
   expect(screen.text()).toContain('ne répond pas');
   await screen.press('Envoyer');

@@ -2,7 +2,8 @@ import { tillApi } from '../../api/calls/till-api.ts';
 import { newUuid } from '../../base/new-uuid.ts';
 import { sessionStore } from '../../base/storage.ts';
 import { basketToRequestLines } from '../../basket/basket.ts';
-import { readOrderSession, type SessionTable } from '../../selling/cafe/order-session.ts';
+import type { SessionTable } from '../../selling/cafe/order-session.ts';
+import { readOrderSession } from '../../selling/cafe/stored-order.ts';
 import { discardTableDraft } from '../../selling/cafe/table-draft.ts';
 import { loadStoredCart } from '../../selling/ticket/use-ticket.ts';
 

@@ -6,7 +6,8 @@ import type { Product } from '../../api/records/catalogue.ts';
 import type { OrderMode, ParkedBasket } from '../../api/records/sales.ts';
 import { translate } from '../../language/translate.ts';
 import type { CafeOrderInputs } from '../../selling/cafe/cafe-controller.ts';
-import { FRESH_ORDER, type SessionTable } from '../../selling/cafe/order-session.ts';
+import type { SessionTable } from '../../selling/cafe/order-session.ts';
+import { FRESH_ORDER } from '../../selling/cafe/stored-order.ts';
 import { usePoll } from '../../ui/use-poll.ts';
 import { canServeSessionCheck } from './check-rules.ts';
 import { orderPayment } from './order-payment.ts';
@@ -78,8 +79,16 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
     setOrdersDialog,
     reset(): void {
       state.replace(FRESH_ORDER);
+      choices.forgetAwaitedDishes();
       requests.forget();
       setError(null);
+    },
+    closeDialogs(): void {
+      choices.setPicker(null);
+      choices.setComboPicker(null);
+      sending.setReasonPrompt(false);
+      sending.setVoidPrompt(false);
+      setOrdersDialog(false);
     },
   };
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { CafeMenuAnswer, Combo } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
@@ -13,7 +13,7 @@ import {
   optionGroupsOf,
   selectionToModifiers,
 } from '../../basket/options.ts';
-import { translate } from '../../language/translate.ts';
+import { localizedName, translate } from '../../language/translate.ts';
 import type { CafeOrderInputs, FieldsFromInput } from '../../selling/cafe/cafe-controller.ts';
 import type { OrderMenu } from './use-order-menu.ts';
 
@@ -31,15 +31,32 @@ export function useChoices({ setCart, toast }: CafeOrderInputs, menu: OrderMenu)
   const [comboPicker, setComboPicker] = useState<Combo | null>(null);
   const [showCombos, setShowCombos] = useState(false);
   const [soldOutMode, setSoldOutMode] = useState(false);
+  /** Touched before the menu had come. */
+  const [early, setEarly] = useState<readonly Product[]>([]);
 
   const modifiersOf = (product: Product, selection: OptionSelection) =>
     selectionToModifiers(menu.groupsFor(product.productId), selection);
 
   function onTap(product: Product): boolean {
-    const groups = menu.groupsFor(product.productId);
     if (soldOutMode) void menu.toggleSoldOut(product);
-    else if (menu.isSoldOut(product.productId)) toast(translate('Produit épuisé'), 'bad');
-    else if (product.unit !== 'piece' || groups.length === 0) return false;
+    else if (menu.menuAwaited && product.unit === 'piece' && !product.serialTracking) {
+      setEarly((waiting) => [...waiting, product]);
+      toast(
+        translate('Le menu se charge : « {name} » sera ajouté juste après.', {
+          name: localizedName(product),
+        }),
+      );
+    } else return takeDish(product);
+    return true;
+  }
+
+  /** False for an article that the menu knows nothing of. */
+  function takeDish(product: Product): boolean {
+    const groups = menu.groupsFor(product.productId);
+    if (menu.isSoldOut(product.productId)) toast(translate('Produit épuisé'), 'bad');
+    else if (menu.isIngredient(product.productId)) {
+      toast(translate('Cet article est un ingrédient : il ne se vend pas à la caisse.'), 'bad');
+    } else if (product.unit !== 'piece' || groups.length === 0) return false;
     else if (!defaultsValid(groups)) setPicker({ product });
     else {
       const line = { ...newLine(product), modifiers: modifiersOf(product, defaultSelection(groups)) };
@@ -47,6 +64,14 @@ export function useChoices({ setCart, toast }: CafeOrderInputs, menu: OrderMenu)
     }
     return true;
   }
+
+  // One after the other: each may have something to ask.
+  useEffect(() => {
+    const [next, ...others] = early;
+    if (!next || menu.menuAwaited || picker) return;
+    setEarly(others);
+    if (!takeDish(next)) setCart((basket) => addLine(basket, newLine(next)));
+  });
 
   function applyPicker(selection: OptionSelection, note: string, quantity: string): void {
     if (!picker) return;
@@ -70,6 +95,8 @@ export function useChoices({ setCart, toast }: CafeOrderInputs, menu: OrderMenu)
 
   return {
     onTap,
+    awaitedDishes: early.length,
+    forgetAwaitedDishes: () => setEarly([]),
     picker,
     setPicker,
     openOptions: (line: BasketLine) => setPicker({ product: line.product, line }),

@@ -1,5 +1,5 @@
-import { useEffect, useMemo } from 'react';
-import { useApiData } from '../../api/api-data.ts';
+import { useEffect, useMemo, useState } from 'react';
+import { isUnanswered, useApiData } from '../../api/api-data.ts';
 import { cafeApi } from '../../api/calls/cafe-api.ts';
 import type { CafeMenuAnswer, Combo } from '../../api/records/cafe.ts';
 import type { Product } from '../../api/records/catalogue.ts';
@@ -9,6 +9,9 @@ import { localizedName, translate } from '../../language/translate.ts';
 import { errorMessage } from '../../refusals/error-text.ts';
 import type { CafeOrderInputs } from '../../selling/cafe/cafe-controller.ts';
 
+/** So long a touched dish waits for the menu. A café whose menu cannot be had still sells what asks nothing. */
+const MENU_WAIT_MS = 10_000;
+
 export type OrderMenu = ReturnType<typeof useOrderMenu>;
 
 /** What can be ordered now: the café's menu joined with the catalogue. */
@@ -16,6 +19,17 @@ export function useOrderMenu({ me, products, toast }: Pick<CafeOrderInputs, 'me'
   // What is sold out is so for one day, and the screen may stay open overnight.
   const { data: menu = null, error, reload, setData } = useApiData(cafeApi.menu, [me.businessDate]);
   useEffect(() => onAnnounced('kavru:cafe-menu', reload), [reload]);
+  const isMissing = menu === null;
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    if (!isMissing) return;
+    const timer = setTimeout(() => setLate(true), MENU_WAIT_MS);
+    return () => clearTimeout(timer);
+  }, [isMissing]);
+  const delay =
+    isMissing && isLate
+      ? translate("Le menu du café n'arrive pas : vérifiez les options de chaque article.")
+      : null;
 
   const productById: ReadonlyMap<string, Product> = useMemo(() => byProductId(products), [products]);
   const settings = useMemo(() => byProductId(menu?.products), [menu]);
@@ -53,13 +67,16 @@ export function useOrderMenu({ me, products, toast }: Pick<CafeOrderInputs, 'me'
 
   return {
     menu,
-    menuError: error === undefined ? null : errorMessage(error),
+    menuError: error === undefined ? delay : errorMessage(error),
+    /** It is on its way, and with it what each dish asks. */
+    menuAwaited: isMissing && !isLate && (error === undefined || isUnanswered(error)),
     reloadMenu: reload,
     setMenu: setData,
     productById,
     settingsFor: (productId: string) => settings.get(productId),
     groupsFor: (productId: string) => optionGroupsOf(menu, productId),
     isSoldOut,
+    isIngredient: (productId: string) => ingredients.has(productId),
     toggleSoldOut,
     sellable,
     combos,

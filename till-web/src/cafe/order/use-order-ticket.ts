@@ -5,12 +5,8 @@ import { onAnnounced } from '../../base/window-events.ts';
 import { translate } from '../../language/translate.ts';
 import { errorMessage } from '../../refusals/error-text.ts';
 import type { CafeOrderInputs } from '../../selling/cafe/cafe-controller.ts';
-import {
-  FRESH_ORDER,
-  isChanged,
-  type SessionState,
-  useOrderSession,
-} from '../../selling/cafe/order-session.ts';
+import { isChanged, type SessionState, useOrderSession } from '../../selling/cafe/order-session.ts';
+import { FRESH_ORDER } from '../../selling/cafe/stored-order.ts';
 import { assertMayServe } from './check-rules.ts';
 import { setLeftTableAside } from './left-table.ts';
 import { knownOrder } from './order-to-basket.ts';

@@ -4,7 +4,8 @@ import type { OrderDetail } from '../../api/records/cafe.ts';
 import { ApiError } from '../../api/request.ts';
 import { translate } from '../../language/translate.ts';
 import type { CafeOrderInputs } from '../../selling/cafe/cafe-controller.ts';
-import { type EditedOrder, FRESH_ORDER, type SessionState } from '../../selling/cafe/order-session.ts';
+import type { EditedOrder, SessionState } from '../../selling/cafe/order-session.ts';
+import { FRESH_ORDER } from '../../selling/cafe/stored-order.ts';
 import { currentRevisionOf, ticketOfOrder, withTypedDishes } from './order-to-basket.ts';
 import type { OrderMenu } from './use-order-menu.ts';
 

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import type { CafeOrder, OrderRevision, SentOrder } from '../../api/records/cafe.ts';
 import { useSession } from '../../api/session.ts';
 import { currencySignMark, currencyUnitMark } from '../../format/locale.ts';
@@ -8,6 +9,7 @@ import { Paper, PaperTray, Rule } from '../../receipts/paper.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';
+import { type PaperRef, printPaper } from '../../ui/print-area.ts';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { modifiersText } from '../choices/ticket-choices.tsx';
 import { OrderKitchenStatus } from '../kitchen/order-kitchen-status.tsx';
@@ -23,6 +25,7 @@ export function OrderSentDialog({ sent, onClose }: { sent: SentOrder; onClose: (
   const { order, revision, priceChanged } = sent;
   const slip = order.status === 'open' ? sent.slip : undefined;
   const onScreen = slip?.fallback === 'screen';
+  const paper = useRef<HTMLElement>(null);
   return (
     <Modal
       title={translate('Commande envoyée')}
@@ -32,7 +35,7 @@ export function OrderSentDialog({ sent, onClose }: { sent: SentOrder; onClose: (
       footer={
         <>
           {onScreen && (
-            <Button size="xl" className="text-base" onClick={() => window.print()}>
+            <Button size="xl" className="text-base" data-sends onClick={() => printPaper(paper)}>
               {translate('Imprimer le bon')}
             </Button>
           )}
@@ -54,7 +57,7 @@ export function OrderSentDialog({ sent, onClose }: { sent: SentOrder; onClose: (
               )}
             </p>
             <PaperTray className="">
-              <OrderSlip order={order} revision={revision} />
+              <OrderSlip ref={paper} order={order} revision={revision} />
             </PaperTray>
           </>
         )}
@@ -105,10 +108,10 @@ function OrderNumberBig({ order, revision = 1 }: { order: CafeOrder; revision?: 
   );
 }
 
-function OrderSlip({ order, revision }: { order: CafeOrder; revision: OrderRevision }) {
+function OrderSlip({ ref, order, revision }: { ref: PaperRef; order: CafeOrder; revision: OrderRevision }) {
   const { store } = useSession().me;
   return (
-    <Paper label={translate('Bon de commande café')}>
+    <Paper ref={ref} label={translate('Bon de commande café')}>
       <header className="text-center">
         <p className="font-bold text-lg">
           <bdi>{store.name}</bdi>

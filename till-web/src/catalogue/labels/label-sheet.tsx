@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import type { RefObject } from 'react';
 import type { ShelfLabel } from '../../api/records/stock.ts';
 import { currencySign, currencySignMark } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
@@ -19,18 +19,19 @@ const PER_UNIT: Readonly<Record<string, string>> = { kg: ' /kg', litre: ' /L' };
 
 /** The sheets at their true size, the copies of one product side by side. This is what the browser prints. */
 export function LabelSheets({
+  ref,
   labels,
   copies,
   kind,
   sheet,
 }: {
+  ref: RefObject<HTMLDivElement | null>;
   labels: readonly ShelfLabel[];
   copies: number;
   kind: LabelKind;
   sheet: SheetKey;
 }) {
-  const area = useRef<HTMLDivElement>(null);
-  usePrintArea(area, 'A4 labels');
+  usePrintArea(ref, 'A4 labels');
   const { columns, rows, heightMm } = LABEL_SHEETS[sheet];
   const cards = labels.flatMap((label) =>
     [...Array(copies).keys()].map((copy) => (
@@ -46,7 +47,7 @@ export function LabelSheets({
     paddingTop: `${(A4_HEIGHT_MM - rows * heightMm) / 2}mm`,
   };
   return (
-    <div ref={area} dir="ltr" className="w-[210mm] bg-paper text-[black]">
+    <div ref={ref} dir="ltr" className="w-[210mm] bg-paper text-[black]">
       {starts.map((start) => (
         <div key={start} className="grid not-last:break-after-page" style={grid}>
           {cards.slice(start, start + perPage)}

@@ -1,5 +1,5 @@
 import { LABEL_COPIES_MAX } from '@kavru/domain/input-limits';
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { lotsApi } from '../../api/calls/lots-api.ts';
 import type { Product } from '../../api/records/catalogue.ts';
 import type { ShelfLabel } from '../../api/records/stock.ts';
@@ -13,6 +13,7 @@ import { CheckField, Field, Select } from '../../ui/forms/fields.tsx';
 import { SearchField } from '../../ui/forms/search-field.tsx';
 import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
+import { printPaper } from '../../ui/print-area.ts';
 import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { Money } from '../../ui/values/money.tsx';
@@ -38,9 +39,10 @@ export function LabelsDialog({ products, onClose }: { products: readonly Product
   const { running, refusal, run } = useActions<'preview' | 'ticket'>();
   const { kind, sheet } = options.values;
   const copies = copiesOf(options.values.copies);
+  const area = useRef<HTMLDivElement>(null);
   // Thousands of labels are not drawn again for each box that is ticked.
   const sheets = useMemo(
-    () => <LabelSheets labels={labels} copies={copies} kind={kind} sheet={sheet} />,
+    () => <LabelSheets ref={area} labels={labels} copies={copies} kind={kind} sheet={sheet} />,
     [labels, copies, kind, sheet],
   );
 
@@ -68,7 +70,7 @@ export function LabelsDialog({ products, onClose }: { products: readonly Product
           >
             {translate('Aperçu')}
           </Button>
-          <Button size="touch" disabled={labels.length === 0} onClick={() => window.print()}>
+          <Button size="touch" disabled={labels.length === 0} data-sends onClick={() => printPaper(area)}>
             {translate('Imprimer la planche A4')}
           </Button>
           <Button

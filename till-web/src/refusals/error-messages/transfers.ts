@@ -6,6 +6,8 @@ export const TRANSFERS_MESSAGES = markTranslatable({
   transfer_state:
     "Ce transfert n'est pas dans le bon état pour cette action (déjà envoyé, reçu, clôturé ou annulé ?).",
   transfer_id_conflict: 'Cet identifiant a déjà servi pour un autre transfert. Recommencez.',
+  transfer_product_clash:
+    "Ce produit porte déjà ici le code du produit reçu : changez l'un des deux codes, puis synchronisez.",
   transfer_destination:
     'Destination impossible : choisissez un autre magasin ou une autre caisse que celle-ci.',
   transfer_requires_cloud:

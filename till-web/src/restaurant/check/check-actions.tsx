@@ -1,3 +1,4 @@
+import { presentCourses } from '@kavru/domain/cafe/table-service';
 import { type ReactNode, useState } from 'react';
 import { courseName } from '../../cafe/service-texts.ts';
 import { SendNotices } from '../../cafe/ticket/send-to-kitchen-bar.tsx';
@@ -38,11 +39,15 @@ export function CheckActions({ cafe, table, disabled }: CheckProps & { disabled:
 }
 
 function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode }) {
-  const { courses, changed, mayServeTable, editing } = check.cafe;
+  const { courses, changed, mayServeTable, editing, cart } = check.cafe;
   const calls = useCheckCalls(check.cafe, check.orderId);
   const [operating, setOperating] = useState(false);
   const barred = !mayServeTable || calls.busy;
   const next = courses?.nextCourse;
+  // Its last dish may have been cancelled, or have gone to another check.
+  const claimed = presentCourses(cart.filter((line) => line.cafeLineId)).filter((course) =>
+    courses?.firedCourses.includes(course),
+  );
   const isPaid = editing?.status === 'paid';
   const onceSent = {
     disabled: barred || changed,
@@ -51,7 +56,7 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
   return (
     <>
       <div className="on-whole-ticket flex gap-1.5 empty:hidden">
-        {courses?.firedCourses.map((course) => (
+        {claimed.map((course) => (
           <CallButton
             key={course}
             className="min-w-0 flex-1 font-normal text-[0.75rem]! leading-none!"

@@ -1,4 +1,5 @@
 import { IconPrinter } from '@tabler/icons-react';
+import { useRef } from 'react';
 import type { PreBill } from '../../api/records/restaurant.ts';
 import { modifiersText } from '../../cafe/choices/ticket-choices.tsx';
 import { checkNumber, coversText, dotted, tableName } from '../../cafe/service-texts.ts';
@@ -9,10 +10,12 @@ import { localizedName, translate } from '../../language/translate.ts';
 import { AmountRow, Paper, PaperTray, Rule } from '../../receipts/paper.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
+import { type PaperRef, printPaper } from '../../ui/print-area.ts';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 
 /** The bill of a table on a till without a receipt printer. */
 export function PreBillDialog({ bill, onClose }: { bill: PreBill; onClose: () => void }) {
+  const paper = useRef<HTMLElement>(null);
   return (
     <Modal
       title={translate('Addition')}
@@ -25,7 +28,7 @@ export function PreBillDialog({ bill, onClose }: { bill: PreBill; onClose: () =>
           <Button size="touch" variant="ghost" onClick={onClose}>
             {translate('Fermer')}
           </Button>
-          <Button size="touch" variant="primary" onClick={() => window.print()}>
+          <Button size="touch" variant="primary" data-sends onClick={() => printPaper(paper)}>
             <IconPrinter aria-hidden size={20} />
             {translate("Imprimer l'addition")}
           </Button>
@@ -33,15 +36,15 @@ export function PreBillDialog({ bill, onClose }: { bill: PreBill; onClose: () =>
       }
     >
       <PaperTray className="">
-        <PreBillView bill={bill} />
+        <PreBillView ref={paper} bill={bill} />
       </PaperTray>
     </Modal>
   );
 }
 
-function PreBillView({ bill }: { bill: PreBill }) {
+function PreBillView({ ref, bill }: { ref: PaperRef; bill: PreBill }) {
   return (
-    <Paper label={translate('Addition')}>
+    <Paper ref={ref} label={translate('Addition')}>
       <header className="text-center">
         {bill.storeName && <bdi className="block font-bold text-base">{bill.storeName}</bdi>}
         <p className="font-bold text-lg">{translate('ADDITION')}</p>

@@ -11,7 +11,7 @@ import { ReceiptView } from '../../receipts/receipt-view.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { usePrintArea } from '../../ui/print-area.ts';
+import { printPaper, usePrintArea } from '../../ui/print-area.ts';
 import { recordedEarlier } from '../../ui/sending/recorded-earlier.ts';
 import { FigureRow } from '../../ui/values/figures.tsx';
 import { Money } from '../../ui/values/money.tsx';
@@ -40,7 +40,7 @@ export function ExchangeDone({
       onClose={onClose}
       footer={
         <>
-          <Button size="touch" onClick={() => window.print()}>
+          <Button size="touch" data-sends onClick={() => printPaper(documents)}>
             <IconPrinter aria-hidden size={20} />
             {translate("Imprimer le reçu et l'avoir")}
           </Button>

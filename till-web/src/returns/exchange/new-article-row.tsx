@@ -5,7 +5,7 @@ import { modifierPriceText } from '../../basket/options.ts';
 import { serialWord } from '../../basket/serials.ts';
 import { formatDecimal, formatSignedMoney } from '../../format/money.ts';
 import { unitAbbreviation } from '../../format/units.ts';
-import { withQuantitySuffix } from '../../kitchen-ticket/kitchen-labels.ts';
+import { withQuantitySuffix } from '../../kitchen-ticket/quantity-suffix.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { stepPieceQuantity } from '../../selling/ticket/lines/piece-quantity.ts';
 import { QuantityStepper, SerialChips } from '../../selling/ticket/lines/quantity-controls.tsx';

@@ -170,8 +170,8 @@ function ProductSearch({
   const [typed, setTyped] = useState('');
   const field = useRef<HTMLInputElement>(null);
   const { data, error } = useApiData(() => tillApi.catalogue());
-  const search = (text: string) =>
-    text.trim() === '' ? [] : searchProducts(data?.products ?? [], text.trim());
+  const sold = data?.products.filter((product) => product.listed !== false) ?? [];
+  const search = (text: string) => (text.trim() === '' ? [] : searchProducts(sold, text.trim()));
   const found = search(typed);
 
   function pick(product: Product): void {

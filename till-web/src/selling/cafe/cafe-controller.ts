@@ -9,7 +9,6 @@ import type {
   SaleLineRequest,
 } from '../../api/records/sales.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
-import { sessionStore } from '../../base/storage.ts';
 import type { BasketLine } from '../../basket/basket.ts';
 import type { TicketEntry } from '../../basket/combos.ts';
 import { hasCafeFields, type OptionGroup, type OptionMenu } from '../../basket/options.ts';
@@ -17,7 +16,7 @@ import type { CafePayment, PaymentDialogProps } from '../../checkout/payment-pro
 import { translate } from '../../language/translate.ts';
 import type { ShowToast } from '../../ui/toasts.tsx';
 import type { Ticket } from '../ticket/use-ticket.ts';
-import type { OrderSession } from './order-session.ts';
+import { forgetOrderSession, readOrderSession } from './stored-order.ts';
 
 /** A payment that the café opens by itself, for an order that the kitchen already has. */
 export interface PickupPayment {
@@ -105,6 +104,8 @@ export interface CafeController {
   parkedLineReader: () => Promise<FieldsFromInput>;
   /** True when the café dealt with the touch of a product. */
   onTap: (product: Product) => boolean;
+  /** The dishes that were touched and come onto the ticket with the menu. */
+  awaitedDishes: number;
   /** True when the café dealt with the wish to pay. */
   interceptPay: () => boolean;
   payNow: CafePayment | null;
@@ -131,6 +132,8 @@ export interface CafeController {
   busy: 'send' | 'pay' | null;
   reloadOrders: () => void;
   reset: () => void;
+  /** Whatever was being asked when the ticket was paid. */
+  closeDialogs: () => void;
   slots: CafeSlots;
 }
 
@@ -145,6 +148,7 @@ const CAFE_OFF: CafeController = {
   openOptions() {},
   parkedLineReader: async () => () => ({}),
   onTap: () => false,
+  awaitedDishes: 0,
   interceptPay: () => false,
   payNow: null,
   quoteAgain() {},
@@ -161,6 +165,7 @@ const CAFE_OFF: CafeController = {
   busy: null,
   reloadOrders() {},
   reset() {},
+  closeDialogs() {},
   slots: {},
 };
 
@@ -170,9 +175,9 @@ export type UseCafe = (inputs: CafeOrderInputs) => CafeController;
 /** Without the pack, what the café left on the ticket can be neither shown nor sold. */
 export function useNoCafe({ cart, resetTicket, toast }: CafeOrderInputs): CafeController {
   const dropCafeTicket = useEffectEvent(() => {
-    const stored = sessionStore.readJson('kavru.cafe.order.v1') as Partial<OrderSession> | null;
-    if (!cart.some(hasCafeFields) && !stored?.editing && !stored?.adding && !stored?.unansweredSend) return;
-    sessionStore.remove('kavru.cafe.order.v1');
+    const { editing, adding, unansweredSend } = readOrderSession();
+    if (!cart.some(hasCafeFields) && !editing && !adding && !unansweredSend) return;
+    forgetOrderSession();
     resetTicket();
     toast(translate('Le panier café a été vidé (pack café désactivé)'), 'bad');
   });

@@ -3,7 +3,8 @@ import type { CafeMenuAnswer } from '../../api/records/cafe.ts';
 import type { BasketLine } from '../../basket/basket.ts';
 import { reducedSentLines } from '../../cafe/order/check-rules.ts';
 import { staleMenuLines } from '../../cafe/order/use-menu-lease.ts';
-import { FRESH_ORDER, orderContentKey, readOrderSession, startTableOrder } from './order-session.ts';
+import { orderContentKey, startTableOrder } from './order-session.ts';
+import { FRESH_ORDER, readOrderSession } from './stored-order.ts';
 
 const line = (key: string, more: object = {}) =>
   ({
@@ -58,10 +59,13 @@ it.each([
   expect(readOrderSession().openOrderId).toBe(toLoad);
 });
 
-it.each(['{', '7', '[]'])('a stored session %s counts as none', (stored) => {
-  sessionStorage.setItem('kavru.cafe.order.v1', stored);
-  expect(readOrderSession()).toEqual(FRESH_ORDER);
-});
+it.each(['{', '7', '[]', '{"label":null}', '{"editing":"o1"}', '{"table":[]}'])(
+  'a stored session %s counts as none',
+  (stored) => {
+    sessionStorage.setItem('kavru.cafe.order.v1', stored);
+    expect(readOrderSession()).toEqual(FRESH_ORDER);
+  },
+);
 
 it('asks for a reason only where less is left than was sent', () => {
   const basket = [

@@ -1,11 +1,11 @@
-import { isRecord } from '@kavru/domain/json-values';
 import { useRef, useState } from 'react';
 import type { OrderMode, SaleLineRequest } from '../../api/records/sales.ts';
 import type { Body } from '../../api/routes.ts';
-import { forgetStoredTicket, sessionStore } from '../../base/storage.ts';
+import { forgetStoredTicket } from '../../base/storage.ts';
 import { type BasketLine, basketToRequestLines } from '../../basket/basket.ts';
 import { trimDecimal } from '../../format/exact-numbers.ts';
 import { loadStoredCart } from '../ticket/use-ticket.ts';
+import { FRESH_ORDER, readOrderSession, storeOrderSession } from './stored-order.ts';
 
 /** What the ticket is to the café: a new order, the change of a sent one, an addition to a paid one, a table's check. */
 export interface OrderSession {
@@ -48,22 +48,6 @@ export interface SessionTable {
   covers: number | null;
   serverStaffId: string | null;
   serverName: string | null;
-}
-
-export const FRESH_ORDER: OrderSession = { mode: 'sur_place', label: '', editing: null, adding: null };
-
-export function readOrderSession(): OrderSession {
-  const stored = sessionStore.readJson('kavru.cafe.order.v1');
-  return isRecord(stored) ? { ...FRESH_ORDER, ...stored } : FRESH_ORDER;
-}
-
-function storeOrderSession(session: OrderSession): boolean {
-  const { mode, label, editing, adding, table, unansweredSend } = session;
-  if (editing || adding || table || unansweredSend || label !== '' || mode !== FRESH_ORDER.mode) {
-    return sessionStore.write('kavru.cafe.order.v1', JSON.stringify(session));
-  }
-  sessionStore.remove('kavru.cafe.order.v1');
-  return true;
 }
 
 export interface SessionState {

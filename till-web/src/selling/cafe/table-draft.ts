@@ -1,5 +1,5 @@
 import { forgetStoredTicket, sessionStore } from '../../base/storage.ts';
-import type { OrderSession } from './order-session.ts';
+import { forgetOrderSession, readOrderSession } from './stored-order.ts';
 
 /** A table whose order was begun on this till and not sent to the kitchen yet. */
 export interface TableDraft {
@@ -10,15 +10,15 @@ export interface TableDraft {
 }
 
 export function tableDraftInfo(): TableDraft | null {
-  const order = sessionStore.readJson('kavru.cafe.order.v1') as Partial<OrderSession> | null;
-  if (!order?.table || order.editing) return null;
+  const { table, editing } = readOrderSession();
+  if (!table || editing) return null;
   const basket = sessionStore.readJson('kavru.cart.v1');
-  const { tableId, label } = order.table;
+  const { tableId, label } = table;
   return { tableId, label, items: Array.isArray(basket) ? basket.length : 0 };
 }
 
 export function discardTableDraft(): void {
   if (!tableDraftInfo()) return;
   forgetStoredTicket();
-  sessionStore.remove('kavru.cafe.order.v1');
+  forgetOrderSession();
 }
