@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { setUpCounter } from './counter.ts';
 
 // Answers get lost, pages are reloaded and articles are scanned into the wrong field. The books stay right, and the
@@ -152,6 +152,27 @@ it.each([
   await openPayment();
   await write('Montant reçu', typed);
   await shows('Monnaie à rendre', change);
+});
+
+describe('the ticket', () => {
+  const placeAt = async (width: number, height: number) => {
+    await page.setViewportSize({ width, height });
+    return page.getByRole('region', { name: 'Ticket' }).boundingBox();
+  };
+  afterEach(() => page.setViewportSize({ width: 1280, height: 800 }));
+
+  it('does not rise over the articles of a telephone, where the next tap meets its buttons', async () => {
+    const before = await placeAt(390, 844);
+    await touch('Pain', '1,50');
+    await shows('Total TTC', '1,50');
+    // Longer than between two taps that count as one.
+    await page.waitForTimeout(600);
+    expect(await placeAt(390, 844)).toEqual(before);
+  });
+
+  it('stands beside the articles in a low window', async () => {
+    expect((await placeAt(853, 533))?.height).toBeGreaterThan(400);
+  });
 });
 
 async function openPayment(): Promise<void> {

@@ -151,6 +151,17 @@ it('never shows the price of another article, not even when nothing can be price
   expect(button('Encaisser')).toMatchObject({ textContent: 'Encaisser68,50F9', disabled: false });
 });
 
+it('shows no longer what a line cost before it changed, once its new price cannot be had', async () => {
+  await tapTile('milk');
+  await tapTile('oil');
+  await quiet();
+  pricing = false;
+  await scan('6111000000001');
+  expect(ticket()).toEqual(['milk 7,00', 'oil 60,00']);
+  await quiet();
+  expect(ticket()).toEqual(['milk —', 'oil 60,00']);
+});
+
 async function openOnTablet(): Promise<void> {
   const media = vi.spyOn(globalThis, 'matchMedia').mockImplementation(
     (query) =>
@@ -212,6 +223,16 @@ it('sells what is scanned after a quantity was typed beside a mouse', async () =
   expect(ticket()).toEqual(['milk 21,00', 'oil 60,00']);
 });
 
+it('sells what is scanned after the menu gave the focus to the page', async () => {
+  await act(async () => {
+    const page = document.querySelector('main')!;
+    page.tabIndex = -1;
+    page.focus();
+  });
+  await scan('6111000000001');
+  expect(ticket()).toEqual(['milk …']);
+});
+
 it('loses no article that is scanned before the engine has found the last one', async () => {
   await scan('SN-2026');
   await scan('6111000000001');
@@ -235,6 +256,59 @@ it('opens the payment with the new total when the key came before the price', as
   expect(document.querySelector('[role=dialog]')).toBeNull();
   await quiet();
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('60,00');
+});
+
+const dialogText = () => document.querySelector('[role=dialog]')?.textContent;
+
+describe('an article that the engine is looking up', () => {
+  it.each([
+    ['paid', () => act(async () => button('Encaisser')?.click()), 'Montant à payer67,00'],
+    ['parked', () => screen.press('Mettre en attente'), 'Nom ou repère'],
+  ])('is on the ticket before that is %s', async (_, end, asked) => {
+    await tapTile('milk');
+    await quiet();
+    await scan('SN-2026');
+    await end();
+    await quiet();
+    expect(dialogText()).toBeUndefined();
+    await act(async () => findUnit());
+    await quiet();
+    expect(dialogText()).toContain(asked);
+  });
+
+  it('is paid although it is the only one', async () => {
+    await scan('SN-2026');
+    await screen.key('F9');
+    await act(async () => findUnit());
+    await quiet();
+    expect(dialogText()).toContain('Montant à payer60,00');
+  });
+
+  it.each([
+    ['is not found', new Refusal(404, 'unknown_code'), undefined],
+    [
+      'must be weighed',
+      { kind: 'product', product: { ...catalogue.products[2], unit: 'kg' } },
+      'Quantité (kg)',
+    ],
+  ])('keeps the payment closed once when it %s', async (_, answer, question) => {
+    let answerScan = () => {};
+    const waiting = new Promise((resolve) => {
+      answerScan = () => resolve(answer);
+    });
+    Object.assign(answers, { 'GET /api/scan?code=SN-2026': () => waiting });
+    await tapTile('milk');
+    await quiet();
+    await scan('SN-2026');
+    await screen.key('F9');
+    await act(async () => answerScan());
+    await quiet();
+    expect(screen.text()).toContain("Un article n'est pas encore sur le ticket");
+    expect(dialogText()).toEqual(question && expect.stringContaining(question));
+    await screen.key('Escape');
+    await screen.key('F9');
+    expect(dialogText()).toContain('Montant à payer7,00');
+  });
 });
 
 it('keeps the price of a waiting ticket up to date until it is being paid', async () => {
@@ -345,6 +419,36 @@ it('takes no article that is scanned while a ticket is put aside for its name', 
   expect(screen.text()).toContain('Code scanné ignoré');
 });
 
+/** Gives the way to say what became of it. */
+async function payUnheard(): Promise<(booked: object | null) => void> {
+  const payment = requestWithId(['checkoutId'], sessionStorage.getItem('kavru.cart.id.v1')!);
+  const lost = { request: {}, post: () => Promise.reject(new Error()), recordedAt: String, onRecorded() {} };
+  await payment.send(lost).catch(() => {});
+  return (booked) =>
+    Object.assign(answers, { [`GET /api/checkouts/${payment.ids().checkoutId}`]: { booked } });
+}
+
+it.each([
+  ['a name', () => screen.press('Mettre en attente')],
+  ['a weight', () => tapTile('oil')],
+])('does not ask the next customer for %s that the last ticket was to have', async (_, ask) => {
+  const products = catalogue.products.map((product) =>
+    product.productId === 'oil' ? { ...product, unit: 'kg' } : product,
+  );
+  Object.assign(answers, { 'GET /api/catalogue': { ...catalogue, products } });
+  await tapTile('milk');
+  const answerWith = await payUnheard();
+  await screen.draw(null);
+  await open();
+  await ask();
+  expect(dialogText()).toBeDefined();
+  answerWith({ sale: receiptOf(), receipt: receiptOf() });
+  await letTimePass(3000);
+  await screen.press('Voir le reçu');
+  await screen.press('Nouvelle vente');
+  expect(dialogText()).toBeUndefined();
+});
+
 describe.each([
   ['cleared', () => screen.press('Vider')],
   [
@@ -359,16 +463,7 @@ describe.each([
 
   beforeEach(async () => {
     await tapTile('oil');
-    const payment = requestWithId(['checkoutId'], sessionStorage.getItem('kavru.cart.id.v1')!);
-    const lost = {
-      request: {},
-      post: () => Promise.reject(new Error()),
-      recordedAt: String,
-      onRecorded() {},
-    };
-    await payment.send(lost).catch(() => {});
-    answerWith = (booked) =>
-      Object.assign(answers, { [`GET /api/checkouts/${payment.ids().checkoutId}`]: { booked } });
+    answerWith = await payUnheard();
   });
 
   it('before the engine can tell', async () => {

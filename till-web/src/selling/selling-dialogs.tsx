@@ -23,16 +23,10 @@ const DocumentDialog = lazyPart(
   async () => (await import('../documents/document-dialog.tsx')).DocumentDialog,
 );
 
-export type OpenDialog = 'park' | 'parked' | 'customer' | 'quote';
-
-interface DialogProps {
-  selling: Selling;
-  onClose: () => void;
-}
-
 /** Whatever lies over the selling screen. */
-export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dialog: OpenDialog | null }) {
-  const { parked, ticket, data, groupPrices, focusSearch, payment, cafe } = selling;
+export function SellingDialogs({ selling }: { selling: Selling }) {
+  const { parked, ticket, data, groupPrices, focusSearch, payment, cafe, dialog } = selling;
+  const onClose = () => selling.setDialog(null);
   const toPay = ticketToPay(selling);
   return (
     <>
@@ -76,7 +70,7 @@ export function SellingDialogs({ selling, dialog, onClose }: DialogProps & { dia
           }}
         />
       )}
-      <QuoteDocument selling={selling} open={dialog === 'quote'} onClose={onClose} />
+      <QuoteDocument selling={selling} onClose={onClose} />
     </>
   );
 }
@@ -168,13 +162,13 @@ function Payment({ selling }: { selling: Selling }) {
 }
 
 /** Makes a quote document of the ticket, then shows it. */
-function QuoteDocument({ selling, open, onClose }: DialogProps & { open: boolean }) {
-  const { ticket, quote, parked } = selling;
+function QuoteDocument({ selling, onClose }: { selling: Selling; onClose: () => void }) {
+  const { ticket, quote, parked, dialog } = selling;
   const toast = useToast();
   const [issued, setIssued] = useState<DocumentAnswer | null>(null);
   return (
     <>
-      {open && quote.quote && (
+      {dialog === 'quote' && quote.quote && (
         <IssueQuoteDialog
           ticketId={ticket.id}
           lines={basketToRequestLines(ticket.basket)}

@@ -29,8 +29,7 @@ export function useSellingKeys(
       event.preventDefault();
       searchField.current?.focus();
     } else if (
-      // A field that was left with Enter gives the focus to nothing.
-      (touchOnly || focusIsComing.current || event.target === document.body) &&
+      (touchOnly || focusIsComing.current || isNowhere(event.target)) &&
       searchField.current &&
       shouldCaptureKey(event)
     ) {
@@ -75,6 +74,11 @@ export function useSellingKeys(
       field?.select();
     }, FOCUS_DELAY_MS);
   };
+}
+
+/** A field that was left with Enter gives the focus to nothing, and the menu gives it to the page. */
+function isNowhere(target: EventTarget | null): boolean {
+  return target instanceof Element && target.matches('body, main');
 }
 
 function isTextField(target: EventTarget | null): boolean {

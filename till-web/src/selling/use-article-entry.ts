@@ -37,6 +37,8 @@ export interface ArticleEntry {
   addSerialUnit: (product: Product, serial: string) => void;
   question: OpenQuestion | null;
   setQuestion: (question: OpenQuestion | null) => void;
+  /** What is still on its way to the ticket, by the engine or with the café's menu; and the codes that were not found. */
+  lookups: { running: number; missed: number };
 }
 
 interface ScaleLabel {
@@ -50,6 +52,9 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
   const toast = useToast();
   const [search, setSearch] = useState('');
   const [question, setQuestion] = useState<OpenQuestion | null>(null);
+  const [lookups, setLookups] = useState({ running: 0, missed: 0 });
+  const countLookup = (running: number, missed: number) =>
+    setLookups((before) => ({ running: before.running + running, missed: before.missed + missed }));
 
   const latestBasket = useRef(ticket.basket);
   latestBasket.current = ticket.basket;
@@ -101,12 +106,15 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
   }
 
   async function askEngine(code: string, serialLike: boolean): Promise<void> {
+    countLookup(1, 0);
     try {
       const found = await tillApi.scan(code);
       if (found.kind === 'product') tapProduct(found.product);
       else if (found.kind === 'serial') addSerialUnit(found.product, found.serial);
       else addProduct(found.product, found.quantity, found);
+      countLookup(-1, 0);
     } catch (error) {
+      countLookup(-1, 1);
       const unknown = error instanceof ApiError && error.code === 'unknown_code';
       if (!unknown) toast(errorMessage(error), 'bad');
       else if (!serialLike) toast(translate('Code inconnu : {code}', { code }), 'bad');
@@ -130,5 +138,6 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
     addSerialUnit,
     question,
     setQuestion,
+    lookups: { ...lookups, running: lookups.running + cafe.awaitedDishes },
   };
 }

@@ -4,7 +4,7 @@ import type { Catalogue } from '../api/records/catalogue.ts';
 import type { CheckoutAnswer } from '../api/records/sales.ts';
 import { sessionHas, useSession } from '../api/session.ts';
 import { navigate } from '../base/hash-route.ts';
-import { forgetStoredTicket, sessionStore } from '../base/storage.ts';
+import { forgetStoredTicket } from '../base/storage.ts';
 import { announce } from '../base/window-events.ts';
 import { priceCustomerIdOf } from '../basket/price-groups.ts';
 import { type TicketQuote, useQuote } from '../basket/use-quote.ts';
@@ -14,22 +14,29 @@ import { useCustomerDisplay } from '../customer-display/link/use-customer-displa
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
+import { isDialogOpen } from '../ui/dialogs/dialog-stack.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { useIsShown } from '../ui/use-is-shown.ts';
 import { usePoll } from '../ui/use-poll.ts';
 import type { PickupPayment, UseCafe } from './cafe/cafe-controller.ts';
+import { forgetOrderSession } from './cafe/stored-order.ts';
 import { indexCatalogue, NO_FILTERS } from './grid/catalogue-filters.ts';
 import { useSellingKeys } from './selling-keys.ts';
 import { maySellAtPricesOf } from './ticket/price-rights.ts';
 import { useParkedBaskets } from './ticket/use-parked-baskets.ts';
 import { useTicket } from './ticket/use-ticket.ts';
-import { useArticleEntry } from './use-article-entry.ts';
+import { type ArticleEntry, useArticleEntry } from './use-article-entry.ts';
 import { useSellingData } from './use-selling-data.ts';
 
 const NOT_LOADED: Catalogue = { taxCategories: [], categories: [], products: [] };
 
 /** What is being paid: the ticket, or an order of the café that the kitchen already has. */
 type OpenPayment = { of: 'ticket' } | ({ of: 'order' } & PickupPayment);
+
+type OpenDialog = 'park' | 'parked' | 'customer' | 'quote';
+
+/** What a ticket can come to: its payment, a parked basket or a quote document. */
+type TicketEnd = 'pay' | 'park' | 'quote';
 
 export type Selling = ReturnType<typeof useSelling>;
 
@@ -40,6 +47,7 @@ export function useSelling(useCafe: UseCafe) {
   const ticket = useTicket();
   const data = useSellingData();
   const [filters, setFilters] = useState(NO_FILTERS);
+  const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const [payment, setPayment] = useState<OpenPayment | null>(null);
   const [result, setResult] = useState<PaidTicket | null>(null);
   const { basketDiscount, customer } = ticket;
@@ -107,13 +115,19 @@ export function useSelling(useCafe: UseCafe) {
     resetTicket,
     turnsOutPaid,
   });
-  const pay = useWishToPay({
-    possible: me.shift !== null && ticket.basket.length > 0 && payment === null,
+  const { endTicket, payWished } = useTicketEnd({
+    entry,
     quote,
-    intercept: () => cafe.interceptPay() || isForManager(),
-    open: () => setPayment({ of: 'ticket' }),
+    payable: me.shift !== null && ticket.basket.length > 0 && payment === null,
+    pay() {
+      if (!cafe.interceptPay() && !isForManager()) setPayment({ of: 'ticket' });
+    },
+    show: setDialog,
   });
-  const focusSearch = useSellingKeys(searchField, { pay: pay.wish, capture: entry.addToSearch });
+  const focusSearch = useSellingKeys(searchField, {
+    pay: () => endTicket('pay'),
+    capture: entry.addToSearch,
+  });
 
   /** Refused only when it is confirmed, the payment would have been taken already. */
   function isForManager(): boolean {
@@ -130,6 +144,10 @@ export function useSelling(useCafe: UseCafe) {
   function onPaid(answer: PaidTicket): void {
     const order = payment?.of === 'order' ? payment.payment : null;
     setPayment(null);
+    // What was asked about this ticket would open by itself over the next one.
+    setDialog(null);
+    entry.setQuestion(null);
+    cafe.closeDialogs();
     if (order && cafe.table) floor.returnLater();
     resetTicket();
     setResult(answer);
@@ -167,7 +185,10 @@ export function useSelling(useCafe: UseCafe) {
     focusSearch,
     entry,
     parked,
-    pay,
+    dialog,
+    setDialog,
+    endTicket,
+    payWished,
     payment,
     showMethod: display.showMethod,
     closePayment: () => setPayment(null),
@@ -188,30 +209,38 @@ function paidText(
 }
 
 /**
- * The pay button and its key. Whoever presses it right after the last article need not press again: the payment
- * opens with the new total as soon as the engine has said it.
+ * A ticket ends whole. What the engine is still looking up would be cleared away with it, and leave the shop unpaid.
+ * Whoever asks right after the last article need not ask again: it happens as soon as that article is on the ticket,
+ * and the payment opens with the new total.
  */
-function useWishToPay(till: {
-  possible: boolean;
+function useTicketEnd(till: {
+  entry: ArticleEntry;
   quote: TicketQuote;
-  /** True when the café deals with the wish itself. */
-  intercept: () => boolean;
-  open: () => void;
-}): { wish: () => void; waiting: boolean } {
-  const { possible, quote, intercept, open } = till;
-  const [wished, setWished] = useState(false);
+  payable: boolean;
+  pay: () => void;
+  show: (dialog: OpenDialog) => void;
+}) {
+  const { entry, quote, payable, pay, show } = till;
+  const { running, missed } = entry.lookups;
+  const toast = useToast();
+  const [wish, setWish] = useState<{ end: TicketEnd; missed: number } | null>(null);
 
   useEffect(() => {
-    if (!wished) return;
-    if (possible && quote.current) open();
-    if (!possible || quote.current || quote.error !== null) setWished(false);
-  }, [wished, possible, quote, open]);
+    if (!wish || running > 0) return;
+    if (missed > wish.missed || entry.question || isDialogOpen()) {
+      toast(translate("Un article n'est pas encore sur le ticket : vérifiez-le d'abord."), 'bad');
+    } else if (wish.end !== 'pay') {
+      show(wish.end);
+    } else if (payable && quote.error === null) {
+      if (!quote.current) return;
+      pay();
+    }
+    setWish(null);
+  });
 
   return {
-    wish() {
-      if (possible && quote.error === null && !intercept()) setWished(true);
-    },
-    waiting: wished,
+    endTicket: (end: TicketEnd) => setWish({ end, missed }),
+    payWished: wish?.end === 'pay',
   };
 }
 
@@ -223,7 +252,7 @@ function useWayToFloor() {
 
   function leave(): void {
     forgetStoredTicket();
-    sessionStore.remove('kavru.cafe.order.v1');
+    forgetOrderSession();
     // Whoever went to another page before the kitchen had answered stays there.
     if (isShown()) navigate('/salle');
     if (me.restaurant?.logoutAfterSend) void logout();

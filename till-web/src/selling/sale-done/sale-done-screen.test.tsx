@@ -1,9 +1,10 @@
 import { act, StrictMode } from 'react';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import type { CheckoutAnswer } from '../../api/records/sales.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
 import { SessionContext } from '../../api/session.ts';
 import { scriptedTill, testScreen } from '../../testing/screen.ts';
+import { dropStrayTaps } from '../../ui/taps-and-scans/double-tap.ts';
 import { SaleDoneScreen } from './sale-done-screen.tsx';
 
 const screen = testScreen();
@@ -49,6 +50,16 @@ it('prints a receipt by itself once, and every further one as a duplicate', asyn
   expect(printed()).toEqual(['original']);
   await screen.press('Imprimer le reçu');
   expect(printed()).toEqual(['original', 'duplicate']);
+});
+
+it('prints one paper for an impatient finger', async () => {
+  onTestFinished(dropStrayTaps());
+  const { printed } = await sold(false);
+  for (const detail of [1, 2]) {
+    const tap = new MouseEvent('click', { bubbles: true, detail });
+    await act(async () => screen.button('Imprimer le reçu').dispatchEvent(tap));
+  }
+  expect(printed()).toEqual(['original']);
 });
 
 it('starts the next sale with Enter, but not with the Enter that took the payment or sends a message', async () => {

@@ -14,6 +14,7 @@ import { WhatsAppReceiptButton } from '../../receipts/whatsapp-dialog.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { isDialogOpen } from '../../ui/dialogs/dialog-stack.ts';
 import { Alert } from '../../ui/notices.tsx';
+import { printPaper } from '../../ui/print-area.ts';
 import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { FigureRow } from '../../ui/values/figures.tsx';
@@ -38,6 +39,7 @@ export function SaleDoneScreen({
 }) {
   const { sale, receipt, order } = answer;
   const { printer, running, refusal, print, openDrawer } = useReceiptPrinter(sale.saleId, knownPrinter);
+  const paper = useRef<HTMLElement>(null);
   useNextSaleKeys(onNextSale);
 
   return (
@@ -62,7 +64,8 @@ export function SaleDoneScreen({
               <button
                 type="button"
                 className="-mb-2.5 block min-h-11 text-start font-semibold underline underline-offset-2"
-                onClick={() => window.print()}
+                data-sends
+                onClick={() => printPaper(paper)}
               >
                 {translate('Imprimer depuis le navigateur')}
               </button>
@@ -82,7 +85,8 @@ export function SaleDoneScreen({
               size="xl"
               className="px-1.5 text-base"
               loading={running === 'print'}
-              onClick={() => (printer?.configured ? print() : window.print())}
+              data-sends
+              onClick={() => (printer?.configured ? print() : printPaper(paper))}
             >
               {running !== 'print' && <IconPrinter aria-hidden size={20} />}
               {translate('Imprimer le reçu')}
@@ -102,7 +106,7 @@ export function SaleDoneScreen({
           </div>
         </section>
         <PaperFeed>
-          <ReceiptView receipt={receipt} paperWidth={printer?.paperWidth} />
+          <ReceiptView ref={paper} receipt={receipt} paperWidth={printer?.paperWidth} />
         </PaperFeed>
       </div>
     </div>

@@ -33,15 +33,13 @@ export interface TicketPanelProps {
 export function TicketPanel(props: TicketPanelProps) {
   const { ticket, cafe, shiftOpen, onShiftOpened, totals } = props;
   const { basket } = ticket;
-  // Below the articles, a ticket that has nothing to show leaves them its room.
-  const followsLines = shiftOpen && !cafe.slots.order;
+  // Below the articles it is as high without lines as with them: it would rise under the finger that adds the first.
   // An order that is being changed has one line more in its head.
-  const steady = cafe.editing && !cafe.table ? 'h-[62dvh]' : 'h-[55dvh]';
-  const height = !followsLines ? steady : basket.length === 0 ? 'ticket-low' : 'ticket-high';
+  const height = cafe.editing && !cafe.table ? 'h-[62dvh]' : 'h-[55dvh]';
   return (
     <section
       aria-label={translate('Ticket')}
-      className={`ticket flex min-h-0 shrink-0 flex-col overflow-y-auto border-line-strong bg-paper max-lg:border-t lg:h-full lg:w-83 lg:border-s min-[1280px]:w-100 ${height}`}
+      className={`ticket flex min-h-0 shrink-0 flex-col overflow-y-auto border-line-strong border-t bg-paper lg:w-83 beside:h-full beside:border-s beside:border-t-0 max-lg:beside:w-80 min-[1280px]:w-100 ${height}`}
     >
       <TicketHead {...props} />
       {cafe.slots.order}
@@ -62,12 +60,7 @@ function EmptyTicket() {
   const hint = translate('Touchez un produit ou scannez un code-barres pour commencer.');
   return (
     <div className="grid min-h-0 grow place-content-center overflow-y-auto">
-      <p className="px-3 text-ink-soft text-sm lg:hidden">
-        <strong className="text-ink">{title}</strong> — {hint}
-      </p>
-      <div className="max-lg:hidden">
-        <EmptyState icon={<IconReceipt size={30} stroke={1.5} />} title={title} sub={hint} />
-      </div>
+      <EmptyState icon={<IconReceipt size={30} stroke={1.5} />} title={title} sub={hint} />
     </div>
   );
 }

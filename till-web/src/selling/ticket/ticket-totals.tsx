@@ -56,7 +56,10 @@ export function TicketTotals(props: TicketTotalsProps) {
       <div className="flex flex-wrap items-baseline-last gap-x-3 py-1">
         {/* On two lines before the amount has to go below it. */}
         <span className="grow basis-[min-content] font-semibold leading-tight">{translate('Total TTC')}</span>
-        <Money value={total} className={`ms-auto font-bold text-amount ${quote.error ? 'opacity-50' : ''}`} />
+        <Money
+          value={total}
+          className={`ms-auto font-bold text-amount max-lg:beside:text-2xl ${quote.error ? 'opacity-50' : ''}`}
+        />
       </div>
       {send}
       <div className="mt-1 flex gap-2">
