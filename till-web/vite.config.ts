@@ -23,6 +23,8 @@ export default defineConfig(({ mode }) => {
       manifest: application.manifest,
       // The server allows no inlined fonts, sounds or scripts: every asset stays a file of its own.
       assetsInlineLimit: 0,
+      // Chunks come from this machine in no time; a list of what each of them needs would weigh on the first file.
+      modulePreload: false,
       target: 'es2022',
       // The one size that counts is that of the first file.
       chunkSizeWarningLimit: Number.MAX_SAFE_INTEGER,

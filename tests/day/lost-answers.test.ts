@@ -203,7 +203,8 @@ describe.each(FORMS.map((form, place) => ({ ...form, typed: 10 * (place + 1) }))
 
   it('that is sent again is booked once', async () => {
     await sendUnanswered(form.typed);
-    await confirm(form.button);
+    // Whoever works by keyboard goes on from the button that was pressed.
+    await dialog.locator('button:focus', { hasText: form.button }).press('Enter');
     await succeeds();
     expect(await booked(form.typed)).toBe(1);
   });
@@ -214,6 +215,8 @@ describe.each(FORMS.map((form, place) => ({ ...form, typed: 10 * (place + 1) }))
     await type(after);
     await confirm(form.button);
     await (form.recorded ? shows(form.recorded(before)) : succeeds());
+    // Before anybody can have read that, an impatient hand presses Enter once more.
+    if (form.recorded) await page.keyboard.press('Enter');
     expect([await booked(before), await booked(after)]).toEqual(form.recorded ? [1, 0] : [0, 1]);
   });
 });

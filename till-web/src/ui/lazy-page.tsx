@@ -2,9 +2,8 @@ import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
 import { ASK_AGAIN_MS, isUnanswered } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import { onceThisSession } from '../base/storage.ts';
-import { translate } from '../language/translate.ts';
-import { Button } from './buttons/button.tsx';
-import { EmptyState, Loading } from './notices.tsx';
+import { Loading } from './notices.tsx';
+import { PageFailure } from './page-failure.tsx';
 
 export interface PageModule<Props = object> {
   default: ComponentType<Props>;
@@ -104,19 +103,11 @@ function PageWhenLoaded<Props extends object>({
   if (Page) return <Page {...props} />;
   if (!failed) return waiting;
   return (
-    <EmptyState
-      title={translate("Cette page n'a pas pu être chargée.")}
-      action={
-        <Button
-          size="touch"
-          onClick={() => {
-            setFailed(false);
-            setAttempt(attempt + 1);
-          }}
-        >
-          {translate('Réessayer')}
-        </Button>
-      }
+    <PageFailure
+      onRetry={() => {
+        setFailed(false);
+        setAttempt(attempt + 1);
+      }}
     />
   );
 }

@@ -106,6 +106,15 @@ it.each<[string, Partial<SyncView>, string]>([
   expect(`${tone} ${text}`).toBe(shown);
 });
 
+it('says that a change of the staff is refused for the clock, although every sale was sent', async () => {
+  const staffRefusal = { code: 'device_key_invalid', waiting: 1 };
+  scriptedTill({ 'GET /api/sync': { ...synced, staffRefusal } });
+  await screen.draw(<SyncBadge />);
+  await screen.press('Poste refusé par le serveur · 1 en attente');
+  await act(() => import('./sync-details.tsx'));
+  expect(screen.text()).toContain("Vérifiez la date et l'heure de la caisse");
+});
+
 it('shows after a sale whether it was sent, and nothing rather than something old', async () => {
   vi.useFakeTimers();
   let view: SyncView | Refusal = synced;
@@ -180,6 +189,45 @@ describe('the till of whoever is signed in', () => {
     expect(screen.text()).toContain('Karim, votre rôle');
     await signInElsewhere(summary());
     expect(screen.text()).toContain('Karim, votre rôle');
+  });
+
+  const goTo = (hash: string) =>
+    act(async () => {
+      window.location.hash = hash;
+      window.dispatchEvent(new Event('hashchange'));
+    });
+
+  it('goes on in the page that was chosen in the menu by keyboard', async () => {
+    scriptedTill(answers(summary()));
+    await screen.draw(<App />);
+    document.querySelector<HTMLElement>('nav a[href="#/session"]')?.focus();
+    await goTo('#/session');
+    expect(document.activeElement?.outerHTML).toMatch(/^<main[^>]* aria-label="Session de caisse"/);
+  });
+
+  it('keeps the ticket when the selling screen is chosen that is already there', async () => {
+    window.location.hash = '';
+    scriptedTill(answers(summary()));
+    await screen.draw(<App />);
+    const selling = document.querySelector('.sell-screen');
+    expect(selling).not.toBeNull();
+    await goTo('#/');
+    expect(document.querySelector('.sell-screen')).toBe(selling);
+  });
+
+  it('finds the other pages in the menu when one fails', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    window.location.hash = '#/stock';
+    scriptedTill({
+      ...answers(summary()),
+      'GET /api/catalogue': { products: [{ nameFr: 'Thé', onHand: 'beaucoup' }] },
+    });
+    await screen.draw(<App />);
+    await act(() => import('../../stock/stock-page.tsx'));
+    expect(screen.text()).toContain("Cette page n'a pas pu être chargée.");
+    await goTo('#/aide');
+    expect(screen.text()).toContain('Synchronisé');
+    expect(screen.text()).not.toContain("n'a pas pu être chargée");
   });
 
   it('says nothing of a session that expired when somebody has signed out at another window', async () => {

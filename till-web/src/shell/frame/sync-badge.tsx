@@ -22,10 +22,12 @@ export interface SyncState {
 }
 
 /** The connection matters only while something waits to be sent. */
-export function syncState({ storageOk, pending: n, connection }: SyncView): SyncState {
+export function syncState({ storageOk, pending, connection, staffRefusal }: SyncView): SyncState {
+  // Once every sale was sent, a refused change of the staff may be left.
+  const n = pending || (staffRefusal?.waiting ?? 0);
   if (!storageOk) return { name: 'bad', text: translate('Stockage à vérifier'), tone: 'bad' };
   if (n === 0) return { name: 'ok', text: translate('Synchronisé'), tone: 'ok' };
-  switch (connection) {
+  switch (pending ? connection : 'rejected') {
     case 'rejected':
       return {
         name: 'rejected',
@@ -79,7 +81,7 @@ function SyncPill({ view, load }: { view: SyncView; load: () => Promise<void> })
         </div>
       }
     >
-      <SyncDetails view={view} rejected={name === 'rejected'} reloadOnceSent={reloadOnceSent} />
+      <SyncDetails view={view} reloadOnceSent={reloadOnceSent} />
     </HeaderPanel>
   );
 }

@@ -1,19 +1,19 @@
 import { useState } from 'react';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { SyncView } from '../../api/records/device.ts';
+import { ApiError } from '../../api/request.ts';
 import { timeAgo } from '../../format/dates.ts';
 import { translate, translateWithBrand } from '../../language/translate.ts';
+import { errorMessage } from '../../refusals/error-text.ts';
 import { Button } from '../../ui/buttons/button.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { FigureRow } from '../../ui/values/figures.tsx';
 
 export function SyncDetails({
   view,
-  rejected,
   reloadOnceSent,
 }: {
   view: SyncView;
-  rejected: boolean;
   reloadOnceSent: () => Promise<void>;
 }) {
   const [sending, setSending] = useState(false);
@@ -54,7 +54,8 @@ export function SyncDetails({
           )}
         </Alert>
       )}
-      {rejected && (
+      {view.staffRefusal && <Alert>{errorMessage(new ApiError(409, view.staffRefusal.code, ''))}</Alert>}
+      {view.connection === 'rejected' && view.pending > 0 && (
         <Alert>
           {translateWithBrand(
             'Le serveur répond mais refuse ce poste (il ne le reconnaît pas ou il a été révoqué). Les ventes restent enregistrées ici ; contactez le support {brand}.',

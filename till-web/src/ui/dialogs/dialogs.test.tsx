@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Button } from '../buttons/button.tsx';
 import { Field, Input, Select } from '../forms/fields.tsx';
 import { TableRow } from '../lists/table.tsx';
+import { InputProblem } from '../sending/input-problem.ts';
 import { useSubmit } from '../sending/use-submit.ts';
 import { Drawer, Modal } from './dialogs.tsx';
 
@@ -141,6 +142,94 @@ it('keeps Tab inside the dialog on top', async () => {
   expect(document.activeElement).toBe(button('Valider'));
 });
 
+it('leads Tab to what can be unfolded, not to the fields folded away in it', async () => {
+  await draw(
+    <Modal title="TVA" onClose={() => {}}>
+      <details>
+        <summary>Par mode de commande</summary>
+        <input />
+      </details>
+    </Modal>,
+  );
+  button('Fermer').focus();
+  await key('Tab', { shiftKey: true });
+  expect(document.activeElement?.tagName).toBe('SUMMARY');
+});
+
+function Deliveries({ onClose }: { onClose: () => void }) {
+  const { submit } = useSubmit(async () => {});
+  const [asking, ask] = useState(false);
+  return (
+    <Drawer title="Lait" onClose={onClose}>
+      <input type="search" />
+      <div data-filters>
+        <input type="date" />
+      </div>
+      <form onSubmit={submit}>
+        <input name="quantity" />
+        <Button type="submit">Réceptionner</Button>
+      </form>
+      <form>
+        <select name="reason" />
+        <Button>7</Button>
+      </form>
+      <Button onClick={() => ask(true)}>Fournisseur</Button>
+      {asking && (
+        <Modal title="Fournisseur" onClose={() => ask(false)}>
+          <input name="supplier" />
+        </Modal>
+      )}
+    </Drawer>
+  );
+}
+
+const fill = (field: string) =>
+  act(async () => void document.querySelector(field)?.dispatchEvent(new Event('input', { bubbles: true })));
+
+it.each<[string, 'closes' | 'keeps', () => Promise<void>]>([
+  ['a search', 'closes', () => fill('[type=search]')],
+  ['a filter', 'closes', () => fill('[type=date]')],
+  ['a number', 'keeps', () => fill('[name=quantity]')],
+  ['a choice', 'keeps', () => fill('[name=reason]')],
+  ['a key of a keypad', 'keeps', () => press('7')],
+  [
+    'a number that was saved',
+    'closes',
+    async () => {
+      await fill('[name=quantity]');
+      await press('Réceptionner');
+    },
+  ],
+  [
+    'one form that was saved and one that was not',
+    'keeps',
+    async () => {
+      await fill('[name=quantity]');
+      await fill('[name=reason]');
+      await press('Réceptionner');
+    },
+  ],
+  [
+    'answers to another dialog, which was given up',
+    'closes',
+    async () => {
+      await press('Fournisseur');
+      await fill('[name=supplier]');
+      await key('Escape');
+    },
+  ],
+])('after %s, a touch beside the dialog %s it', async (_answered, outcome, answer) => {
+  const onClose = vi.fn();
+  await draw(<Deliveries onClose={onClose} />);
+  await answer();
+  await act(async () => {
+    const layer = document.querySelector('[role=dialog]');
+    layer?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    layer?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  });
+  expect(onClose).toHaveBeenCalledTimes(outcome === 'closes' ? 1 : 0);
+});
+
 it('stays open while it may not be closed', async () => {
   await draw(<Modal title="Clôture en cours">…</Modal>);
   await key('Escape');
@@ -176,6 +265,23 @@ it('books once, however often Enter is pressed, and says why it was refused', as
   await act(async () => attempts[0]?.(new Error('bug')));
   expect(document.querySelector('output')?.textContent).toBe('Erreur inattendue.');
   expect(button('Valider').disabled).toBe(false);
+});
+
+it.each<[string, 'BUTTON' | 'BODY', () => Promise<unknown>]>([
+  ['the till has refused', 'BUTTON', () => Promise.reject(new Error('refused'))],
+  // An impatient second Enter would book once more.
+  ['an earlier attempt was booked', 'BODY', () => Promise.reject(new InputProblem('Déjà enregistré'))],
+  ['that was said in another way', 'BODY', async () => false],
+  ['all is done', 'BODY', async () => true],
+])('when %s, the focus is on the %s', async (_outcome, place, answer) => {
+  const send = () => {
+    // The browser takes the focus away from what is disabled.
+    button('Valider').blur();
+    return answer();
+  };
+  await draw(<Movement send={send} />);
+  await press('Valider');
+  expect(document.activeElement?.tagName).toBe(place);
 });
 
 it('announces a field’s hint after the field’s own description', async () => {

@@ -5,6 +5,7 @@ import { translate } from '../../language/translate.ts';
 import { Button } from '../buttons/button.tsx';
 import { useMeasured } from '../use-measured.ts';
 import { useDialog } from './dialog-stack.ts';
+import { hasUnsavedAnswers, noteAnswer } from './unsaved-answers.ts';
 
 export interface DialogProps {
   title: ReactNode;
@@ -96,15 +97,20 @@ function DialogLayer({
 
 const isTooHigh = (body: HTMLElement) => body.scrollHeight > body.clientHeight;
 
-/** Closes on a touch that begins and ends beside the panel, not on a text selection dragged out of it. */
+/**
+ * Closes on a touch that begins and ends beside the panel, not on a text selection dragged out of it. A stray touch
+ * must not throw away what somebody has filled in: then only the buttons and Escape close.
+ */
 function useBackdrop(layer: RefObject<HTMLElement | null>, onClose: (() => void) | undefined) {
   const pressed = useRef(false);
   return {
+    onInput: noteAnswer,
     onPointerDown: (event: { target: EventTarget }) => {
       pressed.current = event.target === layer.current;
     },
-    onClick: (event: { target: EventTarget }) => {
-      if (pressed.current && event.target === layer.current) onClose?.();
+    onClick: (event: { type: string; target: EventTarget }) => {
+      noteAnswer(event);
+      if (pressed.current && event.target === layer.current && !hasUnsavedAnswers(layer.current)) onClose?.();
     },
   };
 }

@@ -1,6 +1,8 @@
 import { useRef, useState } from 'react';
 import { errorMessage } from '../../refusals/error-text.ts';
+import { noteSaved } from '../dialogs/unsaved-answers.ts';
 import { InputProblem } from './input-problem.ts';
+import { enableAfterRefusal } from './return-focus.ts';
 
 export interface Actions<Action extends string> {
   /** What is being done; `null` when nothing is. */
@@ -20,16 +22,20 @@ export function useActions<Action extends string = string>(): Actions<Action> {
 
   async function run(action: Action, work: () => Promise<unknown>): Promise<void> {
     if (latest.current === action) return;
+    const sender = document.activeElement;
+    const enable = () => setRunning(null);
     latest.current = action;
     setRunning(action);
     refuse(null);
     try {
       await work();
+      noteSaved(sender);
     } catch (error) {
+      enableAfterRefusal(error, sender, enable);
       refuse(error instanceof InputProblem ? error.message : errorMessage(error));
     } finally {
       latest.current = null;
-      setRunning(null);
+      enable();
     }
   }
 

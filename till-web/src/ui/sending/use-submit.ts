@@ -1,7 +1,9 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { errorMessage } from '../../refusals/error-text.ts';
+import { noteSaved } from '../dialogs/unsaved-answers.ts';
 import { useToast } from '../toasts.tsx';
 import { InputProblem } from './input-problem.ts';
+import { enableAfterRefusal } from './return-focus.ts';
 
 export interface SubmitState {
   /** While true, neither Enter nor a second touch sends anything. */
@@ -39,20 +41,24 @@ export function useSubmit(send: () => Promise<unknown>, options: SubmitOptions =
   useEffect(() => refuse(null), [options.typed]);
 
   async function run(): Promise<void> {
+    const sender = document.activeElement;
+    const enable = () => setBusy(false);
     sending.current = true;
     setBusy(true);
     refuse(null);
     try {
       if ((await send()) === false) return;
+      noteSaved(sender);
       const text = typeof options.success === 'function' ? options.success() : options.success;
       if (text) toast(text);
       options.onDone?.();
     } catch (error) {
+      enableAfterRefusal(error, sender, enable);
       const own = error instanceof InputProblem ? error.message : options.onRefused?.(error);
       refuse(own === undefined ? errorMessage(error) : own);
     } finally {
       sending.current = false;
-      setBusy(false);
+      enable();
     }
   }
 
