@@ -148,7 +148,7 @@ function FlagRow({ flag, onResolve }: { flag: RetentionFlag; onResolve: () => vo
       <p className="min-w-0">
         {RETENTION_FLAG_LABELS[flag.kind]}{' '}
         <span className="text-ink-soft text-sm">
-          {flag.kind === 'evidence_past_retention' && flag.subjectId}
+          <bdi>{flag.customerName ?? flag.subjectId}</bdi>
           {typeof balance === 'string' && (
             <>
               {' '}

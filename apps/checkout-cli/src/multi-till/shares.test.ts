@@ -179,8 +179,8 @@ describe.each([
     expect(routes()).toEqual([asking, givingBack, asking, asking]);
   });
 
-  it('sells from what the cloud does not take back', async () => {
-    shop.cloud.next(givingBack, { status: 404 });
+  it.each([404, 500])('sells from what the cloud does not take back (%i)', async (status) => {
+    shop.cloud.next(givingBack, { status });
     expect(await ask(90)).toMatchObject({ ok: true });
     expect(left()).toBe(900);
   });
@@ -265,11 +265,45 @@ describe('a share that is given back', () => {
     shop.cloud.answer(CREDIT_BACK, () => ({ body: { grantedTotal: '0' } }));
     shop.cloud.next(CREDIT, { lost: 'answer' });
     await topUp('150.00');
-    shop.cloud.next(CREDIT_BACK, { lost: 'answer' });
-    expect([await release(), await release(), await release()]).toEqual([0, 0, 0]);
+    shop.cloud.next(CREDIT_BACK, { lost: 'answer' }, { status: 429 });
+    expect([await release(), await release(), await release(), await release()]).toEqual([0, 0, 0, 0]);
     expect(shop.cloud.requestsTo(CREDIT_BACK).map(({ body }) => body)).toEqual(
-      Array(2).fill({ customerId: amina, localConsumedTotal: '0.00' }),
+      Array(3).fill({ customerId: amina, localConsumedTotal: '0.00' }),
     );
+  });
+
+  it('after a lost answer waits for the own sales of that customer, and for nobody else', async () => {
+    const [karim, awa] = [newId(), newId()];
+    const { tenantId } = shop;
+    const pending = { tenant_id: tenantId, status: 'pending' };
+    // An older cloud never takes the events of a café.
+    insertRow(shop.db, 'outbox', { ...pending, event_type: 'cafe_sale.costed', local_sequence: 1 });
+    insertRow(shop.db, 'sale', {
+      sale_id: 's',
+      tenant_id: tenantId,
+      checkout_id: 's',
+      loyalty_customer_id: awa,
+    });
+    insertRow(shop.db, 'outbox', {
+      ...pending,
+      event_type: 'sale.posted',
+      aggregate_id: 's',
+      local_sequence: 2,
+    });
+    shop.cloud.next(CREDIT, ...Array(3).fill({ lost: 'answer' }));
+    for (const customerId of [karim, amina, awa]) {
+      await ensureCreditAllowance(shop.engine, shop.client, shop.config, customerId, '10.00');
+    }
+    shop.cloud.answer(CREDIT_BACK, ({ body }) =>
+      body.customerId === karim ? { status: 500 } : { body: { grantedTotal: '0' } },
+    );
+    await release();
+    await release();
+    expect(shop.cloud.requestsTo(CREDIT_BACK).map(({ body }) => body.customerId)).toEqual([
+      karim,
+      amina,
+      karim,
+    ]);
   });
 
   it('is one from a lost answer also after the till was switched off', async () => {

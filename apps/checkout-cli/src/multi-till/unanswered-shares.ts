@@ -1,10 +1,12 @@
 import type { CheckoutEngine } from '@kavru/checkout-engine/checkout-engine';
+import { customersWithUnsentSales } from '@kavru/checkout-engine/shared-tills/unsent-sales';
 import {
   forgetRequests,
   listUnansweredRequests,
   rememberRequests,
 } from '@kavru/checkout-engine/store/unanswered-requests';
 import type { JsonRecord } from '@kavru/domain/json-values';
+import { compareCodes } from '@kavru/domain/text-order';
 import { CloudCallError, UNREACHABLE_STATUS } from '../cloud-errors.ts';
 
 // Of each customer's share, the cloud names the total that it ever granted this till. It holds more than the till knows
@@ -50,10 +52,11 @@ export async function askAboutShare(
   take: TakeTotal,
 ): Promise<ShareAnswer> {
   const { engine, purse: topic, customerId: subjectId } = share;
-  rememberRequests(engine.db, [{ topic, subjectId, revision: 0, content: '' }]);
+  const content = new Date().toISOString();
+  rememberRequests(engine.db, [{ topic, subjectId, revision: 0, content }]);
   agreedShares(engine).delete(nameOf(share));
   const answer = await request().then((body) => ({ body }), refusalIn);
-  if (!isLost(answer) && take(answer.body)) {
+  if (!isLost(answer) && take(answer.body) && !isPutOff(answer)) {
     forgetRequests(engine.db, topic, [subjectId]);
     agreedShares(engine).add(nameOf(share));
   }
@@ -70,6 +73,11 @@ function isLost({ refusal }: ShareAnswer): boolean {
   return refusal !== undefined && (refusal.status === UNREACHABLE_STATUS || refusal.status >= 500);
 }
 
+/** The cloud has too much to do, or does not know the till at the moment. */
+function isPutOff({ refusal }: ShareAnswer): boolean {
+  return refusal !== undefined && [401, 403, 429].includes(refusal.status);
+}
+
 interface TopUp {
   /** Asks for what the sale needs. `isExplained` unless the cloud then names more than the till knew of and asked for. */
   ask: () => Promise<ShareAnswer & { isExplained: boolean }>;
@@ -79,7 +87,8 @@ interface TopUp {
 
 /**
  * Asks for a larger share. When the cloud then holds more for this till than the till can explain, the till gives
- * everything back before it sells, and asks again, once. What the cloud does not take back is the till's.
+ * everything back before it sells, and asks again, once. What the cloud does not take back is the till's; without an
+ * answer, it may be another till's by now.
  */
 export async function topUpShare(share: Share, { ask, giveBack, take }: TopUp): Promise<ShareAnswer> {
   const isKnown = agreedShares(share.engine).has(nameOf(share));
@@ -87,17 +96,24 @@ export async function topUpShare(share: Share, { ask, giveBack, take }: TopUp): 
   if (answer.isExplained || isKnown) return answer;
   const back = await giveBack();
   if (!back.refusal) return ask();
-  if (isLost(back)) return back;
+  if (back.refusal.status === UNREACHABLE_STATUS) return back;
   take(answer.body);
   return answer;
 }
 
-/** Whose share is to be given back although this till has none. It waits for the sales that the cloud does not know. */
+/**
+ * Whose share is to be given back although this till has none. It waits for their sales that the cloud does not know.
+ * Whoever was asked about last stands last: the cloud may fail over one of them every time.
+ */
 export function unansweredShares(
   { engine, purse }: Omit<Share, 'customerId'>,
   hasShare: (customerId: string) => boolean,
 ): { customerId: string }[] {
-  const customers = listUnansweredRequests(engine.db, purse).map(({ subjectId }) => subjectId);
-  if (customers.length === 0 || engine.countPendingOutbox() > 0) return [];
-  return customers.filter((customerId) => !hasShare(customerId)).map((customerId) => ({ customerId }));
+  const requests = listUnansweredRequests(engine.db, purse);
+  if (requests.length === 0) return [];
+  const waiting = customersWithUnsentSales(engine.db);
+  return requests
+    .sort((a, b) => compareCodes(a.content, b.content))
+    .map(({ subjectId: customerId }) => ({ customerId }))
+    .filter(({ customerId }) => !waiting.has(customerId) && !hasShare(customerId));
 }

@@ -190,6 +190,21 @@ describe('removing an identity', () => {
     expect(removals).toMatchObject([{ staffId: null, detail: { method: 'other_till' } }]);
   });
 
+  it('at another till is finished here, also in a shop that numbers its customers in the same form', () => {
+    const { engine, db, tenantId, device } = shop;
+    const customer = { tenant_id: tenantId, active: 1, created_at: '2026-01-01T00:00:00.000Z' };
+    for (let number = 0; number < 500; number += 1) {
+      insertRow(db, 'customer', { ...customer, display_name: `Client #${String(number).padStart(6, '0')}` });
+    }
+    insertRow(db, 'customer', {
+      ...customer,
+      customer_id: 'moved',
+      display_name: customerPseudonym('moved'),
+    });
+    engine.runRetentionReview({ tenantId, deviceId: device.deviceId });
+    expect(getCustomerRow(db, 'moved', tenantId).anonymized_at).not.toBeNull();
+  });
+
   it('cannot be undone or repeated', () => {
     shop.engine.setContactConsent({ ...shop.owner, customerId, granted: false });
     anonymise();

@@ -118,7 +118,7 @@ export function applyAnonymization(ctx: EngineContext, params: Anonymization): A
 /** The rest waits for the next review: the till stands still meanwhile. */
 const FINISHED_AT_ONCE = 500;
 const UNFINISHED = `SELECT customer_id AS customerId, display_name AS displayName FROM customer
-  WHERE tenant_id = ? AND anonymized_at IS NULL AND display_name GLOB 'Client #??????' LIMIT ${FINISHED_AT_ONCE}`;
+  WHERE tenant_id = ? AND anonymized_at IS NULL AND display_name GLOB 'Client #??????'`;
 
 /**
  * Removes what this till still holds of customers whom another one has anonymised. The directory brought their
@@ -128,9 +128,11 @@ export function finishRemovalsInTx(
   ctx: EngineContext,
   { tenantId, deviceId }: Pick<Anonymization, 'tenantId' | 'deviceId'>,
 ): void {
-  const customers = ctx.db.all<{ customerId: string; displayName: string }>(UNFINISHED, tenantId);
-  for (const { customerId, displayName } of customers) {
-    if (displayName !== customerPseudonym(customerId)) continue;
+  // A shop may number its customers in the same form.
+  const customers = ctx.db
+    .all<{ customerId: string; displayName: string }>(UNFINISHED, tenantId)
+    .filter(({ customerId, displayName }) => displayName === customerPseudonym(customerId));
+  for (const { customerId } of customers.slice(0, FINISHED_AT_ONCE)) {
     const balance = getCustomerBalanceInternal(ctx.db, tenantId, customerId).toString();
     const decidedThere = { staffId: null, reason: null, method: 'other_till' } as const;
     applyAnonymization(ctx, { tenantId, deviceId, customerId, balance, ...decidedThere });

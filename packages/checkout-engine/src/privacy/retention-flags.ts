@@ -17,6 +17,8 @@ export interface RetentionFlag {
   kind: RetentionFlagKind;
   /** A customer id, or a year. */
   subjectId: string;
+  /** By which the shop knows whom it is about; null for a year. */
+  customerName: string | null;
   detail: unknown;
   flaggedAt: string;
   resolvedAt: string | null;
@@ -30,11 +32,16 @@ export interface Finding {
   detail: Record<string, unknown>;
 }
 
-/** What a person has decided stays decided. A flag from the future was written by a clock that was wrong. */
+/**
+ * What a person has decided stays decided until the customer has come again. A flag from the future was written by a
+ * clock that was wrong.
+ */
 const RAISE_FLAG = `INSERT INTO retention_flag (flag_id, tenant_id, kind, subject_id, detail, flagged_at)
   VALUES (@flagId, @tenantId, @kind, @subjectId, @detail, @now)
-  ON CONFLICT (tenant_id, kind, subject_id) DO UPDATE SET detail = excluded.detail, flagged_at = excluded.flagged_at
-  WHERE resolved_at IS NULL AND (detail <> excluded.detail OR flagged_at > excluded.flagged_at)`;
+  ON CONFLICT (tenant_id, kind, subject_id) DO UPDATE
+  SET detail = excluded.detail, flagged_at = excluded.flagged_at, resolved_at = NULL, resolution = NULL
+  WHERE resolved_at < excluded.detail ->> 'lastActivity'
+    OR resolved_at IS NULL AND (detail <> excluded.detail OR flagged_at > excluded.flagged_at)`;
 const TAKE_BACK_FLAG = 'DELETE FROM retention_flag WHERE flag_id = ?';
 
 /**
@@ -62,9 +69,18 @@ export function isFlaggedSince(db: Db, tenantId: string, finding: Finding, since
   return db.get(FLAGGED_SINCE, tenantId, kind, subjectId, JSON.stringify(detail), since) !== undefined;
 }
 
-const ALL_FLAGS = `SELECT flag_id AS flagId, kind, subject_id AS subjectId, detail, flagged_at AS flaggedAt,
-    resolved_at AS resolvedAt, resolution
-  FROM retention_flag WHERE tenant_id = ?`;
+const KEPT = `SELECT 1 FROM retention_flag WHERE tenant_id = ? AND kind = ? AND subject_id = ?
+  AND resolved_at >= ? ->> 'lastActivity'`;
+
+/** Whether a person has decided that the customer stays, and the customer has not come since. */
+export function isKept(db: Db, tenantId: string, { kind, subjectId, detail }: Finding): boolean {
+  return db.get(KEPT, tenantId, kind, subjectId, JSON.stringify(detail)) !== undefined;
+}
+
+const ALL_FLAGS = `SELECT flag_id AS flagId, kind, subject_id AS subjectId,
+    (SELECT c.display_name FROM customer c WHERE c.customer_id = f.subject_id) AS customerName,
+    detail, flagged_at AS flaggedAt, resolved_at AS resolvedAt, resolution
+  FROM retention_flag f WHERE tenant_id = ?`;
 const NEWEST_FIRST = 'ORDER BY flagged_at DESC, rowid DESC';
 
 /** Those that nobody decided yet, or all. */

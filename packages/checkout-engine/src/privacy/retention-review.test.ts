@@ -67,13 +67,24 @@ describe('the review', () => {
     for (const day of ['2017-12-31', '2017-01-01', '2018-01-01']) sale(day);
     expect(review()).toEqual({ flagged: 3, anonymized: 0, reviewedCustomers: 4 });
     expect(shop.engine.listRetentionFlags(shop.tenantId)).toMatchObject([
-      { kind: 'evidence_past_retention', subjectId: '2017', detail: { sales: 2, keptUntilReviewed: true } },
+      {
+        kind: 'evidence_past_retention',
+        subjectId: '2017',
+        customerName: null,
+        detail: { sales: 2, keptUntilReviewed: true },
+      },
       {
         kind: 'inactive_customer_with_balance',
         subjectId: 'owes',
         detail: { lastActivity: '2016-01-01T00:00:00.000Z', balance: '10.00' },
       },
-      { kind: 'inactive_customer', subjectId: 'gone', flaggedAt: NOW, resolvedAt: null },
+      {
+        kind: 'inactive_customer',
+        subjectId: 'gone',
+        customerName: 'gone',
+        flaggedAt: NOW,
+        resolvedAt: null,
+      },
     ]);
     expect(review(shop.owner.sessionId).flagged).toBe(0);
     expect(shop.engine.listAuditEvents(shop.tenantId)).toMatchObject([
@@ -120,6 +131,11 @@ describe('the review', () => {
     shop.engine.setTenantDeviceCount(shop.tenantId, 2);
     review();
     shop.db.run('UPDATE audit_event SET occurred_at = ?', NOW);
+    review();
+    shop.db.run(
+      "UPDATE audit_event SET occurred_at = '2040-01-01T00:00:00.000Z' WHERE occurred_at <> ?",
+      NOW,
+    );
     shop.engine.setTenantDeviceCount(shop.tenantId, 1);
     expect(dailyReview('2029-02-27').anonymized).toBe(0);
     expect(review(shop.owner.sessionId, '2029-02-27T12:00:00.000Z').anonymized).toBe(0);
@@ -137,6 +153,12 @@ describe('the review', () => {
     ['points', 'loyalty_ledger', { customer_id: 'loyal', kind: 'earn', points: 1, occurred_at: NOW }],
     ['their own prices', 'sale', { price_customer_id: 'loyal', posted_at: NOW, business_date: '2028-02-29' }],
     ['an invoice', 'sales_document', { customer_id: 'loyal', issued_at: NOW }],
+    ['a parked basket', 'sale_draft', { customer_id: 'loyal', status: 'parked', updated_at: NOW }],
+    [
+      'a new number',
+      'outbox',
+      { aggregate_id: 'loyal', event_type: 'customer.upserted', status: 'accepted', created_at: NOW },
+    ],
   ])('knows by %s that a customer who pays on the spot still comes', (_, table, trace) => {
     customer('loyal', '2015-01-01T00:00:00.000Z');
     insertRow(shop.db, table, { tenant_id: shop.tenantId, ...trace });
@@ -164,6 +186,39 @@ describe('a clock that is years ahead', () => {
     dailyReview('2028-03-01');
     expect(dailyReview('2028-03-31').anonymized).toBe(1);
   });
+});
+
+it('a clock that is behind the till itself takes no flag back', () => {
+  customer('gone', '2015-01-01T00:00:00.000Z');
+  review();
+  expect(dailyReview('2012-01-01').flagged).toBe(0);
+  expect(flags()).toEqual(['inactive_customer gone']);
+});
+
+it('whom a person has kept keeps their name in every review, until they have come again', () => {
+  customer('kept', '2015-01-01T00:00:00.000Z');
+  setPolicy({ autoAnonymizeInactive: true, inactiveCustomerYears: 1 });
+  dailyReview('2026-01-01');
+  const [flag] = shop.engine.listRetentionFlags(shop.tenantId);
+  shop.engine.resolveRetentionFlag({
+    ...shop.owner,
+    flagId: flag!.flagId,
+    resolution: 'She comes every week',
+  });
+  shop.db.run("UPDATE retention_flag SET resolved_at = '2026-01-02T00:00:00.000Z'");
+  expect(dailyReview('2026-06-01')).toMatchObject({ flagged: 0, anonymized: 0 });
+  expect(review(shop.owner.sessionId, '2026-06-01T12:00:00.000Z')).toMatchObject({
+    flagged: 0,
+    anonymized: 0,
+  });
+
+  insertRow(shop.db, 'sales_document', {
+    tenant_id: shop.tenantId,
+    customer_id: 'kept',
+    issued_at: '2026-07-01T00:00:00.000Z',
+  });
+  expect(dailyReview('2028-01-01')).toMatchObject({ flagged: 1, anonymized: 0 });
+  expect(dailyReview('2028-01-31')).toMatchObject({ flagged: 0, anonymized: 1 });
 });
 
 it('announces anew whom it had announced before they came back', () => {

@@ -4,11 +4,11 @@ import { getCustomerBalanceInternal } from '../customers/credit-ledger.ts';
 import { purgeNotifyData } from '../order-book/ready-notices.ts';
 import { isMultiTill } from '../shared-tills/till-count.ts';
 import type { Db } from '../store/db.ts';
-import { REVIEWED_BESIDE_OTHERS } from '../store/speed-indexes.ts';
+import { REVIEWED_BESIDE_OTHERS, TELLS_OF_CUSTOMER } from '../store/speed-indexes.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { applyAnonymization, finishRemovalsInTx } from './anonymisation.ts';
 import { getPrivacyPolicy } from './policy.ts';
-import { type Finding, isFlaggedSince, setFlagsInTx } from './retention-flags.ts';
+import { type Finding, isFlaggedSince, isKept, setFlagsInTx } from './retention-flags.ts';
 
 export interface RetentionReview {
   /** Flags that this review raised. */
@@ -44,27 +44,35 @@ interface ReviewedCustomer {
   lastActivity: string;
 }
 
-/** A sale names the customer who owes a part of it, and the one whose own prices it has. */
-const TRACES = [
+/**
+ * A sale names the customer who owes a part of it, and the one whose own prices it has. Every change of their name,
+ * phone, ceiling or price group goes to the outbox.
+ */
+const TRACES: [table: string, customer: string, at: string, condition?: string][] = [
   ['customer_ledger_entry', 'customer_id', 'occurred_at'],
   ['loyalty_ledger', 'customer_id', 'occurred_at'],
   ['sale', 'customer_id', 'posted_at'],
   ['sale', 'price_customer_id', 'posted_at'],
   ['sales_document', 'customer_id', 'issued_at'],
+  ['sale_draft', 'customer_id', 'updated_at'],
+  ['outbox', 'aggregate_id', 'created_at', TELLS_OF_CUSTOMER],
 ];
-/** Each is one step in a speed index. */
+/** Each is a step or two in a speed index. */
 const LAST_DATES = TRACES.map(
-  ([table, customer, at]) => `COALESCE((SELECT MAX(${at}) FROM ${table}
-    WHERE ${table}.tenant_id = c.tenant_id AND ${table}.${customer} = c.customer_id), '')`,
+  ([table, customer, at, condition = 'TRUE']) => `COALESCE((SELECT MAX(${at}) FROM ${table}
+    WHERE ${table}.tenant_id = c.tenant_id AND ${table}.${customer} = c.customer_id AND ${condition}), '')`,
 );
 const CUSTOMERS = `SELECT customer_id AS customerId, MAX(created_at, ${LAST_DATES.join(', ')}) AS lastActivity
   FROM customer c WHERE tenant_id = ? AND anonymized_at IS NULL`;
 
 /** Nobody counts as inactive for longer than the till is there: the directory does not say who came before that. */
 const ENROLLED = 'SELECT MAX(enrolled_at) AS at FROM device_identity WHERE tenant_id = ?';
-/** What was bought at another till never gets into this database, also when that till is given up. */
+/**
+ * What was bought at another till never gets into this database, also when that till is given up. A review from the
+ * future had a wrong clock.
+ */
 const LAST_BESIDE_OTHERS = `SELECT MAX(occurred_at) AS at FROM audit_event
-  WHERE tenant_id = ? AND ${REVIEWED_BESIDE_OTHERS}`;
+  WHERE tenant_id = ? AND occurred_at <= ? AND ${REVIEWED_BESIDE_OTHERS}`;
 
 /** How long the shop can read that a customer is about to be forgotten, before the daily run does it. */
 const NOTICE_MS = 30 * DAY_MS;
@@ -91,12 +99,15 @@ function runRetentionReview(
   const mayAnonymise =
     policy.autoAnonymizeInactive &&
     !besideOthers &&
-    instantOf(db, LAST_BESIDE_OTHERS, tenantId) < inactiveSince;
+    instantOf(db, LAST_BESIDE_OTHERS, tenantId, now) < inactiveSince;
+  const isDue = (finding: Finding): boolean =>
+    staffId === null ? isFlaggedSince(db, tenantId, finding, noticeBefore) : !isKept(db, tenantId, finding);
 
   return withTransaction(db, () => {
     finishRemovalsInTx(ctx, params);
     const customers = db.all<ReviewedCustomer>(CUSTOMERS, tenantId);
-    const wasThere = instantOf(db, ENROLLED, tenantId) < inactiveSince;
+    const enrolledAt = instantOf(db, ENROLLED, tenantId);
+    const wasThere = enrolledAt < inactiveSince;
     const inactive = customers.filter(({ lastActivity }) => wasThere && lastActivity < inactiveSince);
     const findings: Finding[] = [];
     let anonymized = 0;
@@ -106,7 +117,7 @@ function runRetentionReview(
       if (!balance.isZero()) {
         const detail = { lastActivity, balance: balance.toString() };
         findings.push({ kind: 'inactive_customer_with_balance', subjectId: customerId, detail });
-      } else if (mayAnonymise && (staffId !== null || isFlaggedSince(db, tenantId, finding, noticeBefore))) {
+      } else if (mayAnonymise && isDue(finding)) {
         const nothingOwed = { balance: '0.00', reason: null, method: 'retention_policy' } as const;
         applyAnonymization(ctx, { tenantId, deviceId, staffId, customerId, ...nothingOwed });
         anonymized += 1;
@@ -120,7 +131,8 @@ function runRetentionReview(
     }
 
     const review = {
-      flagged: setFlagsInTx(db, tenantId, findings, now),
+      // A clock from before the till was there finds nobody, and must not take back what was found by a right one.
+      flagged: now < enrolledAt ? 0 : setFlagsInTx(db, tenantId, findings, now),
       anonymized,
       reviewedCustomers: customers.length,
     };
@@ -138,8 +150,8 @@ function runRetentionReview(
 }
 
 /** Earlier than every instant when there is none. */
-function instantOf(db: Db, latest: string, tenantId: string): string {
-  return db.get<{ at: string | null }>(latest, tenantId)?.at ?? '';
+function instantOf(db: Db, latest: string, ...about: string[]): string {
+  return db.get<{ at: string | null }>(latest, ...about)?.at ?? '';
 }
 
 function salesByYear(db: Db, tenantId: string, before: string): { year: string; sales: number }[] {

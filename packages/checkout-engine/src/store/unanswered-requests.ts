@@ -13,7 +13,10 @@ export interface UnansweredRequest {
   subjectId: string;
   /** Tells several requests about the same subject apart. */
   revision: number;
-  /** What is needed to know the request again. Never a secret: it would outlast the one in its own table. */
+  /**
+   * What is needed to know the request again, or when it was sent. Never a secret: it would outlast the one in its own
+   * table.
+   */
   content: string;
 }
 
