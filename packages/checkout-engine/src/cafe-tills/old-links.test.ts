@@ -1,7 +1,11 @@
 import { DAY_MS } from '@kavru/domain/time/spans';
 import { openCafeShop } from '@kavru/tests/support/cafe-shop';
 import { linkTill, openCafeTills, ordersAt } from '@kavru/tests/support/shop-network/cafe-tills';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 /** The terrace has let go of an order, and leaves before the hub can hear of it. */
 function leaveUnheard() {
@@ -31,6 +35,13 @@ test('an order that is on its way is in no list until the hub has said whose it 
   expect([terrace.pay(orderId).total, links()]).toEqual(['84.00', []]);
   hear([orderId]);
   expect(terrace.detail(orderId).order.status).toBe('paid');
+});
+
+test('an order comes back also when the clock was put back meanwhile', () => {
+  const { terrace, orderId, hear } = leaveUnheard();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - DAY_MS });
+  hear([orderId]);
+  expect(terrace.detail(orderId).order.replicaOf).toBeUndefined();
 });
 
 test('an order that has another holder is forgotten', () => {

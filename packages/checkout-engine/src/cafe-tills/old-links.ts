@@ -58,7 +58,8 @@ export interface LastWord {
   ownOrders: unknown;
 }
 
-const WAITING = 'SELECT orders_json AS orders FROM cafe_old_link WHERE screen_id = ? AND tenant_id = ?';
+const WAITING = `SELECT orders_json AS orders, left_at AS leftAt FROM cafe_old_link
+  WHERE screen_id = ? AND tenant_id = ?`;
 const FORGET = 'DELETE FROM cafe_old_link WHERE screen_id = ?';
 
 /** Brings back the orders that are this till's. The others have a holder elsewhere. */
@@ -66,15 +67,19 @@ export function hearLastWord(ctx: EngineContext, p: LastWord): void {
   const { db } = ctx;
   const { tenantId, deviceId, screenId, ownOrders } = p;
   withTransaction(db, () => {
-    const link = db.get<{ orders: string }>(WAITING, screenId, tenantId);
-    const waiting = JSON.parse(link?.orders ?? '[]') as Replica[];
+    const link = db.get<{ orders: string; leftAt: string }>(WAITING, screenId, tenantId);
+    if (!link) return;
+    const waiting = JSON.parse(link.orders) as Replica[];
     if (waiting.length > 0 && !Array.isArray(ownOrders)) return;
     const left: readonly unknown[] = Array.isArray(ownOrders) ? ownOrders : [];
     const orders = waiting.filter(
       ({ order }) => left.includes(order.orderId) && !storedOrder(db, order.orderId),
     );
+    // None of them is from the future, although this till's clock may have been put back since.
+    const now = Math.max(Date.now(), Date.parse(link.leftAt));
+    const received = { tenantId, deviceId, senderDeviceId: deviceId, senderIsHub: true, orders, now };
     // First as the copies that they were, then taken like any other order that a hub leaves to its till.
-    applyCafeReplicasInTx(ctx, { tenantId, deviceId, senderDeviceId: deviceId, senderIsHub: true, orders });
+    applyCafeReplicasInTx(ctx, received);
     const orderIds = orders.map(({ order }) => order.orderId);
     keepOwnOrdersInTx(ctx, p, orderIds);
     db.run(FORGET, screenId);
