@@ -1,10 +1,20 @@
+import type { TenderMethod } from '@kavru/domain/payment-methods';
 import type { ReactNode } from 'react';
+import type { DisplayMethod } from '../api/records/customer-display.ts';
 import type { CheckoutAnswer, Discount, OrderMode, SaleLineRequest } from '../api/records/sales.ts';
 
 // What the payment dialog and the screens that open it agree on.
 
-/** How the payment dialog names the way to pay to a customer who looks on. */
-export type ShownMethod = 'cash' | 'card' | 'cheque' | 'transfer' | 'credit' | 'mobile';
+/** How the way to pay is named to a customer who looks on. */
+export const SHOWN_METHODS: Record<TenderMethod, DisplayMethod> = {
+  cash: 'cash',
+  external_terminal: 'card',
+  credit: 'credit',
+  cheque: 'cheque',
+  bank_transfer: 'transfer',
+  mobile_money: 'mobile',
+  loyalty: 'mixed',
+};
 
 /** The sale, as the screen after it shows it. */
 export interface PaidTicket extends CheckoutAnswer {
@@ -41,5 +51,5 @@ export interface PaymentDialogProps {
   /** The engine refused the payment of `total`: a price may have changed since the quote. */
   onTotalOutdated?: () => void;
   /** `null` during a payment of several parts. */
-  onMethodChange?: (method: ShownMethod | null) => void;
+  onMethodChange?: (method: DisplayMethod | null) => void;
 }

@@ -1,6 +1,6 @@
 import { TENDER_REFERENCE_MAX } from '@kavru/domain/input-limits';
 import { IconCash, IconCreditCard, IconNotebook } from '@tabler/icons-react';
-import type { ReactNode } from 'react';
+import type { ReactElement } from 'react';
 import { markTranslatable, translate } from '../language/translate.ts';
 import { Button } from '../ui/buttons/button.tsx';
 import { ToggleButton } from '../ui/buttons/toggle-button.tsx';
@@ -92,7 +92,7 @@ function OtherMethods({ payment }: { payment: Payment }) {
   );
 }
 
-function MethodPanel({ payment }: { payment: Payment }): ReactNode {
+function MethodPanel({ payment }: { payment: Payment }): ReactElement {
   const { me, entry, change, terms } = payment;
   switch (entry.method) {
     case 'cash':

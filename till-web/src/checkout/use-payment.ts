@@ -1,13 +1,14 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
+import type { DisplayMethod } from '../api/records/customer-display.ts';
 import type { TenderRequest } from '../api/records/sales.ts';
 import { useSession } from '../api/session.ts';
 import { useLocale } from '../format/locale.ts';
 import { toMinorUnits } from '../format/money.ts';
 import { errorMessage } from '../refusals/error-text.ts';
 import { forgetSplit, keptSplit, onSplitElsewhere } from './bill-split/kept-parts.ts';
-import type { PaymentDialogProps, ShownMethod } from './payment-props.ts';
+import { type PaymentDialogProps, SHOWN_METHODS } from './payment-props.ts';
 import {
   newEntry,
   type PaymentEntry,
@@ -19,18 +20,9 @@ import {
   withoutParts,
   withPart,
 } from './payment-state.ts';
-import type { PartMethod, PaymentPart, SingleMethod } from './tenders/tenders.ts';
+import type { PartMethod, PaymentPart } from './tenders/tenders.ts';
 import { useCheckout } from './use-checkout.ts';
 import { usePoints } from './use-points.ts';
-
-const SHOWN_METHODS: Record<SingleMethod, ShownMethod> = {
-  cash: 'cash',
-  external_terminal: 'card',
-  credit: 'credit',
-  cheque: 'cheque',
-  bank_transfer: 'transfer',
-  mobile_money: 'mobile',
-};
 
 /** The bill of a table that its guests pay one after the other. */
 interface Division {
@@ -82,7 +74,7 @@ export function usePayment(props: PaymentDialogProps) {
   );
 
   const shownMethod = entry.parts ? null : SHOWN_METHODS[entry.method];
-  const reportMethod = useEffectEvent((method: ShownMethod | null) => onMethodChange?.(method));
+  const reportMethod = useEffectEvent((method: DisplayMethod | null) => onMethodChange?.(method));
   useEffect(() => reportMethod(shownMethod), [shownMethod]);
 
   async function addLoyaltyPart(): Promise<void> {

@@ -183,7 +183,7 @@ it('prints the whole card of a screen that failed, once', async () => {
 });
 
 it('prints where the paper of screens goes for as long as their hub is away', async () => {
-  const { shop, done, send } = await openCafe();
+  const { shop, receipt, done, send } = await openCafe();
   const { db, tenantId } = shop;
   const hourAgo = new Date(Date.now() - 3_600_000).toISOString();
   insertRow(db, 'cafe_link', { tenant_id: tenantId, status: 'active', last_ok_at: hourAgo });
@@ -198,6 +198,14 @@ it('prints where the paper of screens goes for as long as their hub is away', as
   };
   expect(await printers('screen')).toEqual(['receipt', 'receipt']);
   expect(await printers('printer')).toEqual(['cuisine', 'receipt']);
+
+  await receipt.turnOff();
+  const [ticket] = (await send([of('coffee', '1')])).tickets;
+  await receipt.turnOn();
+  for (const again of ['retry', 'reprint']) {
+    const { job } = await done(`POST /api/cafe/tickets/${ticket.ticketId}/${again}`);
+    expect(job).toMatchObject({ destination: 'receipt', status: 'printed' });
+  }
 });
 
 it('follows a paper order from « Reçu » to « Remis », and texts its customer once', async () => {

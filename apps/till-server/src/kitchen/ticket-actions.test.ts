@@ -105,6 +105,18 @@ it('takes the word of one person for all that a station waited for, and for noth
   expect((await ask('POST /api/cafe', { enabled: false })).body).toEqual({ enabled: false });
 });
 
+it('leaves to the screens what they have still to show', async () => {
+  const { shop, done, order } = await openCafe();
+  shop.engine.setKdsSetting({ ...shop.atTill, enabled: true });
+  shop.engine.setKdsStationRoute({ ...shop.atTill, station: 'cuisine', route: 'screen' });
+  const [{ tickets: onScreen }, { tickets: onPaper }] = [await order('tajine'), await order('tajine')];
+  await done(`POST /api/cafe/tickets/${onPaper[0].ticketId}/retry`);
+  await done(`POST /api/cafe/tickets/${onPaper[0].ticketId}/confirm`, { andEarlier: true });
+  const { delivery, fallbackAt } = shop.engine.getKitchenTicket(shop.tenantId, onScreen[0].ticketId);
+  expect({ delivery, fallbackAt }).toEqual({ delivery: 'pending', fallbackAt: null });
+  expect(shop.engine.listKitchenAttention(shop.tenantId)).toEqual([]);
+});
+
 it('speaks of paper in place of a screen only once there is some', async () => {
   const { shop, done, kitchenHasPrinter, order } = await openCafe();
   shop.engine.setKdsSetting({ ...shop.atTill, enabled: true });

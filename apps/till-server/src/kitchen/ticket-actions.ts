@@ -1,3 +1,4 @@
+import { LEFT_TO_SCREENS } from '@kavru/checkout-engine/kitchen/tickets/attention';
 import type { ResolveTicket } from '@kavru/checkout-engine/kitchen/tickets/ticket-delivery';
 import {
   isUndelivered,
@@ -13,6 +14,7 @@ import { type PrintJob, RECEIPT_PRINTER } from '../printing/queue/print-job.ts';
 import { requireHost } from '../printing/queue/print-requests.ts';
 import { loadPrinterSettings } from '../printing/settings/printer-settings.ts';
 import { isLate, type KitchenTill } from './kitchen-till.ts';
+import { firstDestination } from './paper-destinations.ts';
 import { type TicketCopy, ticketRequest } from './paper-requests.ts';
 
 // What a person at the till does about a ticket. Each action first waits for the printers that the ticket has used,
@@ -33,10 +35,11 @@ const UNDELIVERED_AT_STATION = `SELECT t.ticket_id AS ticketId FROM ${UNDELIVERE
 
 /** As many as one request confirms. */
 const MAX_CONFIRMED = 500;
-// Unlike the alert, it sees the oldest too. The latest come first: a change that waits for an earlier ticket would be
-// printed as soon as that one is dealt with.
+// Like the alert, it leaves the screens what they answer for; unlike it, it sees the oldest too. The latest come first:
+// a change that waits for an earlier ticket would be printed as soon as that one is dealt with.
 const WAITING_UNTIL = `SELECT ticket_id AS ticketId FROM kitchen_ticket t
   WHERE tenant_id = @tenantId AND ${TICKET_UNDELIVERED} AND created_at <= @createdAt AND +station = @station
+    AND NOT ${LEFT_TO_SCREENS}
     AND NOT EXISTS (SELECT 1 FROM cafe_order o WHERE o.order_id = t.order_id AND o.replica_of IS NOT NULL)
   ORDER BY created_at DESC LIMIT ${MAX_CONFIRMED + 1}`;
 
@@ -52,7 +55,7 @@ export async function retryTicket(
   const ticket = await settledTicket(till, ticketId);
   const missing = isUndelivered(ticket)
     ? {
-        destination: ticket.station,
+        destination: firstDestination(till, ticket.station),
         wantOriginal: isNewsToKitchen(till, ticket),
         late: isLate(till, ticket.createdAt),
       }
@@ -72,7 +75,7 @@ export async function reprintTicket(
 ): Promise<TicketAndJob> {
   if (toReceipt) requireReceiptPrinter(till);
   const ticket = await settledTicket(till, ticketId, toReceipt ? [RECEIPT_PRINTER] : []);
-  const destination = toReceipt ? RECEIPT_PRINTER : ticket.station;
+  const destination = toReceipt ? RECEIPT_PRINTER : firstDestination(till, ticket.station);
   const { jobId } = replaceJobs(till, ticket, 'reprinted', { destination, wantOriginal: false, staffId });
   return { ticket, job: await till.printQueue.attempt(jobId) };
 }
@@ -136,8 +139,9 @@ export async function confirmTicket(
   await settleTicket(till, ticketId);
   if (!andEarlier) return { ticket: engine.confirmKitchenTicket(request), next: null };
   const { station, createdAt } = engine.getKitchenTicket(tenantId, ticketId);
+  const screensOn = Number(engine.getKdsSetting(tenantId).enabled);
   const waiting = engine.db
-    .all<{ ticketId: string }>(WAITING_UNTIL, { tenantId, station, createdAt })
+    .all<{ ticketId: string }>(WAITING_UNTIL, { tenantId, station, createdAt, screensOn })
     .map((row) => row.ticketId);
   await withPauses(confirmEach(till, request, waiting.slice(0, MAX_CONFIRMED)));
   return { ticket: engine.getKitchenTicket(tenantId, ticketId), next: waiting[MAX_CONFIRMED] ?? null };

@@ -44,13 +44,14 @@ export type MigrationField<Kind extends MigrationKind> = (typeof MIGRATION_FIELD
 // biome-ignore format: a table reads best with one field to a line
 export const SALES_IMPORT_FIELDS = [
   required('saleDate', 'date', 'date vente', 'date de vente', 'date ticket', 'jour', 'saledate'),
-  optional('reference', 'ticket', 'n ticket', 'no ticket', 'num ticket', 'numero ticket', 'recu', 'n recu', 'facture',
-    'n facture', 'piece', 'receipt'),
+  optional('reference', 'ticket', 'n ticket', 'no ticket', 'num ticket', 'numero ticket', 'n de ticket',
+    'numero de ticket', 'recu', 'n recu', 'facture', 'n facture', 'piece', 'receipt'),
   optional('sku', 'sku', 'code', 'code article', 'code produit', 'reference', 'ref', 'reference article'),
   optional('productName', 'produit', 'article', 'designation', 'libelle', 'nom produit', 'nom article', 'productname'),
   required('quantity', 'quantite', 'qte', 'qty', 'quantity'),
   required('unitPrice', 'prix', 'prix unitaire', 'prix ttc', 'prix unitaire ttc', 'pu', 'pu ttc', 'unitprice'),
-  required('vatRate', 'tva', 'taux tva', 'taux de tva', 'taux', 'vat', 'vatrate'),
+  // Beside a rate, « TVA » is the amount.
+  required('vatRate', 'taux tva', 'taux de tva', 'taux', 'tva', 'vat', 'vatrate'),
   optional('paymentMethod', 'paiement', 'mode de paiement', 'mode paiement', 'reglement', 'mode de reglement',
     'payment', 'paymentmethod'),
   optional('customer', 'client', 'nom client', 'customer'),

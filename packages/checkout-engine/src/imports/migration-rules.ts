@@ -5,8 +5,12 @@ import type { Check, JudgedRow } from './drafts.ts';
 
 /** What customers, suppliers and stock each do in their own way. */
 export interface MigrationRules<Field extends string, Data, Totals> {
-  /** One row for each record, and the totals of the valid ones. */
-  judge(db: Db, preview: Preview, records: readonly MappedRecord<Field>[]): Judged<Data, Totals>;
+  /** One row for each record, with something for each of its fields, and the totals of the valid ones. */
+  judge(
+    db: Db,
+    preview: Preview,
+    records: readonly MappedRecord<Field>[],
+  ): Judged<Data & Record<Field, string | null>, Totals>;
   /** Reads what the till holds now, and gives the test that tells why a row would double some of it. */
   alreadyThere(db: Db, tenantId: string): (data: Data) => string | null;
   /** Gives the id of what the row became. */

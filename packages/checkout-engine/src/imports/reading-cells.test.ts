@@ -14,9 +14,10 @@ it('guesses columns by their titles, and never against a choice of the owner', (
     reference: 'Référence',
     sku: 'Référence',
   });
-  expect(mapColumns(SALES_IMPORT_FIELDS, ['N° ticket', 'Référence'])).toEqual({
-    reference: 'N° ticket',
+  expect(mapColumns(SALES_IMPORT_FIELDS, ['N° de ticket', 'Référence', 'TVA', 'Taux TVA'])).toEqual({
+    reference: 'N° de ticket',
     sku: 'Référence',
+    vatRate: 'Taux TVA',
   });
 });
 

@@ -13,6 +13,7 @@ import type { Sale } from '../../api/records/sales.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
 import type { BasketLine } from '../../basket/basket.ts';
 import type { TicketQuote } from '../../basket/use-quote.ts';
+import { SHOWN_METHODS } from '../../checkout/payment-props.ts';
 import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
 import { offeredLanguages } from '../../language/translate.ts';
 import { isPricedBeforeTax } from '../../products/before-tax.ts';
@@ -20,15 +21,6 @@ import { productImageUrl } from '../../products/product-photo.ts';
 
 const FEATURED_MAX = 12;
 const NO_QUICK_KEY = 9999;
-
-const METHOD_WORDS = new Map<string, DisplayMethod>([
-  ['cash', 'cash'],
-  ['external_terminal', 'card'],
-  ['cheque', 'cheque'],
-  ['bank_transfer', 'transfer'],
-  ['credit', 'credit'],
-  ['mobile_money', 'mobile'],
-]);
 
 export function basketDisplayState(
   basket: readonly BasketLine[],
@@ -82,7 +74,7 @@ function displayLine(
 }
 
 export function paidDisplayState({ total, changeGiven, receiptNumber, tenders }: Sale): DisplayState {
-  const [first, ...others] = new Set(tenders.map(({ method }) => METHOD_WORDS.get(method)));
+  const [first, ...others] = new Set(tenders.map(({ method }) => SHOWN_METHODS[method]));
   return {
     phase: 'paid',
     total,

@@ -53,12 +53,16 @@ interface Candidate extends TicketFacts {
   shownAnyway: number | null;
 }
 
+/** With `@screensOn`, the screens still answer for the ticket `t`: none has fetched it, nor has it gone to paper. */
+export const LEFT_TO_SCREENS =
+  "(@screensOn AND t.route IS 'screen' AND t.fallback_at IS NULL AND t.delivery = 'pending')";
+
 const SELECT_CANDIDATES = `SELECT t.ticket_id AS ticketId, t.order_id AS orderId, o.order_number AS orderNumber,
     o.order_prefix AS orderPrefix, o.business_date AS orderBusinessDate, t.revision, t.station, t.kind, t.delivery,
     t.created_at AS createdAt, t.last_error AS lastError,
     t.route = 'both' AND coalesce(t.screen_seen_at, t.acknowledged_at) IS NOT NULL AS shownAnyway
   FROM ${UNDELIVERED_HERE}
-  WHERE NOT (@screensOn AND t.route IS 'screen' AND t.fallback_at IS NULL AND t.delivery = 'pending')
+  WHERE NOT ${LEFT_TO_SCREENS}
   ORDER BY t.station, t.created_at, t.order_id, t.revision`;
 const LATEST_JOB = `SELECT job_id AS jobId, status, attempts, last_error AS lastError, reached_printer AS reachedPrinter,
     copy, destination, fallback_of AS fallbackOf, created_at AS createdAt
