@@ -258,6 +258,15 @@ it('opens a backup set on another device, and reaches the cloud again with the o
   );
 });
 
+it('makes a till of a device that cannot keep the name, because the code is spent', async () => {
+  const cloud = await startScriptedCloud();
+  const host = new Host();
+  await host.start({ cloudUrl: cloud.url });
+  mkdirSync(join(host.dataDir, 'store.json'));
+  const activation = { code: cloud.issueActivationCode(), pin: PIN };
+  expect(await host.ask('POST /activate', activation)).toMatchObject({ status: 200, state: 'running' });
+});
+
 it('says why the till of a shop that was just joined did not open', async () => {
   const cloud = await startScriptedCloud();
   cloud.answer('POST /v1/devices/join', ({ body }) => ({

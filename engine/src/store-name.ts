@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { ShopNames } from '@kavru/checkout-cli/provisioning/device-folder';
 import { writePrivateFile } from '@kavru/checkout-engine/store/private-file';
 import type { Brand } from '@kavru/domain/brands';
+import { messageOf } from '@kavru/domain/error-text';
 import { isRecord } from '@kavru/domain/json-values';
 
 // The name on screens and receipts. The cloud tells it once, when it takes the device in.
@@ -13,8 +14,13 @@ export function storeNameOf(brand: Brand, { tenantName, outletName }: ShopNames)
   return isNamed(outletName) ? `${name} — ${outletName}` : name;
 }
 
+/** Never fails: the code that brings the name is spent, and the device must still become a till. */
 export function writeStoreName(dataDir: string, storeName: string): void {
-  writePrivateFile(pathIn(dataDir), JSON.stringify({ storeName }));
+  try {
+    writePrivateFile(pathIn(dataDir), JSON.stringify({ storeName }));
+  } catch (error) {
+    console.log(`[engine] store.json cannot be written: ${messageOf(error)}`);
+  }
 }
 
 /** A shop must be able to sell without its name: whatever is wrong with the file, the brand's takes its place. */

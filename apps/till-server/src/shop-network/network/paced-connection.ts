@@ -4,20 +4,26 @@ import type { TLSSocket } from 'node:tls';
 
 /** So few that even the costliest take only some milliseconds to read, such as a body in chunks of one byte. */
 const BITE_BYTES = 2048;
+/** Many honest bites. With one at a turn, a till that computes a report would take seconds for another till's round. */
+const READING_MS = 2;
 /** Holds all that two tills say until they understand each other, with one small certificate each. */
 const GREETING_MAX_BYTES = 4096;
 
-const waiting: (() => void)[] = [];
+const waiting = new Set<PacedConnection>();
+let turnIsSet = false;
 
-/** Runs one piece of work at each turn of the event loop, among all connections. In between, the counter is served. */
-function takeTurn(work: () => void): void {
-  if (waiting.push(work) === 1) setImmediate(nextTurn);
-}
-
-function nextTurn(): void {
-  const work = waiting.shift()!;
-  if (waiting.length > 0) setImmediate(nextTurn);
-  work();
+/** Reads for a moment at each turn of the event loop, all connections bite by bite. In between, the counter is served. */
+function readWaiting(): void {
+  // Arranged before anything is read, because what is read may fail.
+  turnIsSet = waiting.size > 0;
+  if (turnIsSet) setImmediate(readWaiting);
+  const pauseAt = performance.now() + READING_MS;
+  // Whoever waits for another bite comes up again in this very loop, after the others.
+  for (const connection of waiting) {
+    waiting.delete(connection);
+    connection.readBite();
+    if (performance.now() >= pauseAt) return;
+  }
 }
 
 /**
@@ -60,14 +66,18 @@ export class PacedConnection extends Duplex {
   }
 
   override _read(): void {
-    takeTurn(() => {
-      if (this.allowance === 0) return void this.destroy(new Error('greeting too long'));
-      const size = Math.min(this.socket.readableLength, this.allowance, BITE_BYTES);
-      const bite: Buffer | null = this.socket.read(size);
-      if (!bite) return void this.socket.once('readable', () => this._read());
-      this.allowance -= bite.length;
-      this.push(bite);
-    });
+    waiting.add(this);
+    if (!turnIsSet) setImmediate(readWaiting);
+    turnIsSet = true;
+  }
+
+  readBite(): void {
+    if (this.allowance === 0) return void this.destroy(new Error('greeting too long'));
+    const size = Math.min(this.socket.readableLength, this.allowance, BITE_BYTES);
+    const bite: Buffer | null = this.socket.read(size);
+    if (!bite) return void this.socket.once('readable', () => this._read());
+    this.allowance -= bite.length;
+    if (this.push(bite) && this.socket.readableLength > 0) waiting.add(this);
   }
 
   override _write(chunk: Buffer, _encoding: string, done: (error?: Error | null) => void): void {

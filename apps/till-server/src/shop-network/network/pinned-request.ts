@@ -49,7 +49,8 @@ export class HubPinError extends Error {
 /** One request to another till, over a connection of its own. No authority vouches for a till: only the pin does. */
 export async function tlsRequest(options: PinnedRequest): Promise<PinnedAnswer> {
   const { host, port, identity, timeoutMs } = options;
-  const connection = new PacedConnection(connectTo({ host, port }));
+  // TLS writes to it piece by piece. Otherwise the last one often waits 40 ms until the others are acknowledged.
+  const connection = new PacedConnection(connectTo({ host, port, noDelay: true }));
   const socket = connect({
     socket: connection,
     key: identity.privateKeyPem,
