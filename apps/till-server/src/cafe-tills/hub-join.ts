@@ -70,8 +70,8 @@ async function greet({ calls }: LinkedTill, to: HubAddress): Promise<string> {
 async function endLinkWith(till: LinkedTill, to: HubAddress, hubId: string): Promise<void> {
   const { tenantId } = till.config;
   for (const link of till.engine.oldCafeLinks(tenantId).filter(({ hubCertFp }) => hubCertFp === hubId)) {
-    const hasAnswered = await endOldLink(till, { ...link, hubHost: to.host, hubPort: to.port });
-    if (!hasAnswered) throw unreachable();
+    const isLetGo = await endOldLink(till, { ...link, hubHost: to.host, hubPort: to.port });
+    if (!isLetGo) throw unreachable();
     till.engine.assertCanJoinCafeHub(tenantId);
   }
 }

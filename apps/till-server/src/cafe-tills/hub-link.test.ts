@@ -208,6 +208,16 @@ test('a till that left unheard and joins anew is listed once, and has its order'
   expect(shop.pay(orderId).total).toBe('60.00');
 });
 
+test('a till joins again only once its hub has let it go, so that a refusal costs no order', async () => {
+  const { shop, orderId, leaveUnheard, join, tick } = await openInTheMiddle('to');
+  await leaveUnheard();
+  const busy = { status: 429, json: { error: 'too_many_requests' }, text: '', mac: null };
+  vi.spyOn(HubCalls.prototype, 'overLink').mockResolvedValueOnce(busy);
+  expect((await join()).body.error).toBe('hub_unreachable');
+  await tick();
+  await vi.waitFor(() => expect(ordersAt(shop)[orderId]?.order.holder).toBe(shop.device.deviceId));
+});
+
 test('a till that is unpaired while the hub reads its round hears at once which order is its own', async () => {
   const { hub, shop, link, orderId, tick } = await openInTheMiddle('from');
   const { engine, atTill } = hub.shop;

@@ -20,12 +20,11 @@ async function findAndEnd(till: LinkedTill, link: OldLink): Promise<void> {
   }
 }
 
-/** False when the hub gives no answer. */
+/** False when the hub has not let this till go: it is away, or has too much to do. */
 export async function endOldLink(till: LinkedTill, link: OldLink): Promise<boolean> {
   const answer = await till.calls.unpair(link);
-  if (answer && hasLetGo(answer)) {
-    const { screenId } = link;
-    till.engine.hearLastWord({ ...thisTill(till), screenId, ownOrders: answer.json.ownOrders });
-  }
-  return answer !== null;
+  if (!answer || !hasLetGo(answer)) return false;
+  const { screenId } = link;
+  till.engine.hearLastWord({ ...thisTill(till), screenId, ownOrders: answer.json.ownOrders });
+  return true;
 }
