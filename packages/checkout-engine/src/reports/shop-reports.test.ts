@@ -133,8 +133,10 @@ it('values stock at what customers pay for it, also where the tax comes on top o
 it('sees no loss in the ingredients of a kitchen, only their value', async () => {
   const shop = openSellingShop();
   const { tenantId, outletId } = shop.device;
-  for (const [productId, unitPrice] of Object.entries({ flour: '0', lemon: '12', cake: '12' })) {
-    addProduct(shop, productId, { unitPrice, cost_basis: '4' });
+  // The second is another till's: only its number tells.
+  const prices = { flour: '0', 'ING-0001': '0', lemon: '12', cake: '12' };
+  for (const [productId, unitPrice] of Object.entries(prices)) {
+    addProduct(shop, productId, { sku: productId, unitPrice, cost_basis: '4' });
     shop.engine.receiveStock({ ...shop.owner, scope: shop.device, productId, quantity: '2', unitCost: '4' });
   }
   for (const [productId, sellable] of Object.entries({ flour: 0, lemon: 1 })) {
@@ -142,8 +144,8 @@ it('sees no loss in the ingredients of a kitchen, only their value', async () =>
   }
   const { totals } = await shop.engine.inventoryValuationReport({ tenantId, outletId, today, deadDays: 60 });
   expect(totals).toMatchObject({
-    productsInStock: 3,
-    costValue: '24.00',
+    productsInStock: 4,
+    costValue: '32.00',
     retailValue: '48.00',
     potentialMargin: '24.00',
   });

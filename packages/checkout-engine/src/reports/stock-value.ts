@@ -169,7 +169,7 @@ function value(shelves: Shelves, { productId, milli }: InStock, unitCost: Curren
   };
   return {
     row,
-    forSale: !shelves.keptFromSale.has(productId),
+    forSale: product?.listed !== false && !shelves.keptFromSale.has(productId),
     cost: cost ?? Fixed.zero(scale),
     retail: retail.total,
     retailBeforeTax: retail.subtotal,
