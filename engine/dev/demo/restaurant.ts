@@ -32,7 +32,7 @@ export async function furnishRestaurant(
   await addFormule(call, menu);
   await drawFloor(call);
 
-  await keepOffOtherTills(call, ingredients);
+  await takeOffSale(call, ingredients);
 
   const cashier = await hireCashier(call, waiter, 'Karim');
   // Lunch is called out to the kitchen: tickets that no screen has seen would ring the till's alarm.
@@ -88,11 +88,8 @@ async function stockIngredients(call: TillClient): Promise<IdsByName> {
   return ingredients;
 }
 
-/**
- * Only this till knows them as ingredients: another would offer them at no price, unless the outlet does not sell
- * them. The cloud refuses that until it has heard of them.
- */
-async function keepOffOtherTills(call: TillClient, ingredients: IdsByName): Promise<void> {
+/** Among what the outlet sells they would stand at no price. The cloud refuses this until it has heard of them. */
+async function takeOffSale(call: TillClient, ingredients: IdsByName): Promise<void> {
   const { outletId } = await call('GET /api/multi', {});
   const changes = [...ingredients.values()].map((productId) => ({
     outletId,

@@ -160,18 +160,21 @@ describe('a café order over the counter', () => {
     }
   });
 
-  it('tells one more of a dish that ran out from a new line, which alone may leave the bill', async () => {
+  it('tells one more of a dish that ran out from another dish, which alone may leave the bill', async () => {
     const { shop, ask, done } = await openCafe();
     const { orderId } = shop.send([of('tajine', '1')]).order;
-    await done('POST /api/cafe/products/tajine/sold-out', { soldOut: true });
+    for (const dish of ['tajine', 'tea'])
+      await done(`POST /api/cafe/products/${dish}/sold-out`, { soldOut: true });
     const [tajine] = shop.linesOf(orderId);
     const revise = async (...lines: object[]) => {
       const change = { requestId: newId(), mode: 'sur_place', baseRevision: 1, lines };
       return (await ask(`POST /api/cafe/orders/${orderId}/revise`, change)).body;
     };
-    const soldOut = (reason: string) => ({ error: 'product_sold_out', productId: 'tajine', reason });
-    expect(await revise({ ...tajine, quantity: '2' })).toMatchObject(soldOut('more_than_sent'));
-    expect(await revise(tajine!, of('tajine', '1'))).toMatchObject(soldOut('new_line'));
+    const soldOut = (productId: string, reason: string) => ({ error: 'product_sold_out', productId, reason });
+    const oneMore = soldOut('tajine', 'more_than_sent');
+    expect(await revise({ ...tajine, quantity: '2' })).toMatchObject(oneMore);
+    expect(await revise(tajine!, of('tajine', '1'))).toMatchObject(oneMore);
+    expect(await revise(tajine!, of('tea', '1'))).toMatchObject(soldOut('tea', 'new_line'));
   });
 
   it('is paid as it is made, or sent and cancelled', async () => {

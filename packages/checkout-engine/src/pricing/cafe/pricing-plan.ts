@@ -108,20 +108,27 @@ export function availabilityFilter(
   const earlier = new Map(baseLines.map((line) => [line.cafeLineId, line]));
   return (lineIndex) => {
     const line = lines[lineIndex];
-    const base = line?.cafeLineId ? earlier.get(line.cafeLineId) : undefined;
-    return line && base ? addedTo(base, line) : 'new_line';
+    if (!line) return 'new_line';
+    const base = line.cafeLineId ? earlier.get(line.cafeLineId) : undefined;
+    if (base) return addedTo(base, line);
+    // A tile that is touched once more puts the same dish on a line of its own.
+    return baseLines.some((sent) => isSameDish(sent, line)) ? 'more_than_sent' : 'new_line';
   };
 }
 
 function addedTo(base: SaleLineRequest, line: SaleLineRequest): NewlyOrdered | null {
   const quantity = (of: SaleLineRequest): Fixed => Fixed.fromString(of.quantity, 3);
-  const isOther =
-    line.productId !== base.productId ||
-    !sameModifiers(line, base) ||
-    line.combo?.comboId !== base.combo?.comboId ||
-    line.combo?.slotId !== base.combo?.slotId;
-  if (isOther) return 'other_than_sent';
+  if (!isSameDish(base, line)) return 'other_than_sent';
   return quantity(line).cmp(quantity(base)) > 0 ? 'more_than_sent' : null;
+}
+
+function isSameDish(a: SaleLineRequest, b: SaleLineRequest): boolean {
+  return (
+    a.productId === b.productId &&
+    sameModifiers(a, b) &&
+    a.combo?.comboId === b.combo?.comboId &&
+    a.combo?.slotId === b.combo?.slotId
+  );
 }
 
 function sameModifiers(a: SaleLineRequest, b: SaleLineRequest): boolean {
