@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { setUpCounter } from './counter.ts';
+import { READING_MS } from './till-screen.ts';
 
 // Answers get lost, pages are reloaded and articles are scanned into the wrong field. The books stay right, and the
 // screen says what stands in them.
@@ -33,6 +34,7 @@ describe.each(['the button', 'Enter'])('confirmed with %s', (way) => {
   const confirm = async (button: string, field: string) => {
     if (way === 'the button') return press(button);
     await page.getByRole('button', { name: button }).click({ trial: true });
+    await page.waitForTimeout(READING_MS);
     await page.getByLabel(field).press('Enter');
   };
   const pay = () => confirm(PAY, 'Montant reçu');

@@ -57,7 +57,7 @@ export function QuickKeysEditor({
       <Field label={translate('Ajouter un produit')}>
         <SearchField placeholder={translate('Rechercher un produit')} value={typed} onChange={setTyped} />
       </Field>
-      <div className="mt-2 mb-4 grid grid-cols-2 grid-rows-[repeat(4,2.75rem)] gap-1.5">
+      <fieldset className="mt-2 mb-4 grid min-w-0 grid-cols-2 grid-rows-[repeat(4,2.75rem)] gap-1.5">
         {candidates.map((product) => (
           <Button
             key={product.productId}
@@ -72,7 +72,7 @@ export function QuickKeysEditor({
             </bdi>
           </Button>
         ))}
-      </div>
+      </fieldset>
       <form id={formId} onSubmit={form.submit}>
         <Keys keys={keys} onChange={setKeys} />
       </form>

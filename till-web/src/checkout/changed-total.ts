@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ApiError } from '../api/request.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
+import { noteUnread } from '../ui/taps-and-scans/double-tap.ts';
 
 /**
  * A price may change between the quote and the payment, and the engine then refuses what is tendered. The total is
@@ -11,6 +12,9 @@ import { translate } from '../language/translate.ts';
 export function useChangedTotal(total: string | undefined, quoteAgain: (() => void) | undefined) {
   const [refusedTotal, setRefusedTotal] = useState<string>();
   const changed = total !== undefined && refusedTotal !== undefined && total !== refusedTotal;
+  useEffect(() => {
+    if (changed) noteUnread();
+  }, [changed]);
   return {
     onRefused(error: unknown): void {
       const mismatch = error instanceof ApiError && error.code === 'tender_mismatch';

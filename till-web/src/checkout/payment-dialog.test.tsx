@@ -116,6 +116,22 @@ describe('a sale is booked once', () => {
     expect(sent()).toHaveLength(1);
   });
 
+  it('and not at a new price that nobody can have read', async () => {
+    vi.useFakeTimers({ toFake: ['performance'] });
+    onTestFinished(dropStrayTaps());
+    const refused = { [CHECKOUT]: new Refusal(422, 'tender_mismatch') };
+    await openPayment(refused);
+    await screen.press(CONFIRM);
+    const enterAfter = (ms: number) => {
+      vi.advanceTimersByTime(ms);
+      return screen.key('Enter');
+    };
+    expect([await enterAfter(300), await enterAfter(1000)]).toEqual([false, true]);
+    await openPayment(refused, { total: '50.00' });
+    expect(screen.text()).toContain('Un prix a changé');
+    expect([await enterAfter(300), await enterAfter(1000)]).toEqual([false, true]);
+  });
+
   it('and is known to be booked although its screen was left meanwhile', async () => {
     let answer = (_booked: object) => {};
     const waiting = new Promise<object>((resolve) => {

@@ -7,6 +7,7 @@ import { announce } from '../base/window-events.ts';
 import { amountWithUnit } from '../format/locale.ts';
 import { translate } from '../language/translate.ts';
 import { errorMessage } from '../refusals/error-text.ts';
+import { InputProblem } from '../ui/sending/input-problem.ts';
 import { recordedEarlier } from '../ui/sending/recorded-earlier.ts';
 import { useRequestWithId } from '../ui/sending/request-with-id.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
@@ -56,8 +57,7 @@ export function useCheckout(props: PaymentDialogProps, { tenders, creditCustomer
           if (!isShown()) return false;
           if (!beforeChanges || toldOfEarlierSale.current) return onPaid(answer);
           toldOfEarlierSale.current = true;
-          checkout.refuse(earlierSaleText(answer.sale));
-          return false;
+          throw new InputProblem(earlierSaleText(answer.sale));
         },
       });
     },

@@ -48,16 +48,28 @@ function draw(page: ReactNode, role = 'admin', locale = {}) {
   );
 }
 
+const quoteDialog = (ticketId: string, isPaid = false) => (
+  <IssueQuoteDialog
+    {...{ ticketId, lines: [], basketDiscount: null, total: '5.00' }}
+    customer={{ customerId: 'c1', displayName: 'Atlas' }}
+    turnsOutPaid={async () => isPaid}
+    onClose={() => {}}
+    onIssued={() => {}}
+  />
+);
+
+it('makes no quote of a ticket that turns out to be paid', async () => {
+  const asked = scriptedTill({});
+  await draw(quoteDialog('t1', true));
+  await screen.press('Établir le devis');
+  expect(asked.filter(({ request }) => request === 'POST /api/documents/quotes')).toEqual([]);
+});
+
 it('asks for the same quote of a ticket when the form is opened again after a lost answer', async () => {
   const asked = scriptedTill({});
-  const basket = { lines: [], basketDiscount: null, total: '5.00' };
-  const customer = { customerId: 'c1', displayName: 'Atlas' };
-  const dialog = (ticketId: string) => (
-    <IssueQuoteDialog {...basket} {...{ ticketId, customer }} onClose={() => {}} onIssued={() => {}} />
-  );
   for (const ticketId of ['t1', 't1', 't2']) {
     await draw(null);
-    await draw(dialog(ticketId));
+    await draw(quoteDialog(ticketId));
     await screen.press('Établir le devis');
   }
   const quotes = asked.filter(({ request }) => request === 'POST /api/documents/quotes');

@@ -19,7 +19,8 @@ import { type Buyer, BuyerFields, EMPTY_BUYER, isBuyerComplete } from './buyer-f
 
 interface IssueProps {
   onClose: () => void;
-  onIssued: (answer: DocumentAnswer) => void;
+  /** `beforeChanges`: the document was made by an earlier attempt, which said something else. */
+  onIssued: (answer: DocumentAnswer, beforeChanges: boolean) => void;
 }
 
 export function IssueInvoiceDialog({
@@ -69,6 +70,8 @@ export function IssueDeliveryNoteDialog({
 
 interface IssueQuoteProps extends IssueProps {
   ticketId: string;
+  /** Asked before the ticket becomes a quote. */
+  turnsOutPaid: () => Promise<boolean>;
   lines: readonly SaleLineRequest[];
   basketDiscount: Discount | null;
   total: string;
@@ -126,6 +129,7 @@ interface IssueDialogProps<Request> extends IssueProps {
   noteLabel: string;
   noteHint: string;
   action: string;
+  turnsOutPaid?: () => Promise<boolean>;
   /** What the form begins with. */
   customerId: string | null;
   buyerName?: string;
@@ -153,8 +157,9 @@ function IssueDialog<Request>({
   const [customerId, setCustomerId] = useState(kind.customerId);
   const [note, setNote] = useState('');
 
-  const sending = useSubmit(() =>
-    repeated.send({
+  const sending = useSubmit(async () => {
+    if (await kind.turnsOutPaid?.()) return false;
+    await repeated.send({
       request: kind.compose(
         { ...repeated.ids(), buyer: buyer.values, ...(note.trim() && { note: note.trim() }) },
         customerId,
@@ -162,11 +167,11 @@ function IssueDialog<Request>({
       post: kind.post,
       recordedAt: ({ document }) => document.issuedAt,
       onRecorded(answer, beforeChanges) {
-        kind.onIssued(answer);
+        kind.onIssued(answer, beforeChanges);
         if (beforeChanges) toast(recordedEarlier(answer.document.number), 'bad');
       },
-    }),
-  );
+    });
+  });
 
   return (
     <FormDialog

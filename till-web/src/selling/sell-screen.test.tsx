@@ -1,5 +1,6 @@
 import { act } from 'react';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { ASK_AGAIN_MS } from '../api/api-data.ts';
 import type { SaleLineRequest } from '../api/records/sales.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { SessionContext } from '../api/session.ts';
@@ -276,12 +277,32 @@ describe('an article that the engine is looking up', () => {
     expect(dialogText()).toContain(asked);
   });
 
+  it('is paid too when its code is still being scanned as the payment is due', async () => {
+    await tapTile('milk');
+    await screen.key('F9');
+    await scan('6111000000002', 20);
+    await quiet();
+    expect(dialogText()).toContain('Montant à payer67,00');
+  });
+
   it('is paid although it is the only one', async () => {
     await scan('SN-2026');
     await screen.key('F9');
     await act(async () => findUnit());
     await quiet();
     expect(dialogText()).toContain('Montant à payer60,00');
+  });
+
+  it('comes onto no later ticket once its own was cleared, and no payment opens over that', async () => {
+    await tapTile('milk');
+    await quiet();
+    await scan('SN-2026');
+    await screen.key('F9');
+    await screen.press('Vider');
+    await tapTile('bread');
+    await act(async () => findUnit());
+    await quiet();
+    expect([ticket(), dialogText()]).toEqual([['bread 1,50'], undefined]);
   });
 
   it.each([
@@ -307,6 +328,7 @@ describe('an article that the engine is looking up', () => {
     expect(dialogText()).toEqual(question && expect.stringContaining(question));
     await screen.key('Escape');
     await screen.key('F9');
+    await quiet();
     expect(dialogText()).toContain('Montant à payer7,00');
   });
 });
@@ -390,8 +412,9 @@ it('parks a ticket once when the first answer gets lost', async () => {
 
 it('closes with the payment a basket that was parked without anybody having heard of it', async () => {
   const parked: object[] = [];
+  let isAway = true;
   Object.assign(answers, {
-    'GET /api/drafts': () => ({ drafts: parked }),
+    'GET /api/drafts': () => (isAway ? undefined : { drafts: parked }),
     'POST /api/drafts'({ draftId }: { draftId: string }) {
       parked.push({ draftId, lineCount: 1, updatedAt: '2026-01-15T10:00:00.000Z' });
     },
@@ -402,12 +425,40 @@ it('closes with the payment a basket that was parked without anybody having hear
   await screen.key('Escape');
   await screen.key('F9');
   await quiet();
+  expect(button('Valider le paiement')).toBeUndefined();
+  isAway = false;
+  await letTimePass(ASK_AGAIN_MS);
   await screen.press('Valider le paiement');
   const payment = asked.find(({ request }) => request === 'POST /api/checkout');
   expect([payment?.body]).toMatchObject(
     parked.map((draft) => ({ draftId: (draft as { draftId: string }).draftId })),
   );
   expect(parked).toHaveLength(1);
+});
+
+it('keeps the ticket when an earlier attempt has made the quote, without what was added since', async () => {
+  const issue = async (name: string) => {
+    await quiet();
+    await screen.press('Devis');
+    await act(() => vi.dynamicImportSettled());
+    await screen.write('Raison sociale', name);
+    await screen.press('Établir le devis');
+  };
+  await tapTile('milk');
+  await issue('Atlas');
+  await screen.press('Annuler');
+  await tapTile('oil');
+  const document = {
+    kind: 'quote' as const,
+    number: 'D-000001',
+    issuedAt: '2020-01-01T10:00:00.000Z',
+    total: '7.00',
+  };
+  const parts = { buyer: { name: 'Atlas' }, lines: [], vat: [], sales: [], payments: [] };
+  answers['POST /api/documents/quotes'] = { document: { ...document, ...parts }, seller: { ids: {} } };
+  await issue('Atlas');
+  expect(screen.text()).toContain('déjà enregistrée (D-000001)');
+  expect(ticket()).toEqual(['milk 7,00', 'oil 60,00']);
 });
 
 it('takes no article that is scanned while a ticket is put aside for its name', async () => {
@@ -516,6 +567,27 @@ it("keeps the price that the scale printed, and says what it stands for at today
   });
   expect(ticket()).toEqual(['oil 12,50']);
   expect(screen.text()).toContain('0,2 pce × 62,50');
+});
+
+it('puts a basket onto the ticket once, however impatient the hand is while it comes', async () => {
+  let bring = () => {};
+  const waiting = new Promise<void>((resolve) => {
+    bring = resolve;
+  });
+  const draft = { draftId: 'd1', lineCount: 1, updatedAt: '2026-01-15T10:00:00.000Z' };
+  Object.assign(answers, {
+    'GET /api/drafts': { drafts: [draft] },
+    'POST /api/drafts/d1/resume': () =>
+      waiting.then(() => ({ ...draft, lines: [{ productId: 'oil', quantity: '1' }] })),
+  });
+  await openParked();
+  await screen.press('Reprendre');
+  await screen.key('Escape');
+  await act(async () => button('Paniers en attente')?.click());
+  await act(async () => button('Reprendre')?.click());
+  await act(async () => bring());
+  await quiet();
+  expect(ticket()).toEqual(['oil 60,00']);
 });
 
 it.each([

@@ -13,7 +13,7 @@ import { maySellAtPricesOf } from './ticket/price-rights.ts';
 import { CustomerRow } from './ticket/ticket-customer.tsx';
 import { TicketPanel } from './ticket/ticket-panel.tsx';
 import { TicketTotals } from './ticket/ticket-totals.tsx';
-import { type Selling, useSelling } from './use-selling.ts';
+import { type Selling, TYPING_PAUSE_MS, useSelling } from './use-selling.ts';
 
 /** Where the shop sells: the catalogue beside the ticket. */
 export default function SellScreen({ useCafe = useNoCafe }: { useCafe?: UseCafe }) {
@@ -74,9 +74,6 @@ function CatalogueSide({ selling }: { selling: Selling }) {
   );
 }
 
-/** Shorter than the pause between two typed letters, longer than that between two scanned digits. */
-const QUIET_MS = 80;
-
 /**
  * The text once its typing paused, drawn when there is time. The code of a scanner is gone by then: the products
  * neither vanish for a moment nor lose their place with each scanned article.
@@ -86,7 +83,7 @@ function useQuietText(text: string): string {
   // An emptied field filters nothing any more, and must not do so while the engine looks for what stood in it.
   if (text === '' && quiet !== '') setQuiet('');
   useEffect(() => {
-    const timer = setTimeout(() => startTransition(() => setQuiet(text)), QUIET_MS);
+    const timer = setTimeout(() => startTransition(() => setQuiet(text)), TYPING_PAUSE_MS);
     return () => clearTimeout(timer);
   }, [text]);
   return quiet;
@@ -134,7 +131,9 @@ function TicketSide({ selling }: { selling: Selling }) {
               />
             )
           }
-          send={cafe.slots.send?.(quote.quote === null || quote.error !== null || entry.lookups.running > 0)}
+          send={cafe.slots.send?.(
+            quote.quote === null || quote.error !== null || entry.lookups.running > 0 || parked.unsettled,
+          )}
           mayDiscount={sessionHas(me, 'sale.discount')}
           onIssueQuote={mayIssueQuote(selling) ? () => endTicket('quote') : undefined}
           payDisabled={

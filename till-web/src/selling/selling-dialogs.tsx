@@ -175,10 +175,13 @@ function QuoteDocument({ selling, onClose }: { selling: Selling; onClose: () => 
           basketDiscount={ticket.basketDiscount}
           total={quote.quote.total}
           customer={ticket.customer}
+          turnsOutPaid={selling.turnsOutPaid}
           onClose={onClose}
-          onIssued={(answer) => {
+          onIssued={(answer, beforeChanges) => {
             onClose();
             setIssued(answer);
+            // The ticket has what is not on that quote.
+            if (beforeChanges) return;
             toast(
               translate(
                 'Devis {number} établi. Le panier est vidé : convertissez le devis en vente quand le client accepte.',

@@ -39,6 +39,8 @@ export interface ArticleEntry {
   setQuestion: (question: OpenQuestion | null) => void;
   /** What is still on its way to the ticket, by the engine or with the café's menu; and the codes that were not found. */
   lookups: { running: number; missed: number };
+  /** What was asked for a ticket that is cleared comes onto no other. */
+  forgetLookups: () => void;
 }
 
 interface ScaleLabel {
@@ -56,6 +58,7 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
   const countLookup = (running: number, missed: number) =>
     setLookups((before) => ({ running: before.running + running, missed: before.missed + missed }));
 
+  const clearings = useRef(0);
   const latestBasket = useRef(ticket.basket);
   latestBasket.current = ticket.basket;
   const latestTap = useRef<(product: Product) => void>(undefined);
@@ -106,14 +109,17 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
   }
 
   async function askEngine(code: string, serialLike: boolean): Promise<void> {
+    const clearing = clearings.current;
     countLookup(1, 0);
     try {
       const found = await tillApi.scan(code);
+      if (clearing !== clearings.current) return;
       if (found.kind === 'product') tapProduct(found.product);
       else if (found.kind === 'serial') addSerialUnit(found.product, found.serial);
       else addProduct(found.product, found.quantity, found);
       countLookup(-1, 0);
     } catch (error) {
+      if (clearing !== clearings.current) return;
       countLookup(-1, 1);
       const unknown = error instanceof ApiError && error.code === 'unknown_code';
       if (!unknown) toast(errorMessage(error), 'bad');
@@ -139,5 +145,9 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
     question,
     setQuestion,
     lookups: { ...lookups, running: lookups.running + cafe.awaitedDishes },
+    forgetLookups() {
+      clearings.current += 1;
+      setLookups((before) => ({ ...before, running: 0 }));
+    },
   };
 }

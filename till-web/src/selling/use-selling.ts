@@ -30,6 +30,9 @@ import { useSellingData } from './use-selling-data.ts';
 
 const NOT_LOADED: Catalogue = { taxCategories: [], categories: [], products: [] };
 
+/** Shorter than the pause between two typed letters, longer than that between two scanned digits. */
+export const TYPING_PAUSE_MS = 80;
+
 /** What is being paid: the ticket, or an order of the café that the kitchen already has. */
 type OpenPayment = { of: 'ticket' } | ({ of: 'order' } & PickupPayment);
 
@@ -112,13 +115,17 @@ export function useSelling(useCafe: UseCafe) {
     cafe,
     catalogue: data.catalogue,
     isSellable: (product) => index.isSellable(product.productId),
-    resetTicket,
+    resetTicket() {
+      entry.forgetLookups();
+      resetTicket();
+    },
     turnsOutPaid,
   });
   const { endTicket, payWished } = useTicketEnd({
     entry,
     quote,
-    payable: me.shift !== null && ticket.basket.length > 0 && payment === null,
+    unsettled: parked.unsettled,
+    possible: me.shift !== null && ticket.basket.length > 0 && payment === null,
     pay() {
       if (!cafe.interceptPay() && !isForManager()) setPayment({ of: 'ticket' });
     },
@@ -187,6 +194,7 @@ export function useSelling(useCafe: UseCafe) {
     parked,
     dialog,
     setDialog,
+    turnsOutPaid,
     endTicket,
     payWished,
     payment,
@@ -216,26 +224,34 @@ function paidText(
 function useTicketEnd(till: {
   entry: ArticleEntry;
   quote: TicketQuote;
-  payable: boolean;
+  /** Paid now, a ticket that is parked already would stay in the list and could be paid again. */
+  unsettled: boolean;
+  possible: boolean;
   pay: () => void;
   show: (dialog: OpenDialog) => void;
 }) {
-  const { entry, quote, payable, pay, show } = till;
+  const { entry, quote, unsettled, possible, pay, show } = till;
   const { running, missed } = entry.lookups;
   const toast = useToast();
   const [wish, setWish] = useState<{ end: TicketEnd; missed: number } | null>(null);
 
   useEffect(() => {
     if (!wish || running > 0) return;
-    if (missed > wish.missed || entry.question || isDialogOpen()) {
-      toast(translate("Un article n'est pas encore sur le ticket : vérifiez-le d'abord."), 'bad');
-    } else if (wish.end !== 'pay') {
-      show(wish.end);
-    } else if (payable && quote.error === null) {
-      if (!quote.current) return;
-      pay();
-    }
-    setWish(null);
+    const fulfil = () => {
+      if (missed > wish.missed || entry.question || isDialogOpen()) {
+        toast(translate("Un article n'est pas encore sur le ticket : vérifiez-le d'abord."), 'bad');
+      } else if (possible && wish.end !== 'pay') {
+        show(wish.end);
+      } else if (possible && quote.error === null) {
+        if (!quote.current || unsettled) return;
+        pay();
+      }
+      setWish(null);
+    };
+    if (entry.search === '') return fulfil();
+    // The text may be a code that is being scanned: the rest of it would go into the dialog.
+    const timer = setTimeout(fulfil, TYPING_PAUSE_MS);
+    return () => clearTimeout(timer);
   });
 
   return {

@@ -1,7 +1,8 @@
 import { act } from 'react';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { ASK_AGAIN_MS } from '../../api/api-data.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../../testing/screen.ts';
+import { dropStrayTaps } from '../../ui/taps-and-scans/double-tap.ts';
 import { ToastProvider } from '../../ui/toasts.tsx';
 import { type BillSplit, paySplitPart } from './bill-split.ts';
 import { keepSplit, keptSplit } from './kept-parts.ts';
@@ -59,6 +60,7 @@ it('takes one part for an Enter that was pressed twice', async () => {
       <SplitBillPanel bill="check" total={9000n} covers={3} onTenders={vi.fn()} onCancel={vi.fn()} />
     </ToastProvider>,
   );
-  await screen.write('Montant reçu', '50');
-  expect([await screen.key('Enter'), await screen.key('Enter')]).toEqual([true, false]);
+  onTestFinished(dropStrayTaps());
+  await screen.press('Encaisser la part 1');
+  expect(await screen.key('Enter')).toBe(false);
 });

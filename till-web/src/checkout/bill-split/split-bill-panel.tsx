@@ -1,5 +1,5 @@
 import { IconCircleCheck } from '@tabler/icons-react';
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { TenderRequest } from '../../api/records/sales.ts';
 import { isRefusal } from '../../api/request.ts';
@@ -17,6 +17,7 @@ import { Alert } from '../../ui/notices.tsx';
 import { InputProblem } from '../../ui/sending/input-problem.ts';
 import { useQuietQuestion } from '../../ui/sending/quiet-question.ts';
 import { useSubmit } from '../../ui/sending/use-submit.ts';
+import { noteUnread } from '../../ui/taps-and-scans/double-tap.ts';
 import { Money } from '../../ui/values/money.tsx';
 import { METHOD_LABELS } from '../tenders/tender-labels.ts';
 import {
@@ -36,8 +37,6 @@ import { keepSplit, keptSplit, onSplitElsewhere } from './kept-parts.ts';
 
 const METHODS = ['cash', 'external_terminal'] as const;
 const NOTHING_TYPED = { amount: '', received: '', reference: '' };
-/** An impatient hand presses Enter again sooner than the next guest has paid. */
-const SECOND_ENTER_MS = 500;
 const REFUSALS = translatedTable(
   markTranslatable({
     amount: 'Le montant de la part dépasse le reste à payer.',
@@ -209,19 +208,14 @@ function NextPart({
       if (isRefusal(error)) throw error;
     }
     draft.change(NOTHING_TYPED);
+    // Enter would now take the next guest's share.
+    noteUnread();
     onPaid(outcome);
   };
   const { submit, refusal } = useSubmit(pay, { typed: draft.values });
-  const enteredAt = useRef(Number.NEGATIVE_INFINITY);
-
-  function dropSecondEnter(event: KeyboardEvent): void {
-    if (event.key !== 'Enter') return;
-    if (event.timeStamp - enteredAt.current < SECOND_ENTER_MS) event.preventDefault();
-    enteredAt.current = event.timeStamp;
-  }
 
   return (
-    <form aria-label={partName(n)} onSubmit={submit} onKeyDown={dropSecondEnter} className="grid gap-2">
+    <form aria-label={partName(n)} onSubmit={submit} className="grid gap-2">
       <ChoiceButtons
         label={translate('Moyen de paiement')}
         choices={METHODS.map((value) => ({ value, label: translate(METHOD_LABELS[value]) }))}

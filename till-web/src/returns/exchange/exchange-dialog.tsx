@@ -143,7 +143,7 @@ function ExchangeForm({
             <h3 className="mb-2 font-bold text-lg">{translate('1. Articles rendus')}</h3>
             <ReturnedArticles lines={sale.lines} arabicNames={arabicNames} draft={draft} change={change} />
           </section>
-          <section>
+          <section data-unsaved={draft.articles.length > 0 || undefined}>
             <h3 className="mb-2 font-bold text-lg">{translate('2. Nouveaux articles')}</h3>
             <NewArticles
               articles={draft.articles}

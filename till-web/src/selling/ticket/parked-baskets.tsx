@@ -82,7 +82,8 @@ export function ParkedBasketsDialog({
   const { running, refusal, run } = useActions<`${'resume' | 'cancel'} ${string}`>();
 
   return (
-    <Modal title={translate('Paniers en attente')} width={480} onClose={onClose}>
+    // Closed meanwhile, it could be opened again, and the same basket come onto the ticket twice.
+    <Modal title={translate('Paniers en attente')} width={480} onClose={running ? undefined : onClose}>
       <div className="space-y-3">
         {ticketBusy && (
           <Alert tone="warn">

@@ -1,5 +1,5 @@
-import { useEffect, useEffectEvent } from 'react';
-import { useApiData } from '../../api/api-data.ts';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { isUnanswered, useApiData } from '../../api/api-data.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { Catalogue, Product } from '../../api/records/catalogue.ts';
 import type { ParkedBasket, SaleLineRequest } from '../../api/records/sales.ts';
@@ -29,6 +29,8 @@ export interface ParkedBaskets {
   drafts: readonly ParkedBasket[];
   /** The name of that one; empty when it has none. */
   label: string;
+  /** Whether the ticket waits in the list is not known: the list has not been read since a request about it failed. */
+  unsettled: boolean;
   reloadDrafts: () => Promise<void>;
   parkCurrentBasket: (label: string) => Promise<void>;
   resumeParkedBasket: (draft: ParkedBasket) => Promise<void>;
@@ -41,7 +43,7 @@ export interface ParkedBaskets {
 export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
   const { ticket, cafe, catalogue, isSellable, resetTicket, turnsOutPaid } = inputs;
   const toast = useToast();
-  const { data, reload: reloadDrafts } = useApiData(tillApi.drafts, [ticket.draftId]);
+  const { data, error, reload: reloadDrafts } = useApiData(tillApi.drafts, [ticket.draftId]);
   const drafts = data?.drafts.filter((draft) => draft.draftId !== ticket.draftId) ?? [];
   const label = data?.drafts.find((draft) => draft.draftId === ticket.draftId)?.label ?? '';
   // It was parked, and the answer got lost. From now on it is that basket, which is paid or given up with it.
@@ -49,11 +51,16 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     ticket.setDraftId(ticket.id);
   }
 
+  const [unsettled, setUnsettled] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever the list says, it is read.
+  useEffect(() => setUnsettled(false), [data]);
+
   /** What the till refuses or leaves unanswered may have changed the list, here or in another window. */
   async function orListAgain<T>(request: Promise<T>): Promise<T> {
     try {
       return await request;
     } catch (error) {
+      setUnsettled(true);
       void reloadDrafts();
       throw error;
     }
@@ -160,6 +167,7 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
   return {
     drafts,
     label,
+    unsettled: unsettled && (error === undefined || isUnanswered(error)),
     reloadDrafts,
     parkCurrentBasket,
     resumeParkedBasket,

@@ -159,9 +159,12 @@ it('leads Tab to what can be unfolded, not to the fields folded away in it', asy
 function Deliveries({ onClose }: { onClose: () => void }) {
   const { submit } = useSubmit(async () => {});
   const [asking, ask] = useState(false);
+  const [found, find] = useState(false);
   return (
     <Drawer title="Lait" onClose={onClose}>
       <input type="search" />
+      <Button onClick={() => find(true)}>Lait entier</Button>
+      <ul data-unsaved={found || undefined} />
       <div data-filters>
         <input type="date" />
       </div>
@@ -189,6 +192,7 @@ const fill = (field: string) =>
 it.each<[string, 'closes' | 'keeps', () => Promise<void>]>([
   ['a search', 'closes', () => fill('[type=search]')],
   ['a filter', 'closes', () => fill('[type=date]')],
+  ['an article that was found', 'keeps', () => press('Lait entier')],
   ['a number', 'keeps', () => fill('[name=quantity]')],
   ['a choice', 'keeps', () => fill('[name=reason]')],
   ['a key of a keypad', 'keeps', () => press('7')],
@@ -269,8 +273,8 @@ it('books once, however often Enter is pressed, and says why it was refused', as
 
 it.each<[string, 'BUTTON' | 'BODY', () => Promise<unknown>]>([
   ['the till has refused', 'BUTTON', () => Promise.reject(new Error('refused'))],
+  ['an earlier attempt was booked', 'BUTTON', () => Promise.reject(new InputProblem('Déjà enregistré'))],
   // An impatient second Enter would book once more.
-  ['an earlier attempt was booked', 'BODY', () => Promise.reject(new InputProblem('Déjà enregistré'))],
   ['that was said in another way', 'BODY', async () => false],
   ['all is done', 'BODY', async () => true],
 ])('when %s, the focus is on the %s', async (_outcome, place, answer) => {

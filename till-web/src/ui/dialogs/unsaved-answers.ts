@@ -25,6 +25,7 @@ export function noteSaved(control: Element | null): void {
   if (form && dialog) unsaved.get(dialog)?.delete(form);
 }
 
+/** What was scanned or found by a search is no answer to a control: a part of the dialog marked `data-unsaved` tells of it. */
 export function hasUnsavedAnswers(dialog: Element): boolean {
-  return Boolean(unsaved.get(dialog)?.size);
+  return Boolean(unsaved.get(dialog)?.size || dialog.querySelector('[data-unsaved]'));
 }

@@ -31,7 +31,7 @@ export function useActions<Action extends string = string>(): Actions<Action> {
       await work();
       noteSaved(sender);
     } catch (error) {
-      enableAfterRefusal(error, sender, enable);
+      enableAfterRefusal(sender, enable);
       refuse(error instanceof InputProblem ? error.message : errorMessage(error));
     } finally {
       latest.current = null;

@@ -53,7 +53,7 @@ export function useSubmit(send: () => Promise<unknown>, options: SubmitOptions =
       if (text) toast(text);
       options.onDone?.();
     } catch (error) {
-      enableAfterRefusal(error, sender, enable);
+      enableAfterRefusal(sender, enable);
       const own = error instanceof InputProblem ? error.message : options.onRefused?.(error);
       refuse(own === undefined ? errorMessage(error) : own);
     } finally {

@@ -4,7 +4,7 @@ import { testScreen } from '../../testing/screen.ts';
 import { Button } from '../buttons/button.tsx';
 import { Modal } from '../dialogs/dialogs.tsx';
 import { SettingToggle } from '../forms/setting-toggle.tsx';
-import { dropStrayTaps } from './double-tap.ts';
+import { dropStrayTaps, noteUnread } from './double-tap.ts';
 
 const screen = testScreen();
 beforeEach(dropStrayTaps);
@@ -90,4 +90,23 @@ it('lets no tap through that was made before a slow device showed the dialog, un
   expect(screen.text()).toContain('Poids');
   await arrive('Ajouter', ahead);
   expect(screen.text()).not.toContain('Poids');
+});
+
+it.each([
+  ['at once', ['Enter'], 300, false],
+  ['again and again', ['Enter', 'Enter', 'Enter'], 300, false],
+  ['after a pause', ['Enter'], 500, true],
+  ['after a correction', ['5', 'Enter'], 100, true],
+  ['by the space bar', [' '], 300, false],
+])('what nobody has read is not agreed to: a key pressed %s', async (_case, keys, pauseMs, agrees) => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  await screen.draw(<Button>Valider</Button>);
+  screen.button('Valider').focus();
+  noteUnread();
+  let accepted = true;
+  for (const key of keys) {
+    vi.advanceTimersByTime(pauseMs);
+    accepted = await screen.key(key);
+  }
+  expect(accepted).toBe(agrees);
 });

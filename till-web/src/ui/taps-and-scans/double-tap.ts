@@ -18,6 +18,26 @@ export function noteNewScreen(): void {
   );
 }
 
+/** Nobody has read sooner what the till answered. */
+const READING_MS = 500;
+
+let unreadUntil = 0;
+
+/** To be called when the key that was pressed last would now agree to something else: to another total, for example. */
+export function noteUnread(): void {
+  unreadUntil = performance.now() + READING_MS;
+}
+
+/** Pressed again before that was read, a key does nothing, and whoever goes on pressing has still read nothing. */
+function dropUnreadAnswer(event: KeyboardEvent): void {
+  const { key, target, timeStamp } = event;
+  const presses = key === 'Enter' || (key === ' ' && target instanceof HTMLButtonElement);
+  if (!presses) unreadUntil = 0;
+  if (timeStamp >= unreadUntil) return;
+  event.preventDefault();
+  noteUnread();
+}
+
 /**
  * Impatient fingers tap twice. When the first tap opened or closed a dialog, or changed the screen, the second one
  * meant a control that is no longer there, and must not press what now lies in its place. Two taps on a control that
@@ -50,9 +70,11 @@ export function dropStrayTaps(): () => void {
   // The press that goes before the click would move the focus, and raise the keyboard over a field.
   const types = ['mousedown', 'click'] as const;
   for (const type of types) window.addEventListener(type, onPress, true);
+  window.addEventListener('keydown', dropUnreadAnswer, true);
   window.addEventListener('hashchange', noteNewScreen);
   return () => {
     for (const type of types) window.removeEventListener(type, onPress, true);
+    window.removeEventListener('keydown', dropUnreadAnswer, true);
     window.removeEventListener('hashchange', noteNewScreen);
   };
 }
