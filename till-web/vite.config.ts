@@ -12,6 +12,12 @@ const APPLICATIONS = {
   kds: { page: 'kds.html', base: '/kds/', outDir: 'dist/kds', manifest: true },
 };
 
+/**
+ * What a café or a restaurant opens with comes all at once: the first file lists every chunk that it needs. For the other
+ * pages such a list would only weigh, since they are fetched ahead.
+ */
+const OPENED_FIRST = /cafe-sell-screen|floor-page/;
+
 export default defineConfig(({ mode }) => {
   const application = APPLICATIONS[mode === 'kds' ? 'kds' : 'till'];
   return {
@@ -23,8 +29,10 @@ export default defineConfig(({ mode }) => {
       manifest: application.manifest,
       // The server allows no inlined fonts, sounds or scripts: every asset stays a file of its own.
       assetsInlineLimit: 0,
-      // Chunks come from this machine in no time; a list of what each of them needs would weigh on the first file.
-      modulePreload: false,
+      modulePreload: {
+        polyfill: false,
+        resolveDependencies: (chunk, needed) => (OPENED_FIRST.test(chunk) ? needed : []),
+      },
       target: 'es2022',
       // The one size that counts is that of the first file.
       chunkSizeWarningLimit: Number.MAX_SAFE_INTEGER,
