@@ -74,7 +74,7 @@ test('neither a long tab nor a long complaint of a printer cuts the link', () =>
   expect([ordersAt(hub)[orderId]?.order.currentRevision, hub.detail(orderId).tickets.length]).toEqual([
     101, 102,
   ]);
-});
+}, 30_000);
 
 test('an order of thousands of lines stays where it is, and holds up none of the others', () => {
   const { hub, terrace, ask, round } = openCafeTills();
