@@ -186,6 +186,15 @@ it('claims the main course alone, through a lost answer and a double tap', async
   await kitchenReads(3, /RÉCLAME.*TABLE 1.*PLATS.*3 x TAJINE/);
 });
 
+it('shows two dishes of the check also on a till that is zoomed for weak eyes', async () => {
+  await page.setViewportSize({ width: 853, height: 533 });
+  const ticket = page.getByRole('region', { name: 'Ticket' });
+  const lines = await ticket.getByRole('list').boundingBox();
+  const secondDish = await ticket.getByText('Tajine de poulet').boundingBox();
+  await page.setViewportSize({ width: 1280, height: 800 });
+  expect(secondDish!.y + secondDish!.height).toBeLessThan(lines!.y + lines!.height);
+});
+
 it('says why a dish that was sent leaves the check', async () => {
   await page.getByRole('region', { name: 'Ticket' }).getByText('Cornes de gazelle').click();
   await press('Retirer');

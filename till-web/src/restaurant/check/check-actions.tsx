@@ -1,4 +1,5 @@
 import { presentCourses } from '@kavru/domain/cafe/table-service';
+import { IconDotsVertical } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { courseName } from '../../cafe/service-texts.ts';
 import { SendNotices } from '../../cafe/ticket/send-to-kitchen-bar.tsx';
@@ -21,7 +22,7 @@ export function CheckActions({ cafe, table, disabled }: CheckProps & { disabled:
     <Button
       size="touch"
       variant={somethingToSend ? 'primary' : 'secondary'}
-      className={editing ? 'px-2 text-sm' : ''}
+      className={editing ? 'px-2 text-sm low:px-1' : ''}
       disabled={disabled || !cafe.mayServeTable || moneyFields || !somethingToSend}
       loading={cafe.busy === 'send'}
       onClick={() => void cafe.send()}
@@ -49,6 +50,7 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
     courses?.firedCourses.includes(course),
   );
   const isPaid = editing?.status === 'paid';
+  const more = translate("Plus d'actions sur l'addition");
   const onceSent = {
     disabled: barred || changed,
     title: changed ? translate("Envoyez d'abord les modifications") : undefined,
@@ -67,25 +69,38 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
           </CallButton>
         ))}
       </div>
-      <div className="grid grid-cols-[3fr_4fr_3fr] gap-1.5">
-        {send}
-        {/* In lines of one length, the second would begin with the colon. */}
-        <CallButton className="text-wrap!" disabled={barred || !next} onCall={() => next && calls.fire(next)}>
-          {next
-            ? translate('Réclamer : {course}', { course: courseName(next) })
-            : courses
-              ? translate('Tout est réclamé')
-              : '…'}
-        </CallButton>
-        <CallButton {...onceSent} disabled={onceSent.disabled || isPaid} onCall={calls.printBill}>
-          {translate('Addition')}
-        </CallButton>
+      <div className="flex flex-wrap gap-1.5 low:flex-nowrap">
+        <div className="grid grow grid-cols-[3fr_4fr_3fr] gap-1.5 low:grid-cols-[auto_1fr_auto]">
+          {send}
+          {/* In lines of one length, the second would begin with the colon. */}
+          <CallButton
+            className="text-wrap!"
+            disabled={barred || !next}
+            onCall={() => next && calls.fire(next)}
+          >
+            {next
+              ? translate('Réclamer : {course}', { course: courseName(next) })
+              : courses
+                ? translate('Tout est réclamé')
+                : '…'}
+          </CallButton>
+          <CallButton {...onceSent} disabled={onceSent.disabled || isPaid} onCall={calls.printBill}>
+            {translate('Addition')}
+          </CallButton>
+        </div>
+        {/* In a low window, a line of its own would take the place of a dish. */}
+        {!isPaid && (
+          <CallButton
+            {...onceSent}
+            title={onceSent.title ?? more}
+            className="on-whole-ticket grow low:grow-0"
+            onCall={() => setOperating(true)}
+          >
+            <IconDotsVertical aria-hidden size={20} className="hidden low:block" />
+            <span className="low:sr-only">{more}</span>
+          </CallButton>
+        )}
       </div>
-      {!isPaid && (
-        <CallButton {...onceSent} className="on-whole-ticket" onCall={() => setOperating(true)}>
-          {translate("Plus d'actions sur l'addition")}
-        </CallButton>
-      )}
       {calls.preBill && <PreBillDialog bill={calls.preBill} onClose={calls.closePreBill} />}
       {operating && <CheckOperationsDialog {...check} onClose={() => setOperating(false)} />}
     </>
@@ -98,7 +113,7 @@ function CallButton({ onCall, className = '', ...button }: ButtonProps & { onCal
     <Button
       size="touch"
       wrap
-      className={`px-1.5 text-sm ${className}`}
+      className={`px-1.5 text-sm low:px-1 ${className}`}
       data-sends
       onClick={() => onCall()}
       {...button}

@@ -34,7 +34,7 @@ export function CheckHeader({ cafe, table }: CheckProps) {
         >
           <IconArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
         </Button>
-        <h3 className="min-w-0 grow break-words px-1 font-bold leading-tight">
+        <h3 className="min-w-0 grow break-words px-1 font-bold leading-tight low:text-sm">
           {dotted(tableName(table), coversText(table.covers), server)}
         </h3>
         {editing && <Badge tone="brand">{checkNumber(editing.orderNumber)}</Badge>}

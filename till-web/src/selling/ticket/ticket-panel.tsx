@@ -69,7 +69,7 @@ function TicketHead(props: TicketPanelProps) {
   const { ticket, cafe, shiftOpen, parkedCount, onShowParked, onPark, onClear } = props;
   const filled = ticket.basket.length > 0;
   return (
-    <header className="flex min-h-13 shrink-0 items-center gap-1 border-line border-b ps-3 pe-1">
+    <header className="flex min-h-13 shrink-0 items-center gap-1 border-line border-b ps-3 pe-1 low:min-h-11">
       <div className="flex shrink-0 flex-col items-start">
         <h2 className="whitespace-nowrap font-bold text-lg leading-tight">
           {translate('Ticket')}{' '}

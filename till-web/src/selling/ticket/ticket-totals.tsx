@@ -35,7 +35,7 @@ export function TicketTotals(props: TicketTotalsProps) {
   const total = quote.quote?.total;
 
   return (
-    <div className="sticky bottom-0 shrink-0 border-line-strong border-t-2 bg-paper px-3 pt-2 pb-3">
+    <div className="sticky bottom-0 shrink-0 border-line-strong border-t-2 bg-paper px-3 pt-2 pb-3 low:pt-1 low:pb-2">
       {quote.error && (
         <Alert className="mb-2">
           <div className="flex items-center justify-between gap-2">
@@ -53,12 +53,12 @@ export function TicketTotals(props: TicketTotalsProps) {
       )}
       {customerRow}
       <Sums {...props} />
-      <div className="flex flex-wrap items-baseline-last gap-x-3 py-1">
+      <div className="flex flex-wrap items-baseline-last gap-x-3 py-1 low:py-0">
         {/* On two lines before the amount has to go below it. */}
         <span className="grow basis-[min-content] font-semibold leading-tight">{translate('Total TTC')}</span>
         <Money
           value={total}
-          className={`ms-auto font-bold text-amount max-lg:beside:text-2xl ${quote.error ? 'opacity-50' : ''}`}
+          className={`ms-auto font-bold text-amount low:text-2xl ${quote.error ? 'opacity-50' : ''}`}
         />
       </div>
       {send}
@@ -119,7 +119,7 @@ function Sums({ ticket, quote }: Pick<TicketTotalsProps, 'ticket' | 'quote'>) {
   const promotion = answer?.promotionBasket;
   const discountTotal = answer?.basketDiscountTotal;
   return (
-    <dl className="flex flex-wrap justify-between gap-x-4 text-sm">
+    <dl className="flex flex-wrap justify-between gap-x-4 text-sm low:gap-x-2 low:text-xs">
       <Sum label={translate('Sous-total HT')} short>
         {formatDecimal(answer?.subtotal)}
       </Sum>
