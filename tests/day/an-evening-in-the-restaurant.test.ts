@@ -179,9 +179,14 @@ it('Salma seats two tables and sends their courses', async () => {
 
 it('claims the main course alone, through a lost answer and a double tap', async () => {
   await table('1').click();
+  await page.setViewportSize({ width: 820, height: 1180 });
+  const bill = await button('Addition').boundingBox();
   await loseAnswer('fire', () => press('Réclamer : Plat'));
   await button('Réclamer : Plat').dblclick({ delay: 120 });
   await button('Réclamer à nouveau : Plat').waitFor();
+  // The next course has a longer name, and moves no button of an upright tablet.
+  expect(await button('Addition').boundingBox()).toEqual(bill);
+  await page.setViewportSize({ width: 1280, height: 800 });
   expect((await checksAt('1'))[0]).toMatchObject({ firedCourses: [1, 2], heldCourses: [3] });
   await kitchenReads(3, /RÉCLAME.*TABLE 1.*PLATS.*3 x TAJINE/);
 });

@@ -22,7 +22,7 @@ export function CheckActions({ cafe, table, disabled }: CheckProps & { disabled:
     <Button
       size="touch"
       variant={somethingToSend ? 'primary' : 'secondary'}
-      className={editing ? 'px-2 text-sm low:px-1' : ''}
+      className={editing ? 'px-2 text-sm low:px-1 low:text-xs' : ''}
       disabled={disabled || !cafe.mayServeTable || moneyFields || !somethingToSend}
       loading={cafe.busy === 'send'}
       onClick={() => void cafe.send()}
@@ -69,7 +69,7 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
           </CallButton>
         ))}
       </div>
-      <div className="flex flex-wrap gap-1.5 low:flex-nowrap">
+      <div className="grid gap-1.5 low:flex">
         <div className="grid grow grid-cols-[3fr_4fr_3fr] gap-1.5 low:grid-cols-[auto_1fr_auto]">
           {send}
           {/* In lines of one length, the second would begin with the colon. */}
@@ -93,7 +93,7 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
           <CallButton
             {...onceSent}
             title={onceSent.title ?? more}
-            className="on-whole-ticket grow low:grow-0"
+            className="on-whole-ticket"
             onCall={() => setOperating(true)}
           >
             <IconDotsVertical aria-hidden size={20} className="hidden low:block" />
@@ -113,7 +113,7 @@ function CallButton({ onCall, className = '', ...button }: ButtonProps & { onCal
     <Button
       size="touch"
       wrap
-      className={`px-1.5 text-sm low:px-1 ${className}`}
+      className={`px-1.5 text-sm low:px-1 low:text-xs ${className}`}
       data-sends
       onClick={() => onCall()}
       {...button}

@@ -55,7 +55,9 @@ export function TicketTotals(props: TicketTotalsProps) {
       <Sums {...props} />
       <div className="flex flex-wrap items-baseline-last gap-x-3 py-1 low:py-0">
         {/* On two lines before the amount has to go below it. */}
-        <span className="grow basis-[min-content] font-semibold leading-tight">{translate('Total TTC')}</span>
+        <span className="grow basis-[min-content] font-semibold leading-tight low:text-xs">
+          {translate('Total TTC')}
+        </span>
         <Money
           value={total}
           className={`ms-auto font-bold text-amount low:text-2xl ${quote.error ? 'opacity-50' : ''}`}
