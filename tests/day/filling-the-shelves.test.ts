@@ -48,7 +48,8 @@ it('a tax rate is added, and an article with photo, category and that rate', asy
   await choose('Taux de TVA', 'Laitages (7 %)');
   await page.getByRole('combobox', { name: /^Catégorie/ }).fill('Frais');
   await page.getByLabel(/^Code-barres/).focus();
-  // The scan ends with Enter, and the form is not finished.
+  // The scan ends with Enter, and the form is not finished. Whoever sees nothing happen scans again.
+  await scan(YOGHURT);
   await scan(YOGHURT);
   await write("Coût d'achat", '2,5');
   await press('Enregistrer');

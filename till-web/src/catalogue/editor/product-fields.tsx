@@ -1,6 +1,6 @@
 import { BRAND_MAX, UNIT_LABEL_MAX } from '@kavru/domain/input-limits';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
-import { useMemo } from 'react';
+import { type KeyboardEvent, useMemo } from 'react';
 import type { Catalogue, Product, ProductUnit } from '../../api/records/catalogue.ts';
 import { currencyUnit } from '../../format/locale.ts';
 import { formatDecimal } from '../../format/money.ts';
@@ -11,6 +11,7 @@ import { NameFields } from '../../products/name-fields.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, FormGrid, Input, Select, TextArea } from '../../ui/forms/fields.tsx';
 import type { Draft } from '../../ui/forms/use-draft.ts';
+import { scannedCode } from '../../ui/taps-and-scans/scanner.ts';
 import { taxChoiceText } from '../vat/rate-text.ts';
 import { ProductPhotoPicker } from './photo-picker.tsx';
 import { costScale, type ProductDraft } from './product-draft.ts';
@@ -165,7 +166,12 @@ function PieceFields({ values: { serialTracking }, text, typed }: Draft<ProductD
   );
 }
 
-function CodeFields({ text }: Draft<ProductDraft>) {
+function CodeFields({ text, change }: Draft<ProductDraft>) {
+  /** Scanned again, a code must not stand behind itself: no scan would find the product. */
+  function keepLastScan({ nativeEvent }: KeyboardEvent): void {
+    const barcode = scannedCode(nativeEvent);
+    if (barcode !== undefined) change({ barcode });
+  }
   return (
     <>
       <Field
@@ -173,7 +179,7 @@ function CodeFields({ text }: Draft<ProductDraft>) {
         hint={translate('Facultatif. Scanné en caisse.')}
         className="col-start-1"
       >
-        <Input mono dir="ltr" autoComplete="off" {...text('barcode')} />
+        <Input mono dir="ltr" autoComplete="off" onKeyDown={keepLastScan} {...text('barcode')} />
       </Field>
       <Field
         label={translate('Autres codes-barres')}
