@@ -310,29 +310,36 @@ it('takes the back office’s orders in their order, waits for a product, and re
   ]);
 });
 
-it('an order that cannot be stored holds up neither those behind it nor the transfers, and is taken once corrected', async () => {
-  const order = (seq: number, quantity: string) => ({
-    seq,
-    centralPoId: newId(),
-    supplier: { supplierId: newId(), displayName: 'Centrale' },
-    lines: [{ lineId: newId(), productId: 'oil', quantity }],
-  });
-  const orders = [order(1, '2'), order(2, '0'), order(3, '4')];
-  cloud.answer('GET /v1/purchase-orders/inbound', ({ query }) => {
-    const [next] = orders.filter(({ seq }) => seq > Number(query.get('since')));
-    return { body: { portions: next ? [next] : [], cursor: next?.seq ?? 3, more: next !== undefined } };
-  });
-  const refusal = 'ordered quantity must be positive, got 0.000';
-  for (const centralOrdersReceived of [2, 0]) {
-    const refused = { ok: false, error: refusal, centralOrderRefusal: refusal };
-    expect(await shop.sync()).toMatchObject({ ...refused, centralOrdersReceived });
-  }
-  expect(cloud.requestsTo('GET /v1/transfers/sync')).toHaveLength(2);
+const firstLineId = newId();
+it.each([
+  ['orders none of an article', { quantity: '0' }, 'ordered quantity must be positive, got 0.000'],
+  ['has a comma in a quantity', { quantity: '5,5' }, 'not an exact decimal literal: 5,5'],
+  ['names a line of another one', { lineId: firstLineId }, 'order line id already used'],
+])(
+  'an order that %s holds up neither those behind it nor the transfers, and is taken once corrected',
+  async (_case, fault, refusal) => {
+    const order = (seq: number, fields: object = {}) => ({
+      seq,
+      centralPoId: newId(),
+      supplier: { supplierId: newId(), displayName: 'Centrale' },
+      lines: [{ lineId: newId(), productId: 'oil', quantity: '4', ...fields }],
+    });
+    const orders = [order(1, { lineId: firstLineId }), order(2, fault), order(3)];
+    cloud.answer('GET /v1/purchase-orders/inbound', ({ query }) => {
+      const [next] = orders.filter(({ seq }) => seq > Number(query.get('since')));
+      return { body: { portions: next ? [next] : [], cursor: next?.seq ?? 3, more: next !== undefined } };
+    });
+    for (const centralOrdersReceived of [2, 0]) {
+      const refused = { ok: false, error: refusal, centralOrderRefusal: refusal };
+      expect(await shop.sync()).toMatchObject({ ...refused, centralOrdersReceived });
+    }
+    expect(cloud.requestsTo('GET /v1/transfers/sync')).toHaveLength(2);
 
-  orders[1]!.lines[0]!.quantity = '3';
-  expect(await shop.sync()).toMatchObject({ ok: true, centralOrdersReceived: 1 });
-  expect(shop.engine.centralPurchaseState().inboundCursor).toBe(3);
-});
+    orders[1] = order(2);
+    expect(await shop.sync()).toMatchObject({ ok: true, centralOrdersReceived: 1 });
+    expect(shop.engine.centralPurchaseState().inboundCursor).toBe(3);
+  },
+);
 
 it('takes a mistyped IMEI in only on a manager’s word, and sends that unit back once', async () => {
   addProduct(shop, 'mobile', { unitPrice: '900', serial_tracking: 'imei' });

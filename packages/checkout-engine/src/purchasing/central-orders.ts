@@ -42,6 +42,9 @@ function applyInboundCentralOrder(
   const missing = sent.map((line) => asText(line.productId)).filter((id) => !productExists(db, tenantId, id));
   if (missing.length > 0) return { status: 'missing_products', poId, missing };
   const lines = sent.map(centralLine);
+  if (lines.some(({ poLineId }) => isRecorded(db, tenantId, 'order line', poLineId))) {
+    throw new PurchasingIdConflictError('order line id already used');
+  }
 
   withTransaction(db, () => {
     if (!isRecorded(db, tenantId, 'supplier', supplierId)) {
@@ -140,7 +143,9 @@ function outcomeOf(
   try {
     return apply();
   } catch (error) {
-    if (error instanceof RangeError || error instanceof PurchasingIdConflictError) {
+    // Of a quantity that is no number.
+    const isUnreadable = error instanceof SyntaxError;
+    if (isUnreadable || error instanceof RangeError || error instanceof PurchasingIdConflictError) {
       return { status: 'refused', why: error.message };
     }
     throw error;

@@ -14,6 +14,8 @@ export function nonBlank(text: OptionalText): string | null {
 
 const TENANT_OF = {
   'purchase order': 'SELECT tenant_id FROM purchase_order WHERE po_id = ?',
+  'order line': `SELECT o.tenant_id FROM purchase_order_line l JOIN purchase_order o ON o.po_id = l.po_id
+    WHERE l.po_line_id = ?`,
   receipt: 'SELECT tenant_id FROM supplier_receipt WHERE receipt_id = ?',
   invoice: 'SELECT tenant_id FROM supplier_invoice WHERE invoice_id = ?',
   payment: 'SELECT tenant_id FROM supplier_payment WHERE payment_id = ?',
