@@ -43,7 +43,7 @@ export function releaseIdleCreditAllowances(
     !isZeroAmount(engine.creditAllowance(tenantId, customerId).remaining);
   return releaseEach(
     (limit) => [
-      ...engine.idleCreditAllowances(tenantId, idleSince, limit),
+      ...engine.idleCreditAllowances(tenantId, idleSince, limit, instantBefore(0)),
       ...unansweredShares({ engine, purse: 'credit' }, hasShare),
     ],
     async (customerId, isIdle) => {
@@ -71,7 +71,7 @@ export function releaseIdleLoyaltyAllowances(
   const hasShare = (customerId: string) => engine.loyaltyAllowance(tenantId, customerId).remaining > 0;
   return releaseEach(
     (limit) => [
-      ...engine.idleLoyaltyAllowances(tenantId, idleSince, limit),
+      ...engine.idleLoyaltyAllowances(tenantId, idleSince, limit, instantBefore(0)),
       ...unansweredShares({ engine, purse: 'points' }, hasShare),
     ],
     async (customerId, isIdle) =>

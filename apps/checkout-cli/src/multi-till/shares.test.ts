@@ -185,9 +185,13 @@ describe.each([
     expect(left()).toBe(900);
   });
 
-  it('sells nothing as long as it does not know whether the cloud has taken it back', async () => {
-    shop.cloud.next(givingBack, { lost: 'request' });
-    expect(await ask(90)).toMatchObject({ ok: false, error: 'unreachable' });
+  it.each<[Turn, string]>([
+    [{ lost: 'request' }, 'unreachable'],
+    [{ status: 502 }, 'http_502'],
+    [{ status: 504 }, 'http_504'],
+  ])('sells nothing while it does not know whether the cloud has taken it back (%j)', async (turn, error) => {
+    shop.cloud.next(givingBack, turn);
+    expect(await ask(90)).toMatchObject({ ok: false, error });
     expect(left()).toBe(0);
     expect(await ask(90)).toMatchObject({ ok: true });
     expect(left()).toBe(90);
@@ -227,8 +231,10 @@ describe('a share that is given back', () => {
     shop.cloud.answer(CREDIT_BACK, () => ({ body: { grantedTotal: '0' } }));
     shareOfCredit('10.00', '0.00', 'old', hoursAgo(13));
     shareOfCredit('10.00', '0.00', 'recent', hoursAgo(1));
+    // Used before the clock was put right.
+    shareOfCredit('10.00', '0.00', 'next year', hoursAgo(-365 * 24));
     for (const [setting, released] of [
-      ['nonsense', 1],
+      ['nonsense', 2],
       ['-1', 0],
       ['0', 0],
       ['0.5', 1],
@@ -236,7 +242,7 @@ describe('a share that is given back', () => {
       vi.stubEnv('KAVRU_CREDIT_ALLOWANCE_IDLE_HOURS', setting);
       expect(await release()).toBe(released);
     }
-    expect(shop.cloud.requests.map(({ body }) => body.customerId)).toEqual(['old', 'recent']);
+    expect(shop.cloud.requests.map(({ body }) => body.customerId)).toEqual(['old', 'next year', 'recent']);
   });
 
   it('is kept when somebody used it while its release waited', async () => {

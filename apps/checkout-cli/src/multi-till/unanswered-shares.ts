@@ -78,6 +78,9 @@ function isPutOff({ refusal }: ShareAnswer): boolean {
   return refusal !== undefined && [401, 403, 429].includes(refusal.status);
 }
 
+/** Also when a gateway waited in vain for the cloud: that may have taken the share back all the same. */
+const UNANSWERED = [UNREACHABLE_STATUS, 502, 504];
+
 interface TopUp {
   /** Asks for what the sale needs. `isExplained` unless the cloud then names more than the till knew of and asked for. */
   ask: () => Promise<ShareAnswer & { isExplained: boolean }>;
@@ -96,7 +99,7 @@ export async function topUpShare(share: Share, { ask, giveBack, take }: TopUp): 
   if (answer.isExplained || isKnown) return answer;
   const back = await giveBack();
   if (!back.refusal) return ask();
-  if (back.refusal.status === UNREACHABLE_STATUS) return back;
+  if (UNANSWERED.includes(back.refusal.status)) return back;
   take(answer.body);
   return answer;
 }

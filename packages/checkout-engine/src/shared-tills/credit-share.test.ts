@@ -40,7 +40,8 @@ const sell = (amount: string, { at = LONG_AGO, charged = true, customerId = 'awa
   }
   enqueueSale(engine.db, { scope: { tenantId }, deviceId: device.deviceId }, { saleId, postedAt: at });
 };
-const idle = () => shop.engine.idleCreditAllowances(shop.tenantId, SINCE).map((each) => each.customerId);
+const idle = (now?: string) =>
+  shop.engine.idleCreditAllowances(shop.tenantId, SINCE, undefined, now).map((each) => each.customerId);
 const restSince = (at: string) => shop.db.run('UPDATE credit_allowance SET updated_at = ?', at);
 const acceptEvents = () => shop.db.run("UPDATE outbox SET status = 'accepted'");
 
@@ -108,6 +109,15 @@ describe('a share that nobody uses', () => {
     acceptEvents();
     restSince(LONG_AGO);
     expect(idle()).toEqual(['awa']);
+  });
+
+  it('goes back also when it was last used while the clock was ahead', () => {
+    grant('300');
+    sell('10.00', { at: '2030-01-01T00:00:00.000Z' });
+    acceptEvents();
+    expect(idle()).toEqual([]);
+    expect(idle('2029-12-31T00:00:00.000Z')).toEqual(['awa']);
+    expect(idle('2030-01-01T00:00:00.000Z')).toEqual([]);
   });
 });
 

@@ -152,10 +152,10 @@ export interface IdleCreditAllowance {
 // index leads from a sale to its event, nor to the uses of a given time.
 
 const IDLE_SHARES = `SELECT customer_id, granted_total, consumed_total, updated_at FROM credit_allowance
-  WHERE tenant_id = @tenantId AND granted_total <> consumed_total AND updated_at < @idleSince
+  WHERE tenant_id = @tenantId AND granted_total <> consumed_total AND updated_at NOT BETWEEN @idleSince AND @now
   AND customer_id NOT IN (
     SELECT u.customer_id FROM sale s CROSS JOIN credit_allowance_use u ON u.sale_id = s.sale_id
-    WHERE s.tenant_id = @tenantId AND s.posted_at >= @idleSince)
+    WHERE s.tenant_id = @tenantId AND s.posted_at BETWEEN @idleSince AND @now)
   AND customer_id NOT IN (
     SELECT s.customer_id FROM outbox o CROSS JOIN sale s ON s.sale_id = o.aggregate_id
     WHERE o.status = 'pending' AND o.event_type = 'sale.posted'
@@ -164,16 +164,20 @@ const IDLE_SHARES = `SELECT customer_id, granted_total, consumed_total, updated_
       OR EXISTS (SELECT 1 FROM credit_allowance_use u WHERE u.sale_id = s.sale_id)))
   ORDER BY updated_at, customer_id`;
 
-/** Shares that nobody sold on since then and that the cloud may have back, the longest idle first. */
+/**
+ * Shares that nobody sold on since then and that the cloud may have back, the longest idle first. What is later than
+ * `now` happened while the clock was ahead, and does not count as recent.
+ */
 export function idleCreditAllowances(
   db: Db,
   tenantId: string,
   idleSince: string,
   limit = 50,
+  now = '9999',
 ): IdleCreditAllowance[] {
   const scale = moneyScaleIn(db, tenantId);
   return db
-    .all<ShareRow & { customer_id: string; updated_at: string }>(IDLE_SHARES, { tenantId, idleSince })
+    .all<ShareRow & { customer_id: string; updated_at: string }>(IDLE_SHARES, { tenantId, idleSince, now })
     .map((row) => ({ row, share: toShare(row, scale) }))
     .filter(({ share }) => !share.headroom.isNegative() && !share.headroom.isZero())
     .slice(0, limit)

@@ -5,6 +5,7 @@ import { chargeLoyaltyAllowanceInTx } from './points-share.ts';
 
 const LONG_AGO = '2026-03-02T10:00:00.000Z';
 const SINCE = '2026-03-02T10:20:00.000Z';
+const NEXT_YEAR = '2027-03-02T10:20:00.000Z';
 
 let shop: TestShop;
 beforeEach(() => {
@@ -67,8 +68,8 @@ it('hands back an idle share, but not before the cloud has every sale that used 
   grant('issa', 100);
   grant('spent', 0);
   spend('s1', 480, 'pending');
-  const idle = (limit?: number) =>
-    shop.engine.idleLoyaltyAllowances(shop.tenantId, SINCE, limit).map(({ customerId }) => customerId);
+  const idle = (limit?: number, now?: string) =>
+    shop.engine.idleLoyaltyAllowances(shop.tenantId, SINCE, limit, now).map(({ customerId }) => customerId);
   expect(idle()).toEqual(['issa']);
   shop.db.run("UPDATE outbox SET status = 'accepted'");
   expect(idle()).toEqual(['awa', 'issa']);
@@ -77,6 +78,10 @@ it('hands back an idle share, but not before the cloud has every sale that used 
   // A clock that was set back may leave a use that is younger than the share's last change.
   shop.db.run('UPDATE sale SET posted_at = ?', SINCE);
   expect(idle()).toEqual(['issa']);
+  // It does not hold the share until the day that the clock showed.
+  shop.db.run('UPDATE sale SET posted_at = ?', NEXT_YEAR);
+  shop.db.run("UPDATE loyalty_allowance SET updated_at = ? WHERE customer_id = 'awa'", NEXT_YEAR);
+  expect([idle(), idle(undefined, SINCE)]).toEqual([['issa'], ['issa', 'awa']]);
 
   const withdraw = () => shop.engine.withdrawLoyaltyAllowance(shop.tenantId, 'awa');
   expect(withdraw()).toEqual({ consumed: 480, released: 20 });

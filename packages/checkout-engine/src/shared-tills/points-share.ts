@@ -96,23 +96,27 @@ export interface IdleLoyaltyAllowance {
 const IDLE = `SELECT customer_id AS customerId, granted_points AS granted, consumed_points AS consumed,
     granted_points - consumed_points AS headroom
   FROM loyalty_allowance
-  WHERE tenant_id = @tenantId AND granted_points > consumed_points AND updated_at < @idleSince
+  WHERE tenant_id = @tenantId AND granted_points > consumed_points AND updated_at NOT BETWEEN @idleSince AND @now
     AND customer_id NOT IN (
       SELECT u.customer_id FROM sale s CROSS JOIN loyalty_allowance_use u ON u.sale_id = s.sale_id
-      WHERE s.tenant_id = @tenantId AND s.posted_at >= @idleSince)
+      WHERE s.tenant_id = @tenantId AND s.posted_at BETWEEN @idleSince AND @now)
     AND customer_id NOT IN (
       SELECT u.customer_id FROM outbox o CROSS JOIN loyalty_allowance_use u ON u.sale_id = o.aggregate_id
       WHERE o.status = 'pending' AND o.event_type = 'sale.posted' AND u.tenant_id = @tenantId)
   ORDER BY updated_at, customer_id LIMIT @limit`;
 
-/** Shares with unspent points that nobody touched since `idleSince`, the oldest first. */
+/**
+ * Shares with unspent points that nobody touched since `idleSince`, the oldest first. What is later than `now` happened
+ * while the clock was ahead, and does not count as recent.
+ */
 export function idleLoyaltyAllowances(
   db: Db,
   tenantId: string,
   idleSince: string,
   limit = 50,
+  now = '9999',
 ): IdleLoyaltyAllowance[] {
-  return db.all<IdleLoyaltyAllowance>(IDLE, { tenantId, idleSince, limit });
+  return db.all<IdleLoyaltyAllowance>(IDLE, { tenantId, idleSince, limit, now });
 }
 
 const WITHDRAW = `UPDATE loyalty_allowance SET granted_points = consumed_points, updated_at = ?
