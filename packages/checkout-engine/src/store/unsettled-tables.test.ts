@@ -4,12 +4,21 @@ import { openTestShop } from '@kavru/tests/support/shop';
 import { expect, test } from 'vitest';
 import { ensureUnsettledTables } from './unsettled-tables.ts';
 
-test('a till whose earlier version skipped products asks for the whole catalogue once more', () => {
+test('a till whose earlier version skipped products asks for the whole catalogue once more, also after a power cut', () => {
   const shop = openTestShop();
   const { db, engine, tenantId } = shop;
+  const { run } = db;
+  const powerCut = () => {
+    throw new Error('power cut');
+  };
   const openAgain = (isOfEarlierVersion: boolean) => {
     db.run('UPDATE catalogue_sync_state SET applied_version = 9');
-    if (isOfEarlierVersion) db.run('DROP TABLE skipped_product');
+    if (isOfEarlierVersion) {
+      db.run('DROP TABLE skipped_product');
+      db.run = powerCut;
+      expect(() => ensureUnsettledTables(db)).toThrow('power cut');
+      db.run = run;
+    }
     ensureUnsettledTables(db);
     return engine.getCatalogueSyncState().appliedVersion;
   };

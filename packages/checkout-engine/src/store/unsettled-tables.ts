@@ -25,9 +25,9 @@ const PULL_SKIPPED_AGAIN = `UPDATE catalogue_sync_state SET applied_version = 0 
     SELECT 1 FROM product p WHERE p.product_id = a.subject_id AND p.cloud_version >= a.detail ->> 'version'))`;
 
 export function ensureUnsettledTables(db: Connection): void {
-  ensureUnversionedTable(db, DISMISSALS);
-  const isNew = db.get(IS_KNOWN) === undefined;
-  ensureUnversionedTable(db, SKIPPED_PRODUCTS, () => {
-    if (isNew) db.run(PULL_SKIPPED_AGAIN);
+  ensureUnversionedTable(db, DISMISSALS, () => {
+    // Before the table is there: a till that loses power in between does it at its next start.
+    if (!db.get(IS_KNOWN)) db.run(PULL_SKIPPED_AGAIN);
   });
+  ensureUnversionedTable(db, SKIPPED_PRODUCTS);
 }
