@@ -105,6 +105,7 @@ describe.each(['the button', 'Enter'])('confirmed with %s', (way) => {
     await ask('/api/products', { ...product, unitPrice: '45.00' });
     await pay();
     await shows('Un prix a changé : 45,00 MAD à payer au lieu de 40,00 MAD.');
+    await page.waitForTimeout(READING_MS);
     await answered('/api/checkout', pay);
     expect(await newSales()).toMatchObject([{ total: '45.00' }]);
   });

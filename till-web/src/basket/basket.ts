@@ -1,5 +1,5 @@
 import type { Product } from '../api/records/catalogue.ts';
-import type { Discount, SaleLineRequest } from '../api/records/sales.ts';
+import type { Discount, PricedLine, SaleLineRequest } from '../api/records/sales.ts';
 import { newUuid } from '../base/new-uuid.ts';
 import { hasCafeFields, kitchenNoteOf, modifierSignature, modifiersToRequest } from './options.ts';
 
@@ -101,6 +101,11 @@ function sameArticle(one: BasketLine, other: BasketLine): boolean {
 
 function wholePart(quantity: string): bigint {
   return BigInt(quantity.split('.')[0] || '0');
+}
+
+/** What a price on a label stands for follows the price of the goods. */
+export function quantityNow(line: BasketLine, priced: PricedLine | undefined): string {
+  return (line.labelPrice && priced?.quantity) || line.quantity;
 }
 
 export type LineChange = Partial<Omit<BasketLine, 'key' | 'product'>>;

@@ -100,7 +100,8 @@ describe('a sale is booked once', () => {
     expect(paid).toHaveBeenCalledOnce();
   });
 
-  it('and not by a finger that touched the button below twice', async () => {
+  it('and not by a finger that touched the button below twice, however slowly', async () => {
+    vi.useFakeTimers({ toFake: ['performance'] });
     onTestFinished(dropStrayTaps());
     await screen.draw(<button type="button">Encaisser</button>);
     await screen.press('Encaisser');
@@ -111,15 +112,21 @@ describe('a sale is booked once', () => {
         screen.button(CONFIRM).dispatchEvent(event);
       });
     await touch(2);
+    vi.advanceTimersByTime(400);
+    await touch(1);
     expect(sent()).toEqual([]);
+    vi.advanceTimersByTime(500);
     await touch(1);
     expect(sent()).toHaveLength(1);
   });
 
-  it('and not at a new price that nobody can have read', async () => {
+  it.each([
+    ['a price changed', new Refusal(422, 'tender_mismatch'), 'Un prix a changé'],
+    ['a colleague added to the order', new Refusal(409, 'cafe_order_revision_conflict'), 'a été modifiée'],
+  ])('and not at a total that nobody can have read after %s', async (_case, refusal, words) => {
     vi.useFakeTimers({ toFake: ['performance'] });
     onTestFinished(dropStrayTaps());
-    const refused = { [CHECKOUT]: new Refusal(422, 'tender_mismatch') };
+    const refused = { [CHECKOUT]: refusal };
     await openPayment(refused);
     await screen.press(CONFIRM);
     const enterAfter = (ms: number) => {
@@ -128,7 +135,7 @@ describe('a sale is booked once', () => {
     };
     expect([await enterAfter(300), await enterAfter(1000)]).toEqual([false, true]);
     await openPayment(refused, { total: '50.00' });
-    expect(screen.text()).toContain('Un prix a changé');
+    expect(screen.text()).toContain(words);
     expect([await enterAfter(300), await enterAfter(1000)]).toEqual([false, true]);
   });
 

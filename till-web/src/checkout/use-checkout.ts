@@ -55,6 +55,7 @@ export function useCheckout(props: PaymentDialogProps, { tenders, creditCustomer
         onRecorded(answer, beforeChanges) {
           // Whoever has gone to another page finds the ticket as it was, and is told there that it is paid.
           if (!isShown()) return false;
+          if (!beforeChanges) changedTotal.onBooked(answer.sale.total);
           if (!beforeChanges || toldOfEarlierSale.current) return onPaid(answer);
           toldOfEarlierSale.current = true;
           throw new InputProblem(earlierSaleText(answer.sale));

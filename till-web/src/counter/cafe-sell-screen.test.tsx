@@ -204,6 +204,13 @@ it('sends nothing to the kitchen before the article that the engine is looking u
   expect(isBarred()).toBe(false);
 });
 
+it('takes no payment for an order from the list while an article is on its way to the ticket', async () => {
+  answers['GET /api/scan?code=6111234500026'] = () => new Promise(() => {});
+  await payFromList({}, '6111234500026');
+  expect(screen.text()).toContain("Un article n'est pas encore sur le ticket");
+  expect(screen.text()).not.toContain('Valider le paiement');
+});
+
 /** A payment that is booked and got no answer. The till says so once it is heard. */
 async function payUnheard(ticketKey: string, heard?: Promise<void>): Promise<void> {
   const payment = requestWithId(['checkoutId'], ticketKey);
@@ -296,7 +303,7 @@ it('sells again the next day what was sold out, on a screen that stayed open', a
 });
 
 /** An order in which another till has offered an article. */
-async function payFromList(who: Partial<SessionSummary> = {}): Promise<void> {
+async function payFromList(who: Partial<SessionSummary> = {}, scanned = ''): Promise<void> {
   const served = { tableId: 't', serverStaffId: 'salma' };
   const order = { orderId: 'o', orderNumber: 7, mode: 'sur_place', status: 'open', ...served };
   Object.assign(answers, {
@@ -307,6 +314,8 @@ async function payFromList(who: Partial<SessionSummary> = {}): Promise<void> {
   });
   await screen.draw(null);
   await drawOn('2026-01-15', who);
+  await screen.write('Rechercher un produit', scanned);
+  await screen.key('Enter');
   await screen.press('Commandes ouvertes (1)');
   await screen.press('Encaisser');
 }

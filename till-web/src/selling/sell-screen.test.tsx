@@ -353,6 +353,16 @@ it('keeps the price of a waiting ticket up to date until it is being paid', asyn
   expect(ticket()).toEqual(['milk 5,00']);
 });
 
+it('says so when the cash that was typed has paid another price than it was typed for', async () => {
+  Object.assign(answers, { 'POST /api/checkout': { sale: receiptOf(), receipt: receiptOf() } });
+  await tapTile('milk');
+  await screen.key('F9');
+  await quiet();
+  await screen.write('Montant reçu', '50');
+  await screen.press('Valider le paiement');
+  expect(screen.text()).toContain('Un prix a changé : 37,00 MAD à payer au lieu de 7,00 MAD.');
+});
+
 it('says before the payment that a ticket has a price which only a manager may give', async () => {
   await tapTile('oil');
   await quiet();
@@ -410,7 +420,15 @@ it('parks a ticket once when the first answer gets lost', async () => {
   expect(second).toEqual(first);
 });
 
-it('closes with the payment a basket that was parked without anybody having heard of it', async () => {
+async function loadAnew(): Promise<void> {
+  await screen.draw(null);
+  await open();
+}
+
+it.each([
+  ['once its dialog is closed', () => screen.key('Escape')],
+  ['once the page is loaded anew', loadAnew],
+])('closes with the payment a basket that was parked unheard, %s', async (_, leave) => {
   const parked: object[] = [];
   let isAway = true;
   Object.assign(answers, {
@@ -422,7 +440,7 @@ it('closes with the payment a basket that was parked without anybody having hear
   await tapTile('oil');
   await screen.press('Mettre en attente');
   await sendParking();
-  await screen.key('Escape');
+  await leave();
   await screen.key('F9');
   await quiet();
   expect(button('Valider le paiement')).toBeUndefined();

@@ -69,7 +69,11 @@ export function useSelling(useCafe: UseCafe) {
     resetTicket,
     scan: (code) => void entry.lookupSearchCode(code),
     turnsOutPaid,
-    openPickupPayment: (pickup) => setPayment({ of: 'order', ...pickup }),
+    openPickupPayment(pickup) {
+      // It would be cleared away with the order that is paid.
+      if (entry.lookups.running > 0) toast(articleAwaited(), 'bad');
+      else setPayment({ of: 'order', ...pickup });
+    },
     toast,
     paying: payment !== null,
     onCheckSent() {
@@ -216,6 +220,8 @@ function paidText(
     : translate('Commande N° {n} encaissée — {amount} {currency}', { n: orderNumber, ...paid });
 }
 
+const articleAwaited = () => translate("Un article n'est pas encore sur le ticket : vérifiez-le d'abord.");
+
 /**
  * A ticket ends whole. What the engine is still looking up would be cleared away with it, and leave the shop unpaid.
  * Whoever asks right after the last article need not ask again: it happens as soon as that article is on the ticket,
@@ -239,7 +245,7 @@ function useTicketEnd(till: {
     if (!wish || running > 0) return;
     const fulfil = () => {
       if (missed > wish.missed || entry.question || isDialogOpen()) {
-        toast(translate("Un article n'est pas encore sur le ticket : vérifiez-le d'abord."), 'bad');
+        toast(articleAwaited(), 'bad');
       } else if (possible && wish.end !== 'pay') {
         show(wish.end);
       } else if (possible && quote.error === null) {

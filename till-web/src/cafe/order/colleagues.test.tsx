@@ -5,6 +5,7 @@ import type { SessionSummary } from '../../api/records/session.ts';
 import { SessionContext } from '../../api/session.ts';
 import { type BasketLine, newLine } from '../../basket/basket.ts';
 import CafeSellScreen from '../../counter/cafe-sell-screen.tsx';
+import { orderContentKey } from '../../selling/cafe/order-session.ts';
 import { type Answers, letTimePass, Refusal, scriptedTill, testScreen } from '../../testing/screen.ts';
 import { ToastProvider } from '../../ui/toasts.tsx';
 
@@ -102,6 +103,25 @@ it('keeps the dishes that were typed when a colleague has changed the order', as
   await send();
   expect(screen.text()).toContain('La commande a été modifiée entre-temps');
   expect(await send()).toEqual(['5 coffee', '2 tea', '1 tea']);
+});
+
+it('has on the ticket what a colleague added during its payment, once that is closed', async () => {
+  const basket = [{ ...tea, cafeLineId: 'first' }];
+  const loadedKey = orderContentKey(basket, 'sur_place', '');
+  const editing = { orderId: 'o', orderNumber: '7', baseRevision: 1, status: 'open', loadedKey };
+  await drawWith({ editing }, basket);
+  answers['GET /api/cafe/orders/o/quote'] = { total: '14.00', revision: 1 };
+  await screen.press('Encaisser14,00F9');
+  orderIsNow("a colleague's", [
+    { productId: 'tea', quantity: '1', cafeLineId: 'first' },
+    { productId: 'coffee', quantity: '1', cafeLineId: 'second' },
+  ]);
+  answers['GET /api/cafe/orders/o/quote'] = { total: '26.00', revision: 2 };
+  answers['POST /api/checkout'] = new Refusal(409, 'cafe_order_revision_conflict');
+  await screen.press('Valider le paiement');
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('Montant à payer26,00');
+  await screen.key('Escape');
+  expect(screen.text()).toMatch(/1tea1 pce.*1coffee1 pce/);
 });
 
 it('orders nothing twice when it was its own change whose answer got lost', async () => {

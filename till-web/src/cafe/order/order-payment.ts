@@ -34,6 +34,10 @@ export function orderPayment(
     const basket = ticket.latestCart.current;
     if (basket.length > 0 && (!session.editing || isChanged(session, basket))) return;
     openPickupPayment({ total, payment: { kind: 'pickup', orderId, revision, orderNumber } });
+    // A colleague has changed it: closed again, the payment would uncover another total than it asked.
+    if (session.editing?.orderId === orderId && session.editing.baseRevision !== revision) {
+      await ticket.loadOrder(orderId, true);
+    }
   }
 
   async function payOrder(order: OrderToPay): Promise<void> {

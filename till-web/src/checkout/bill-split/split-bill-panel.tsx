@@ -208,8 +208,8 @@ function NextPart({
       if (isRefusal(error)) throw error;
     }
     draft.change(NOTHING_TYPED);
-    // Enter would now take the next guest's share.
-    noteUnread();
+    // Pressed again, the same button would take the next guest's share.
+    noteUnread('key', 'finger');
     onPaid(outcome);
   };
   const { submit, refusal } = useSubmit(pay, { typed: draft.values });

@@ -102,6 +102,13 @@ test("a line never shows another article's price", () => {
   });
 });
 
+test('a price that the scale printed stands for as much of the goods as on the ticket', () => {
+  const cheese = { key: 'c', quantity: '0.208', labelPrice: '12.50', product: {} } as BasketLine;
+  const priced = () => ({ quantity: '0.200', unitPrice: '62.50', lineTotal: '12.50' }) as PricedLine;
+  const shown = basketDisplayState([cheese], { quote: null, priced }, { paying: false, method: null });
+  expect(shown).toMatchObject({ lines: [{ quantity: '0.200', unitPrice: '62.50', lineTotal: '12.50' }] });
+});
+
 test.each([
   [['external_terminal', 'external_terminal'], 'card'],
   [['external_terminal', 'cash'], 'mixed'],

@@ -11,7 +11,7 @@ import {
 } from '../../api/records/customer-display.ts';
 import type { Sale } from '../../api/records/sales.ts';
 import type { SessionSummary } from '../../api/records/session.ts';
-import type { BasketLine } from '../../basket/basket.ts';
+import { type BasketLine, quantityNow } from '../../basket/basket.ts';
 import type { TicketQuote } from '../../basket/use-quote.ts';
 import { SHOWN_METHODS } from '../../checkout/payment-props.ts';
 import { formatScaled, parseScaled } from '../../format/exact-numbers.ts';
@@ -52,14 +52,12 @@ export function orderDisplayState(total: string, method: DisplayMethod | null): 
   return { phase: 'paying', ...nothing, total, method };
 }
 
-function displayLine(
-  { key, product, quantity }: BasketLine,
-  priced: ReturnType<TicketQuote['priced']>,
-): DisplayLine {
+function displayLine(line: BasketLine, priced: ReturnType<TicketQuote['priced']>): DisplayLine {
+  const { key, product } = line;
   return {
     key,
     ...displayProduct(product),
-    quantity,
+    quantity: quantityNow(line, priced),
     ...(product.unit === 'piece' && product.unitLabel && { unitLabel: product.unitLabel }),
     unitPrice: priced?.unitPrice ?? '',
     lineTotal: priced?.lineTotal ?? '',

@@ -95,7 +95,7 @@ function ExchangeForm({
   const paid = settlement.due === 0n || draft.paidBy !== 'cash' || settlement.change !== null;
 
   const changedTotal = useChangedTotal(quote?.netDue, retry);
-  const refund = usePostExchange(subject, onPosted, changedTotal.onRefused);
+  const refund = usePostExchange(subject, onPosted, changedTotal);
   const { busy } = refund;
   const refusal = changedTotal.explain(refund.refusal);
 
@@ -178,7 +178,7 @@ function ExchangeForm({
 function usePostExchange(
   subject: string,
   onPosted: (recorded: RecordedExchange) => void,
-  onRefused: (error: unknown) => void,
+  changedTotal: ReturnType<typeof useChangedTotal>,
 ) {
   const toast = useToast();
   const repeated = useRequestWithId(EXCHANGE_IDS, subject);
@@ -189,11 +189,14 @@ function usePostExchange(
         post: tillApi.exchange,
         recordedAt: ({ sale }) => sale.postedAt,
         onRecorded(exchange, beforeChanges) {
-          if (!beforeChanges) toast(translate('Échange enregistré'));
+          if (!beforeChanges) {
+            toast(translate('Échange enregistré'));
+            changedTotal.onBooked(exchange.netDue);
+          }
           onPosted({ exchange, beforeChanges });
         },
       }),
-    { onRefused: (error) => void onRefused(error) },
+    { onRefused: (error) => void changedTotal.onRefused(error) },
   );
   return { ...refund, ids: repeated.ids };
 }

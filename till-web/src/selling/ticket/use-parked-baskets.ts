@@ -29,7 +29,7 @@ export interface ParkedBaskets {
   drafts: readonly ParkedBasket[];
   /** The name of that one; empty when it has none. */
   label: string;
-  /** Whether the ticket waits in the list is not known: the list has not been read since a request about it failed. */
+  /** Whether the ticket waits in the list is not known: it has not been read, or not since a request about it failed. */
   unsettled: boolean;
   reloadDrafts: () => Promise<void>;
   parkCurrentBasket: (label: string) => Promise<void>;
@@ -52,8 +52,7 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
   }
 
   const [unsettled, setUnsettled] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever the list says, it is read.
-  useEffect(() => setUnsettled(false), [data]);
+  useEffect(() => setUnsettled(data === undefined), [data]);
 
   /** What the till refuses or leaves unanswered may have changed the list, here or in another window. */
   async function orListAgain<T>(request: Promise<T>): Promise<T> {

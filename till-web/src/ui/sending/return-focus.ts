@@ -6,7 +6,7 @@ import { noteUnread } from '../taps-and-scans/double-tap.ts';
  * till has refused. To be called before the refusal is shown: a dialog that it opens gives the focus back to here.
  */
 export function enableAfterRefusal(sender: Element | null, enable: () => void): void {
-  noteUnread();
+  noteUnread('key');
   flushSync(enable);
   if (document.activeElement === document.body && sender instanceof HTMLElement) sender.focus();
 }

@@ -102,7 +102,7 @@ it.each([
   vi.useFakeTimers({ toFake: ['performance'] });
   await screen.draw(<Button>Valider</Button>);
   screen.button('Valider').focus();
-  noteUnread();
+  noteUnread('key');
   let accepted = true;
   for (const key of keys) {
     vi.advanceTimersByTime(pauseMs);
@@ -110,3 +110,29 @@ it.each([
   }
   expect(accepted).toBe(agrees);
 });
+
+it.each([
+  ['a refusal', 'key', [400], 2],
+  ['another total', 'finger', [400, 400], 1],
+  ['another total and a pause', 'finger', [400, 500], 2],
+] as const)(
+  'what nobody has read is not agreed to: a finger that comes back after %s',
+  async (_, by, pauses, times) => {
+    vi.useFakeTimers({ toFake: ['performance'] });
+    const onSend = vi.fn();
+    await screen.draw(
+      <Button type="submit" onClick={onSend}>
+        Valider
+      </Button>,
+    );
+    // Whatever was unread before is forgotten with a correction.
+    await screen.key('5');
+    await tap('Valider', 1);
+    noteUnread(by);
+    for (const pauseMs of pauses) {
+      vi.advanceTimersByTime(pauseMs);
+      await tap('Valider', 1);
+    }
+    expect(onSend).toHaveBeenCalledTimes(times);
+  },
+);

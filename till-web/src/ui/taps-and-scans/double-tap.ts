@@ -21,21 +21,24 @@ export function noteNewScreen(): void {
 /** Nobody has read sooner what the till answered. */
 const READING_MS = 500;
 
-let unreadUntil = 0;
+const unreadUntil = { key: 0, finger: 0 };
 
-/** To be called when the key that was pressed last would now agree to something else: to another total, for example. */
-export function noteUnread(): void {
-  unreadUntil = performance.now() + READING_MS;
+/**
+ * To be called when the key that was pressed last, or a finger that stays on its spot, would now agree to something
+ * else: to another total, for example.
+ */
+export function noteUnread(...by: (keyof typeof unreadUntil)[]): void {
+  for (const one of by) unreadUntil[one] = performance.now() + READING_MS;
 }
 
 /** Pressed again before that was read, a key does nothing, and whoever goes on pressing has still read nothing. */
 function dropUnreadAnswer(event: KeyboardEvent): void {
   const { key, target, timeStamp } = event;
   const presses = key === 'Enter' || (key === ' ' && target instanceof HTMLButtonElement);
-  if (!presses) unreadUntil = 0;
-  if (timeStamp >= unreadUntil) return;
+  if (!presses) Object.assign(unreadUntil, { key: 0, finger: 0 });
+  if (timeStamp >= unreadUntil.key) return;
   event.preventDefault();
-  noteUnread();
+  noteUnread('key');
 }
 
 /**
@@ -56,14 +59,18 @@ export function dropStrayTaps(): () => void {
     if (type === 'mousedown') touchedAt = event.timeStamp;
     const spent = tapped && (!tapped.isConnected || tapped.closest(TAPPED_ONCE));
     const onSameSpot = Math.hypot(clientX - spot.x, clientY - spot.y) < SAME_SPOT_PX;
+    const isUnread = event.timeStamp < unreadUntil.finger;
     // The browser counts quick taps on one spot, but only for half a second. A slow device may answer later than that.
-    const isSecond = detail > 1 || (detail === 1 && onSameSpot && touchedAt < seenSince);
+    const isSecond = detail > 1 || (detail === 1 && onSameSpot && (touchedAt < seenSince || isUnread));
     if (isSecond && (spent || target.closest(SENDS))) {
       event.preventDefault();
       event.stopImmediatePropagation();
+      if (isUnread) noteUnread('finger');
     } else if (type === 'click') {
       tapped = target.closest(CONTROL) ?? target;
       spot = { x: clientX, y: clientY };
+      // Whoever aims at something new has looked at the screen.
+      unreadUntil.finger = 0;
     }
   }
 

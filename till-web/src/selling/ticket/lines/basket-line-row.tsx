@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import type { Discount, PricedLine } from '../../../api/records/sales.ts';
+import { quantityNow } from '../../../basket/basket.ts';
 import { serialWord } from '../../../basket/serials.ts';
 import { formatDecimal, formatQuantity, NO_AMOUNT } from '../../../format/money.ts';
 import { unitAbbreviation } from '../../../format/units.ts';
@@ -27,8 +28,7 @@ export function BasketLineRow(props: BasketLineRowProps) {
   const { line, priced, pending, open, latest, actions, options, course } = props;
   const row = useRef<HTMLLIElement>(null);
   const increase = latest?.key === line.key ? latest.increase : 0;
-  // What a price on a label stands for follows the price of the goods.
-  const quantity = (line.labelPrice && priced?.quantity) || line.quantity;
+  const quantity = quantityNow(line, priced);
 
   useEffect(() => {
     // What was just added or opened must be in sight, however long the ticket is.
