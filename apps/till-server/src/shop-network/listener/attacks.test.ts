@@ -6,7 +6,8 @@ import {
   newLanIdentity,
 } from '@kavru/checkout-engine/kitchen/screens/till-certificate';
 import { openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createSharedPort } from './shared-port.ts';
 
 const THREADS = 4;
 const ATTACK_MS = 3000;
@@ -32,12 +33,14 @@ const STRANGER = `
     return createHmac('sha256', secret).update(Buffer.concat(info)).digest().subarray(0, size);
   }
 
-  /** Records that each announce another key, and ask the other end for one too. */
-  function keyUpdates(secret) {
+  /** Records that each announce another key, and ask the other end for one too. So many were sent under the first. */
+  function keyUpdates(secret, length = 10_000, sent = 0) {
     const head = Buffer.of(23, 3, 3, 0, 22);
     return () => {
-      const records = Array.from({ length: 10_000 }, () => {
+      const records = Array.from({ length }, () => {
         const [key, iv] = [derived(secret, 'key', 16), derived(secret, 'iv', 12)];
+        iv[11] ^= sent;
+        sent = 0;
         const cipher = createCipheriv('aes-128-gcm', key, iv).setAAD(head);
         secret = derived(secret, 'traffic upd', 32);
         return Buffer.concat([head, cipher.update(Buffer.of(24, 0, 0, 1, 1, 22)), cipher.final(), cipher.getAuthTag()]);
@@ -54,17 +57,26 @@ const STRANGER = `
       flood(socket, () => CRUMBS);
       return socket;
     },
-    'new keys without end': () => {
-      const socket = net.connect(options);
-      const secured = tls.connect({ socket, rejectUnauthorized: false, ciphers: 'TLS_AES_128_GCM_SHA256' });
-      secured.on('error', () => {}).on('keylog', (line) => {
-        const [label, , secret] = String(line).trim().split(' ');
-        // Its own last words of the handshake have to go first.
-        if (label === 'CLIENT_TRAFFIC_SECRET_0') setTimeout(flood, 10, socket, keyUpdates(Buffer.from(secret, 'hex')));
-      });
-      return socket;
-    },
+    'new keys without end': () =>
+      // Its own last words of the handshake have to go first.
+      withSecret((socket, secret) => setTimeout(flood, 10, socket, keyUpdates(secret))),
+    'new keys after the last word': () =>
+      withSecret((socket, secret, secured) => {
+        const records = keyUpdates(secret, 50, 1)();
+        secured.once('secureConnect', () => secured.write('GET / HTTP/1.1\\r\\n\\r\\n'));
+        secured.on('data', () => {}).once('end', () => socket.write(records));
+      }),
   };
+
+  function withSecret(use) {
+    const socket = net.connect(options);
+    const secured = tls.connect({ socket, rejectUnauthorized: false, ciphers: 'TLS_AES_128_GCM_SHA256' });
+    secured.on('error', () => {}).on('keylog', (line) => {
+      const [label, , secret] = String(line).trim().split(' ');
+      if (label === 'CLIENT_TRAFFIC_SECRET_0') use(socket, Buffer.from(secret, 'hex'), secured);
+    });
+    return socket;
+  }
   const begin = () => attacks[attack]().on('error', () => {}).on('data', () => {}).once('close', begin);
   for (let connections = 0; connections < 8; connections++) begin();
 `;
@@ -83,15 +95,17 @@ function longChain(): { key: string; cert: string } {
   return { key, cert: chain.join('') };
 }
 
+function letIn(attack: string, port: number, shown = {}): void {
+  const workerData = { attack, host: '127.0.0.1', port, rejectUnauthorized: false, ...shown };
+  const stranger = new Worker(STRANGER, { eval: true, workerData });
+  onTestFinished(() => void stranger.terminate());
+}
+
 test.each(['a long chain of certificates', 'a body in crumbs', 'new keys without end'])(
   'nobody at the counter waits for a stranger who sends %s',
   async (attack) => {
     const { till, shop, port } = await openShopNetwork();
-    const workerData = { attack, host: '127.0.0.1', port, rejectUnauthorized: false, ...longChain() };
-    for (let thread = 0; thread < THREADS; thread++) {
-      const stranger = new Worker(STRANGER, { eval: true, workerData });
-      onTestFinished(() => void stranger.terminate());
-    }
+    for (let thread = 0; thread < THREADS; thread++) letIn(attack, port, longChain());
 
     let stoodStillMs = 0;
     const started = performance.now();
@@ -104,3 +118,26 @@ test.each(['a long chain of certificates', 'a body in crumbs', 'new keys without
     expect(stoodStillMs).toBeLessThan(ATTACK_MS / 3);
   },
 );
+
+test('a stranger who still asks for new keys when the till has hung up does not end it', async () => {
+  const [crashed, hungUp] = [vi.fn(), vi.fn()];
+  process.on('uncaughtExceptionMonitor', crashed);
+  onTestFinished(() => void process.off('uncaughtExceptionMonitor', crashed));
+
+  const { privateKeyPem: key, certDer } = newLanIdentity();
+  const shared = createSharedPort({
+    tls: { key, cert: lanCertificatePem(certDer) },
+    mayConnect: () => true,
+    onError: crashed,
+    handle: ({ socket }) =>
+      void setTimeout(() => {
+        socket.once('close', hungUp).end();
+        // The till is busy until the stranger has replied.
+        for (const end = performance.now() + 50; performance.now() < end; );
+      }, 20),
+  });
+  onTestFinished(() => shared.close());
+  letIn('new keys after the last word', await shared.listen(0, '127.0.0.1'));
+  await vi.waitFor(() => expect(hungUp.mock.calls.length).toBeGreaterThan(20), 20_000);
+  expect(crashed).not.toHaveBeenCalled();
+});
