@@ -2,7 +2,11 @@ import { type KitchenTicket, ticketsOfOrder } from '@kavru/checkout-engine/kitch
 import { findOrder } from '@kavru/checkout-engine/order-book/order-records';
 import type { KdsFallbackReason } from '@kavru/domain/cafe/kitchen-fallback';
 import type { PrintJobStatus } from '../printing/queue/print-job.ts';
-import { type FireFallbackDecision, fallbackCourseFires } from '../restaurant/course-slips.ts';
+import {
+  type FireFallbackDecision,
+  fallbackCourseFires,
+  updateWaitingSlips,
+} from '../restaurant/course-slips.ts';
 import { hasPrinter, type KitchenTill, kick, stationIdsOf } from './kitchen-till.ts';
 import { paperDestination } from './paper-destinations.ts';
 import { fallbackTickets } from './paper-fallback.ts';
@@ -55,6 +59,7 @@ function afterOrderWrite(
 ): Dispatched {
   const kitchen = written.flatMap(({ ticketId }) => queueTicket(till, ticketId, staffId) ?? []);
   const slip = withSlip ? queueSlip(till, orderId, staffId) : null;
+  updateWaitingSlips(till, orderId);
   reconcile(till);
   kick(till);
   return { kitchen, ...(slip && { slip }) };

@@ -97,6 +97,39 @@ export async function retryCourseFire(
   );
 }
 
+const WAITING_SLIPS = `SELECT job_id AS jobId FROM print_queue
+  WHERE document_kind = 'course_fire' AND document_id >= @orderId || ':c' AND document_id < @orderId || ':d'
+    AND +status IN ('queued', 'failed')`;
+const MOVED_SINCE = `SELECT 1 FROM cafe_order_revision
+  WHERE order_id = ? AND operation = 'transfer' AND created_at >= ?`;
+
+/**
+ * After an order has changed. A slip that waited for its printer comes out after the change, and would have the kitchen
+ * cook what was taken off. Dishes that have moved between checks are called for by the slip of the first one alone, so
+ * none is touched then.
+ */
+export function updateWaitingSlips(till: KitchenTill, orderId: string): void {
+  const { engine, config, printQueue } = till;
+  for (const { jobId } of engine.db.all<{ jobId: string }>(WAITING_SLIPS, { orderId })) {
+    const { documentId, destination, copy } = printQueue.get(jobId)!;
+    const { course, station } = parseFireDocumentId(documentId)!;
+    const fire = engine.courseFireView(config.tenantId, orderId, course);
+    if (!fire || engine.db.get(MOVED_SINCE, orderId, fire.firedAt)) continue;
+    const entry = fire.stations.find((one) => one.station === station);
+    if (!entry) {
+      printQueue.cancel(jobId, 'superseded');
+      continue;
+    }
+    const how = {
+      destination,
+      wantOriginal: copy === 'original',
+      late: isLate(till, fire.firedAt),
+      staffId: null,
+    };
+    printQueue.rewrite(jobId, slip(till, fire, entry, how).render(copy).bytes);
+  }
+}
+
 /**
  * The change up to which a queue had the slips of all claims. It holds as long as no station changes its route: one that
  * leaves its screens for paper gets a slip of what they showed.

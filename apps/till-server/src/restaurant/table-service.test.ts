@@ -234,6 +234,43 @@ test('a course is called for on paper when its screen fails, whatever else a tic
   ]);
 });
 
+test('a claim that waited for its printer calls for what is still to be cooked, and for no more', async () => {
+  const { db, inside, kitchen, seat, current, check, call, act, splitOff, slips } = await openService();
+  const checks = [seat(MEAL), seat(MEAL), seat(MEAL), seat(MEAL)] as const;
+  const [smaller, without, cancelled, divided] = checks;
+  db.run("UPDATE kitchen_ticket SET delivery = 'sent'");
+  await kitchen.turnOff();
+  for (const orderId of checks) await act(orderId, 'fire');
+
+  const change = (orderId: string, action: string, more: object = {}) => {
+    const { currentRevision: baseRevision } = check(orderId);
+    const why = { reason: 'Trop long', voidReason: { code: 'change' } };
+    const request = { requestId: newId(), baseRevision, mode: 'sur_place', ...why, ...more };
+    return call(`POST /api/cafe/orders/${orderId}/${action}`, request);
+  };
+  const [salads, tajines] = current(smaller).lines.map((line) => line.input);
+  await change(smaller, 'revise', { lines: [salads, { ...tajines, quantity: '1' }] });
+  await change(without, 'revise', { lines: [current(without).lines[0]!.input] });
+  await change(cancelled, 'cancel');
+  // No other slip calls for the dish that gets a check of its own.
+  splitOff(divided, 'tajine', '1');
+  await change(divided, 'revise', { lines: [current(divided).lines[0]!.input] });
+
+  await kitchen.turnOn();
+  db.run("UPDATE kitchen_ticket SET delivery = 'sent'");
+  for (const { jobId } of slips()) await inside.printQueue.attempt(jobId);
+  expect(
+    slips()
+      .map(({ status }) => status)
+      .sort(),
+  ).toEqual(['cancelled', 'cancelled', 'printed', 'printed']);
+  const called = () =>
+    kitchen.tickets
+      .map((ticket) => printedLines(ticket).join(' '))
+      .flatMap((text) => /RÉCLAME.* (N° \d) .*(\d x TAJINE)/.exec(text)?.slice(1).join(' ') ?? []);
+  await vi.waitFor(() => expect(called().sort()).toEqual(['N° 1 1 x TAJINE', 'N° 4 2 x TAJINE']));
+});
+
 test('a claim that lost its slip gets it; an old one waits for a person and comes out marked late', async () => {
   const { engine, db, inside, kitchen, on, seat, call, paper, slips } = await openService();
   const [old, recent] = [seat(MEAL), seat(MEAL)];

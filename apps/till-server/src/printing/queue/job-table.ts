@@ -90,6 +90,7 @@ function latestJobs({ kind, destination }: JobFilter): string {
 const CLAIM = `UPDATE print_queue SET status = 'printing', attempts = attempts + 1
   WHERE job_id = ? AND status = 'queued'`;
 const MARK_REACHED = 'UPDATE print_queue SET reached_printer = 1 WHERE job_id = ?';
+const REWRITE = `UPDATE print_queue SET payload_base64 = ? WHERE job_id = ? AND status = 'queued'`;
 const KEEP_DRAWER_SHUT = 'UPDATE print_queue SET payload_base64 = ?, drawer = 0 WHERE job_id = ?';
 // Nobody sends a printed job again, and a kitchen ticket with Arabic dishes has some 50 kB.
 const CHANGE_STATUS = `UPDATE print_queue SET status = @to, last_error = @error, printed_at = @printedAt,
@@ -211,6 +212,10 @@ export class JobTable {
 
   markReached(jobId: string): void {
     this.db.run(MARK_REACHED, jobId);
+  }
+
+  rewrite(jobId: string, bytes: Uint8Array): void {
+    this.db.run(REWRITE, Buffer.from(bytes).toString('base64'), jobId);
   }
 
   /** Replaces the bytes by others that leave the drawer shut. */

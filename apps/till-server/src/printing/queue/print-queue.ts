@@ -211,6 +211,11 @@ export class PrintQueue {
     return this.get(jobId);
   }
 
+  /** Has a job that still waits say something else. */
+  rewrite(jobId: string, bytes: Uint8Array): void {
+    this.jobs.rewrite(jobId, bytes);
+  }
+
   /** Only a job that waits or failed can be cancelled. */
   cancel(jobId: string, reason = 'user'): PrintJob | null {
     this.jobs.cancel(jobId, reason);
