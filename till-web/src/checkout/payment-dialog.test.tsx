@@ -100,8 +100,7 @@ describe('a sale is booked once', () => {
     expect(paid).toHaveBeenCalledOnce();
   });
 
-  it('and not by a finger that touched the button below twice, however slowly', async () => {
-    vi.useFakeTimers({ toFake: ['performance'] });
+  it('and not by a finger that touched the button below twice, but at once by one that comes back', async () => {
     onTestFinished(dropStrayTaps());
     await screen.draw(<button type="button">Encaisser</button>);
     await screen.press('Encaisser');
@@ -112,10 +111,7 @@ describe('a sale is booked once', () => {
         screen.button(CONFIRM).dispatchEvent(event);
       });
     await touch(2);
-    vi.advanceTimersByTime(400);
-    await touch(1);
     expect(sent()).toEqual([]);
-    vi.advanceTimersByTime(500);
     await touch(1);
     expect(sent()).toHaveLength(1);
   });

@@ -1,4 +1,4 @@
-import { useEffect, useId } from 'react';
+import { useId } from 'react';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal, fromMinorUnits } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
@@ -6,7 +6,6 @@ import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { lazyPart } from '../ui/lazy-page.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { noteUnread } from '../ui/taps-and-scans/double-tap.ts';
 import { Money } from '../ui/values/money.tsx';
 import type { PaymentDialogProps } from './payment-props.ts';
 import { SinglePayment } from './single-payment.tsx';
@@ -29,8 +28,6 @@ export function PaymentDialog(props: PaymentDialogProps) {
   const payment = usePayment(props);
   const { busy, refusal, division, approvalSubject } = payment;
   const formId = useId();
-  // On a telephone, the button to confirm lies where "Encaisser" was.
-  useEffect(() => noteUnread('finger'), []);
   return (
     <>
       <Modal

@@ -7,10 +7,13 @@ import { KitchenAttentionBanner } from './kitchen-banner.tsx';
 
 const screen = testScreen();
 
-it('has one tap say that a station has received everything, however much that is', async () => {
+it.each([
+  ['its list', 'failed', ['Voir les tickets'], 'Tous les tickets de ce poste sont arrivés.'],
+  ['the alert, when its screen has shown it', 'print_failed_screen_shown', [], 'Tickets marqués reçus'],
+] as const)('has one tap say that a station has received everything, in %s', async (_, reason, way, said) => {
   const ticket = (ticketId: string, createdAt: string) => ({
     ...{ ticketId, orderId: ticketId, orderNumber: 1, revision: 1, station: 'bar', createdAt },
-    ...{ reasons: ['failed' as const], lastError: 'kitchen_station_not_configured', job: null },
+    ...{ reasons: [reason], lastError: 'kitchen_station_not_configured', job: null },
   });
   let kitchenAttention = [ticket('new', '2026-03-02'), ticket('old', '2026-03-01')];
   const asked = scriptedTill({
@@ -29,13 +32,13 @@ it('has one tap say that a station has received everything, however much that is
       </SessionContext>
     </ToastProvider>,
   );
-  await screen.press('Voir les tickets');
+  for (const name of way) await screen.press(name);
   await screen.press('Tout est déjà reçu en cuisine');
   const andEarlier = { andEarlier: true };
   expect(asked.filter(({ request }) => request.startsWith('POST'))).toEqual([
     { request: 'POST /api/cafe/tickets/new/confirm', body: andEarlier },
     { request: 'POST /api/cafe/tickets/older/confirm', body: andEarlier },
   ]);
-  expect(screen.text()).toContain('Tous les tickets de ce poste sont arrivés.');
-  expect(screen.text()).not.toContain('non configurée');
+  expect(screen.text()).toContain(said);
+  expect(screen.text()).not.toMatch(/non configurée|en échec/);
 });

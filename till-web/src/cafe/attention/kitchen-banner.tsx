@@ -20,7 +20,7 @@ import {
   printerTroubleGroups,
   type ScreenAlert,
 } from './kitchen-trouble.ts';
-import { ConfirmTicketButton, StationTicketsDialog } from './station-tickets-dialog.tsx';
+import { ConfirmAllButton, ConfirmTicketButton, StationTicketsDialog } from './station-tickets-dialog.tsx';
 
 const lookAgain = () => announce('kavru:print-jobs');
 
@@ -100,7 +100,7 @@ function TroubleRow({
 }
 
 function KitchenAlertRow({
-  alert: { tone, text, ticketId, screenId },
+  alert: { tone, text, ticketId, latestTicketId, screenId },
   runner,
 }: {
   alert: ScreenAlert;
@@ -113,6 +113,7 @@ function KitchenAlertRow({
           {translate('Déjà reçu')}
         </ConfirmTicketButton>
       )}
+      {latestTicketId && <ConfirmAllButton latest={latestTicketId} runner={runner} />}
       {screenId && <RevokeButton screenId={screenId} disabled={runner.running !== null} />}
     </NoticeRow>
   );

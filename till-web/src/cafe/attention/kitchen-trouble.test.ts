@@ -33,6 +33,25 @@ it('says for each printer what waits, in the order in which it must come out', (
   ]);
 });
 
+it('lets a station that has shown everything confirm it at once, however long its printer has been missing', () => {
+  const shown = (station: string, revision: number) => item(station, revision, 'print_failed_screen_shown');
+  const waiting = [shown('bar', 1), shown('grill', 3), shown('grill', 1), shown('grill', 2)];
+  const together = (items: AttentionItem[]) =>
+    kitchenScreenAlerts(undefined, items, {}).map(({ ticketId, latestTicketId }) => [
+      ticketId,
+      latestTicketId,
+    ]);
+  expect(together(waiting)).toEqual([
+    ['bar1', undefined],
+    ['grill1', 'grill3'],
+    ['grill2', undefined],
+    ['grill3', undefined],
+  ]);
+  // Nobody has seen this one: the station's other row speaks of it.
+  const unseen = together([...waiting, item('grill', 4, 'failed')]);
+  expect(unseen.map(([, latest]) => latest)).toEqual([undefined, undefined, undefined, undefined]);
+});
+
 it('tells of the screens, the grave things first', () => {
   const report = {
     watchdogFailing: true,

@@ -18,6 +18,8 @@ export interface ScreenAlert {
   text: string;
   /** A ticket that only a screen has shown, to be confirmed. */
   ticketId?: string;
+  /** On the first row of a station that has several and waits for no other ticket: its latest one. */
+  latestTicketId?: string | undefined;
   /** A screen that two tablets claim to be. */
   screenId?: string;
 }
@@ -85,19 +87,29 @@ export function kitchenScreenAlerts(
   }
   for (const state of report?.stations.toSorted(compareStations) ?? [])
     alerts.push(...stationAlerts(state, labels));
-  for (const item of items.filter(shownOnScreen).sort(compareAttention)) {
-    const { ticketId } = item;
+  const shown = items.filter(shownOnScreen).sort(compareAttention);
+  for (const [place, item] of shown.entries()) {
+    const { ticketId, station } = item;
     const text = translate("Imprimante {station} en échec — ticket N° {n} affiché à l'écran", {
-      station: stationLabelFrom(item.station, labels),
+      station: stationLabelFrom(station, labels),
       n: orderNumberText(item),
     });
-    alerts.push({ key: `print_failed_screen_shown:${ticketId}`, tone: 'warn', text, ticketId });
+    const isFirst = station !== shown[place - 1]?.station;
+    const latestTicketId = isFirst ? latestOfSeveral(items, station) : undefined;
+    const key = `print_failed_screen_shown:${ticketId}`;
+    alerts.push({ key, tone: 'warn', text, ticketId, latestTicketId });
   }
   for (const { screenId, label } of report?.conflicts ?? []) {
     const text = translate('Écran « {label} » utilisé depuis deux adresses', { label });
     alerts.push({ key: `conflict:${screenId}`, tone: 'warn', text, screenId });
   }
   return [...alerts.filter(({ tone }) => tone === 'bad'), ...alerts.filter(({ tone }) => tone === 'warn')];
+}
+
+/** Where no screen has shown some of them, the station has another row, which leads to the list of those. */
+function latestOfSeveral(items: readonly AttentionItem[], station: string): string | undefined {
+  const waiting = items.filter((item) => item.station === station).sort(compareAttention);
+  return waiting.length > 1 && waiting.every(shownOnScreen) ? waiting.at(-1)?.ticketId : undefined;
 }
 
 function stationAlerts(

@@ -4,7 +4,7 @@ import type { AttentionItem, KitchenTicket } from '../../api/records/cafe.ts';
 import { formatShortDateTime } from '../../format/dates.ts';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { translate } from '../../language/translate.ts';
-import { Button } from '../../ui/buttons/button.tsx';
+import { Button, type ButtonProps } from '../../ui/buttons/button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert, Badge } from '../../ui/notices.tsx';
 import { useToast } from '../../ui/toasts.tsx';
@@ -27,7 +27,6 @@ export function StationTicketsDialog({
   onClose,
   ...remedies
 }: Remedies & { label: string; tickets: readonly AttentionItem[]; onClose: () => void }) {
-  const toast = useToast();
   const latest = tickets.at(-1)?.ticketId;
   const [shown, setShown] = useState<{ ticket: KitchenTicket; orderNumber: string } | null>(null);
   if (shown) {
@@ -54,18 +53,7 @@ export function StationTicketsDialog({
       title={translate('Tickets en attente — {station}', { station })}
       width={WIDTH}
       onClose={onClose}
-      footer={
-        latest && (
-          <ActionButton
-            size="touch"
-            runner={remedies.runner}
-            name="confirm-all"
-            work={() => confirmUpTo(latest).then(() => toast(translate('Tickets marqués reçus en cuisine')))}
-          >
-            {translate('Tout est déjà reçu en cuisine')}
-          </ActionButton>
-        )
-      }
+      footer={latest && <ConfirmAllButton size="touch" latest={latest} runner={remedies.runner} />}
     >
       {tickets.length === 0 ? (
         <Alert tone="ok">{translate('Tous les tickets de ce poste sont arrivés.')}</Alert>
@@ -131,6 +119,20 @@ function PendingTicketItem({
         </ConfirmTicketButton>
       </div>
     </li>
+  );
+}
+
+/** For the `latest` ticket of a station and all earlier ones. */
+export function ConfirmAllButton({
+  latest,
+  ...button
+}: Pick<ButtonProps, 'size'> & { latest: string; runner: Runner }) {
+  const toast = useToast();
+  const confirm = () => confirmUpTo(latest).then(() => toast(translate('Tickets marqués reçus en cuisine')));
+  return (
+    <ActionButton {...button} name="confirm-all" work={confirm}>
+      {translate('Tout est déjà reçu en cuisine')}
+    </ActionButton>
   );
 }
 
