@@ -116,7 +116,7 @@ function CountForm({
     const count = await run((override) =>
       tillApi.countSerials(productId, entry.serials, undefined, override),
     );
-    if (!count) return;
+    if (!count) return false;
     toast(
       translate('Comptage enregistré : {added} ajouté(s), {removed} retiré(s), stock {after}.', {
         added: count.added.length,

@@ -91,6 +91,23 @@ it('sends the same ids again after a lost answer, so that one exchange is record
   expect(screen.text()).toContain('Payé par le client76,50 MADMonnaie à rendre3,00');
 });
 
+it('tells what was booked also when the exchange was changed after a lost answer', async () => {
+  const booked = { ...posted, sale: { postedAt: '2026-01-01T09:00:00.000Z' } };
+  const answers: Reply<'POST /api/exchanges'>[] = [undefined, booked];
+  const quotes: Reply<'POST /api/exchanges/quote'>[] = [amounts];
+  const { done } = await openExchange('admin', {
+    'POST /api/exchanges/quote': () => quotes.shift() ?? new Refusal(409, 'over_return'),
+    'POST /api/exchanges': () => answers.shift(),
+  });
+  await quoted();
+  await screen.press("Valider l'échange");
+  await screen.press('Augmenter');
+  await quoted();
+  await screen.press("Valider l'échange");
+  expect(done).toHaveBeenCalledOnce();
+  expect(screen.text()).toContain('Votre première saisie était déjà enregistrée (76,50 MAD)');
+});
+
 it('takes no money on an amount that the lines have outgrown', async () => {
   await openExchange('admin', {});
   await quoted();
@@ -99,6 +116,22 @@ it('takes no money on an amount that the lines have outgrown', async () => {
   expect(screen.button("Valider l'échange").disabled).toBe(true);
   await quoted();
   expect(screen.button("Valider l'échange").disabled).toBe(false);
+});
+
+it('speaks of a changed price only until the cashier changes the exchange', async () => {
+  const quotes = [amounts, { ...amounts, netDue: '80.00' }];
+  await openExchange('admin', {
+    'POST /api/exchanges/quote': () => quotes.shift() ?? { ...amounts, netDue: '175.00' },
+    'POST /api/exchanges': new Refusal(422, 'tender_mismatch'),
+  });
+  await quoted();
+  await screen.press("Valider l'échange");
+  await quoted();
+  expect(screen.text()).toContain('Un prix a changé : 80,00 MAD à payer au lieu de 76,50 MAD.');
+  await screen.press('Augmenter');
+  await quoted();
+  expect(screen.text()).toContain('175,00');
+  expect(screen.text()).not.toContain('Un prix a changé');
 });
 
 it('posts exactly what the manager approved', async () => {

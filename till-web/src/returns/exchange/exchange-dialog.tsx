@@ -14,7 +14,7 @@ import { AmountInput } from '../../ui/forms/amount-input.tsx';
 import { ChoiceButtons } from '../../ui/forms/choice-buttons.tsx';
 import { Field } from '../../ui/forms/fields.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { useRequestWithId } from '../../ui/sending/request-with-id.ts';
+import { unansweredIds, useRequestWithId } from '../../ui/sending/request-with-id.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { useRefund } from '../use-refund.ts';
 import { ExchangeAmountRows, ExchangeDone, type RecordedExchange } from './exchange-done.tsx';
@@ -91,11 +91,13 @@ function ExchangeForm({
 
   const lines = exchangeLines(draft);
   const { quote, error, current, retry } = useExchangeQuote(sale.saleId, lines);
+  // Goods that an unheard attempt has taken back have no price any more. Only sending again tells what was booked.
+  const mayBeBooked = error !== null && unansweredIds(subject) !== null;
   const settlement = settle(draft, quote, scale);
   const paid = settlement.due === 0n || draft.paidBy !== 'cash' || settlement.change !== null;
 
   const changedTotal = useChangedTotal(quote?.netDue, retry);
-  const refund = usePostExchange(subject, onPosted, changedTotal);
+  const refund = usePostExchange(subject, draft, onPosted, changedTotal);
   const { busy } = refund;
   const refusal = changedTotal.explain(refund.refusal);
 
@@ -129,7 +131,7 @@ function ExchangeForm({
             size="touch"
             variant="primary"
             loading={busy}
-            disabled={!current || !hasReason(draft) || !paid}
+            disabled={!(current || mayBeBooked) || !hasReason(draft) || !paid}
           >
             {refund.mayRefund ? translate("Valider l'échange") : translate('Demander la validation')}
           </Button>
@@ -154,7 +156,7 @@ function ExchangeForm({
         </div>
         <form id={formId} onSubmit={confirm} className="lg:sticky lg:top-0">
           <h3 className="mb-2 font-bold text-lg">{translate('3. Règlement')}</h3>
-          {error && <Alert>{error}</Alert>}
+          {error && !mayBeBooked && <Alert>{error}</Alert>}
           {!quote && !error && (
             <p className="text-ink-soft">
               {translate('Indiquez les articles rendus et les nouveaux articles pour voir le montant.')}
@@ -177,6 +179,7 @@ function ExchangeForm({
 
 function usePostExchange(
   subject: string,
+  draft: ExchangeDraft,
   onPosted: (recorded: RecordedExchange) => void,
   changedTotal: ReturnType<typeof useChangedTotal>,
 ) {
@@ -196,7 +199,7 @@ function usePostExchange(
           onPosted({ exchange, beforeChanges });
         },
       }),
-    { onRefused: (error) => void changedTotal.onRefused(error) },
+    { typed: draft, onRefused: (error) => void changedTotal.onRefused(error) },
   );
   return { ...refund, ids: repeated.ids };
 }
