@@ -75,6 +75,11 @@ test.each<[string, object, boolean]>([
   ['an empty line', inRevision({ lines: [{}] }), false],
   ['half a quantity', inRevision({ lines: [{ ...line, input: { ...line.input, quantity: '1/2' } }] }), false],
   [
+    'a discount without value',
+    inRevision({ lines: [{ ...line, input: { ...line.input, discount: {} } }] }),
+    false,
+  ],
+  [
     'a price that is no number',
     inRevision({ lines: [{ ...line, priced: { ...line.priced, lineGross: 'x' } }] }),
     false,
