@@ -196,12 +196,12 @@ export const ACCESS_AND_SELLING: readonly TroubleshootingEntry[] = [
     codes: ['carton_conversion'],
     title: {
       fr: 'Quantité en cartons incohérente',
-      en: "Carton quantity doesn't add up",
+      en: "The quantity in cases doesn't add up",
       ar: 'كمية الكراتين غير متسقة',
     },
     fix: {
       fr: "Les quantités doivent tomber juste : total = cartons × unités par carton + unités en vrac. Vérifiez le nombre d'unités par carton du produit dans « Catalogue ».",
-      en: "The quantities must add up: total = cartons × units per carton + loose units. Check the product's carton size in the “Catalogue”.",
+      en: "The quantities must add up: total = cases × units per case + loose units. Check the product's units per case in the “Catalogue”.",
       ar: 'يجب أن تتطابق الكميات: المجموع = الكراتين × الوحدات في الكرتون + الوحدات المفردة. راجع عدد الوحدات في كرتون المنتج في «المنتجات».',
     },
   },
