@@ -221,10 +221,11 @@ test('a course is called for on paper when its screen fails, whatever else a tic
   routeKitchen('screen');
   const [released, merged, other] = [seat([...MEAL, of('cake', '1')]), seat(MEAL), seat(MEAL)];
   db.run("UPDATE kitchen_ticket SET delivery = 'sent'");
-  engine.fireCourse({ ...on(released), course: 3 });
+  // One after the other, also on a machine that does it all within a millisecond.
+  engine.fireCourse({ ...on(released), course: 3, at: Date.now() - 1 });
   orderMore(released, of('salad', '1'));
   engine.mergeChecks({ ...on(other), intoOrderId: merged, requestId: newId() });
-  engine.fireCourse(on(merged));
+  engine.fireCourse({ ...on(merged), at: Date.now() + 1 });
 
   const fallen = inside.kitchen.fallbackCourseFires(() => ({ reason: 'screen_offline', since: 0 }));
   expect(fallen.map(({ orderId, course }) => [orderId, course])).toEqual([
