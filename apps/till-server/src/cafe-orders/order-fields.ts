@@ -7,6 +7,7 @@ import type { ReturnReasonCode } from '@kavru/domain/payment-methods';
 import type { Sent } from '../http/declared-fields.ts';
 import { badField, isPresent, oneOf, optionalText, textAsSent, textIfSet } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
+import { revisionOf } from '../order-book/revision-field.ts';
 import { parseBasketDiscount } from '../sales/basket-lines.ts';
 import { parseSerials } from '../serials/serial-fields.ts';
 
@@ -16,13 +17,6 @@ export function requestIdOf(value: Sent<string>): string {
 }
 
 export const orderModeOf = oneOf(...CAFE_ORDER_MODES);
-
-/** The revision that the screen showed. The text "3" is revision 3. */
-export function revisionOf(value: Sent<number>): number {
-  const revision = Number(optionalText(value));
-  if (Number.isInteger(revision) && revision >= 1) return revision;
-  throw badField("baseRevision must be the order's revision number");
-}
 
 export function tableOpeningOf(value: Sent<OpeningRequest | null | undefined>): OpeningRequest | undefined {
   if (!isPresent(value)) return undefined;

@@ -19,6 +19,7 @@ import {
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
 import { defaultStationOf } from '../kitchen/kitchen-till.ts';
+import { revisionOf } from '../order-book/revision-field.ts';
 import { creditNoteFor } from '../printing/documents/shop-documents.ts';
 import { parseLines } from '../sales/basket-lines.ts';
 import { staffNames } from '../staff/staff-names.ts';
@@ -28,7 +29,6 @@ import {
   REFUND_FIELDS,
   reasonOf,
   requestIdOf,
-  revisionOf,
   tableOpeningOf,
 } from './order-fields.ts';
 

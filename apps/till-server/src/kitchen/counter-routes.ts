@@ -1,10 +1,10 @@
 import { needsCafePack } from '../cafe/pack-check.ts';
-import { revisionOf } from '../cafe-orders/order-fields.ts';
 import type { Sent } from '../http/declared-fields.ts';
 import { offUnlessTrue } from '../http/fields.ts';
 import { HttpError } from '../http/http-error.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
+import { revisionOf } from '../order-book/revision-field.ts';
 import { knownStation } from './ticket-routes.ts';
 
 /** The till's side of the kitchen: what is left to make, « Reçu », « Prêt », « Remis », and the customer's phone. */

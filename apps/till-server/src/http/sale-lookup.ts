@@ -1,7 +1,7 @@
 import type { Return } from '@kavru/checkout-engine/returns/return-record';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
-import { HttpError } from '../http/http-error.ts';
-import type { Till } from '../http/route-context.ts';
+import { HttpError } from './http-error.ts';
+import type { Till } from './route-context.ts';
 
 /** A sale of this till, or the copy of another till's sale that was fetched for a return. */
 export function saleOr404({ engine, config }: Pick<Till, 'engine' | 'config'>, saleId: string): Sale {

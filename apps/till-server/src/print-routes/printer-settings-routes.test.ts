@@ -1,8 +1,8 @@
 import { openTestShop } from '@kavru/tests/support/shop';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, test } from 'vitest';
+import { loadPrinterSettings } from '../printing/settings/printer-settings.ts';
 import { printerSettingsRoutes } from './printer-settings-routes.ts';
-import { loadPrinterSettings } from './settings/printer-settings.ts';
 
 test('keeps the printer settings that a change does not name, and all of them when it is refused', async () => {
   const shop = openTestShop();

@@ -1,13 +1,13 @@
 import { unread } from '../http/declared-fields.ts';
 import { route } from '../http/route.ts';
 import type { Till } from '../http/route-context.ts';
-import type { HeaderSettings } from './documents/store-header.ts';
+import type { HeaderSettings } from '../printing/documents/store-header.ts';
 import {
   loadPrinterSettings,
   type PrinterSettings,
   parsePrinterSettings,
   savePrinterSettings,
-} from './settings/printer-settings.ts';
+} from '../printing/settings/printer-settings.ts';
 
 /** What it does not name stays as it is. */
 type PrinterChange = Partial<Omit<PrinterSettings, 'header'> & { header: Partial<HeaderSettings> }>;

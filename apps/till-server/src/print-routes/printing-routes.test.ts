@@ -4,14 +4,14 @@ import { type ReceiptPrinter, startReceiptPrinter } from '@kavru/tests/support/r
 import { card, cash, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { openTill } from '@kavru/tests/support/till';
 import { afterEach, expect, test } from 'vitest';
-import { printJobRoutes } from './print-job-routes.ts';
-import { printingRoutes } from './printing-routes.ts';
 import {
   loadPrinterSettings,
   type PrinterSettings,
   savePrinterSettings,
-} from './settings/printer-settings.ts';
-import { readSettingsFile } from './settings/settings-file.ts';
+} from '../printing/settings/printer-settings.ts';
+import { readSettingsFile } from '../printing/settings/settings-file.ts';
+import { printJobRoutes } from './print-job-routes.ts';
+import { printingRoutes } from './printing-routes.ts';
 
 const MINUTE = 60_000;
 const OPEN_DRAWER = Buffer.from([0x1b, 0x70, 0, 25, 250]);
