@@ -11,7 +11,7 @@ export function amountOf(value: Amount, scale: number): Fixed {
 }
 
 /** A million million: only a code that was scanned into the field reads like it, and balances would lose centimes. */
-const TOO_MUCH = Fixed.fromUnits(10n ** 12n, 0);
+const TOO_MUCH = Fixed.whole(10n ** 12n);
 
 export function isTooMuch(amount: Fixed): boolean {
   return reaches(amount, TOO_MUCH);
@@ -32,7 +32,7 @@ export function checkedUnitCost(text: string): string {
 }
 
 /** The store adds quantities up as 64-bit thousandths, which a scanned code would overflow. */
-const TOO_MANY = Fixed.fromUnits(10n ** 9n, 0);
+const TOO_MANY = Fixed.whole(10n ** 9n);
 
 export function assertQuantityInBounds(quantity: Fixed): void {
   if (reaches(quantity, TOO_MANY)) {
@@ -87,5 +87,5 @@ export function milliToQuantity(milli: number): string {
 
 /** A count, or a limit in whole units, as a quantity. */
 export function wholeQuantity(units: number): Fixed {
-  return Fixed.fromUnits(BigInt(units), 0).rescale(QUANTITY_SCALE);
+  return Fixed.whole(units).rescale(QUANTITY_SCALE);
 }

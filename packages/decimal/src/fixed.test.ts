@@ -33,10 +33,10 @@ describe('reading an amount never loses a centime', () => {
     );
   });
 
-  it('takes whole minor units only', () => {
-    expect(Fixed.fromMinorUnits(150, 2).toString()).toBe('1.50');
+  it('takes a number for a whole one only when it is', () => {
+    expect(Fixed.whole(150).toString()).toBe('150');
     for (const count of [1.5, Number.NaN, Number.POSITIVE_INFINITY]) {
-      expect(() => Fixed.fromMinorUnits(count, 2)).toThrow('minor units must be an integer count');
+      expect(() => Fixed.whole(count)).toThrow(RangeError);
     }
   });
 });

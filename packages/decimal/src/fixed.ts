@@ -61,8 +61,14 @@ export class Fixed {
     return new Fixed(0n, scale);
   }
 
+  /** A count of the last decimal: 150 units at scale 2 are 1.50. */
   static fromUnits(units: bigint, scale: number): Fixed {
     return new Fixed(units, scale);
+  }
+
+  /** A whole number, at scale 0. */
+  static whole(count: number | bigint): Fixed {
+    return new Fixed(BigInt(count), 0);
   }
 
   /** Reads a decimal literal. More fraction digits than `scale`, zeros included, are refused. */
@@ -80,12 +86,6 @@ export class Fixed {
     }
     const magnitude = BigInt(integer + fraction.padEnd(scale, '0'));
     return new Fixed(sign === '-' ? -magnitude : magnitude, scale);
-  }
-
-  /** Takes a plain count of centimes (or of whatever the last decimal stands for). */
-  static fromMinorUnits(count: number, scale: number): Fixed {
-    if (!Number.isInteger(count)) throw new RangeError('minor units must be an integer count');
-    return new Fixed(BigInt(count), scale);
   }
 
   rescale(targetScale: number, mode: RoundingMode = 'HALF_UP'): Fixed {

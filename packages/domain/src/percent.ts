@@ -1,7 +1,7 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { RATE_SCALE } from './scales.ts';
 
-export const HUNDRED = Fixed.fromUnits(100n, 0);
+export const HUNDRED = Fixed.whole(100);
 
 /** What is left of an amount once the tax in it is taken out. */
 export function withoutTax(amount: Fixed, ratePercent: string): Fixed {

@@ -45,7 +45,7 @@ function targets(promotion: Promotion, line: PromotionLine): boolean {
 
 function discountOfKind(promotion: Promotion, quantity: Fixed, unitPrice: Fixed, gross: Fixed): Fixed {
   const { scale } = gross;
-  const times = (count: bigint, amount: Fixed): Fixed => Fixed.fromUnits(count, 0).mul(amount, scale);
+  const times = (count: bigint, amount: Fixed): Fixed => Fixed.whole(count).mul(amount, scale);
   switch (promotion.kind) {
     case 'percent_off':
       return percentOf(gross, promotion.value);

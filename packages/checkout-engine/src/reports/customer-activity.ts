@@ -94,7 +94,7 @@ export function* customerActivityReport(
         displayName,
         visits,
         net: net.toString(),
-        averageBasket: net.div(Fixed.fromMinorUnits(visits, 0), net.scale).toString(),
+        averageBasket: net.div(Fixed.whole(visits), net.scale).toString(),
         lastPurchaseDate,
       })),
     inactive: inactive.slice(0, 4 * limit).map(({ customerId, displayName, ever, lastPurchaseDate }) => ({

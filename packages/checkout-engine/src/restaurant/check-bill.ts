@@ -74,7 +74,5 @@ export function setGuestsPaying(ctx: EngineContext, params: CheckRequest & { pay
 
 function perPerson(total: string, covers: number | null, scale: number): string | null {
   if (covers === null || covers < 2) return null;
-  return storedAmount(total, scale)
-    .div(Fixed.fromUnits(BigInt(covers), 0), scale)
-    .toString();
+  return storedAmount(total, scale).div(Fixed.whole(covers), scale).toString();
 }
