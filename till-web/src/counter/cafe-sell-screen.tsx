@@ -48,10 +48,10 @@ function cafeSlots(cafe: OrderController): CafeSlots {
         {tile}
       </ProductTileMenu>
     ),
-    ticketSize: <TicketSizeButtons initial="half" empty={cafe.cart.length === 0} />,
+    ticketSize: <TicketSizeButtons initial="half" empty={cafe.basket.length === 0} />,
     order: <CafeOrderPanel cafe={cafe} />,
     combo: (entry, priced) => (
-      <ComboRow entry={entry} priced={priced} disabled={!cafe.mayServeTable} setCart={cafe.setCart} />
+      <ComboRow entry={entry} priced={priced} disabled={!cafe.mayServeTable} setBasket={cafe.setBasket} />
     ),
     lineOptions: (line) => <LineModifiersText line={line} />,
     send: (disabled) => <SendToKitchenBar cafe={cafe} disabled={disabled} />,

@@ -60,8 +60,8 @@ export function useSelling(useCafe: UseCafe) {
   // Some of what the café may call stands further down: it calls nothing before the screen is drawn.
   const cafe = useCafe({
     me,
-    cart: ticket.basket,
-    setCart: ticket.setBasket,
+    basket: ticket.basket,
+    setBasket: ticket.setBasket,
     products: data.catalogue?.products,
     categories: data.catalogue?.categories,
     basketDiscount,

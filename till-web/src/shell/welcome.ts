@@ -3,7 +3,7 @@ import { setupApi } from '../api/calls/setup-api.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import { currentRoute, navigate } from '../base/hash-route.ts';
 import { onceThisSession } from '../base/storage.ts';
-import { loadStoredCart } from '../selling/ticket/use-ticket.ts';
+import { loadStoredBasket } from '../selling/ticket/use-ticket.ts';
 import { preloadPages } from './routes.ts';
 
 /** What happens once whenever somebody new stands at the till. */
@@ -20,7 +20,7 @@ export function useWelcome(me: SessionSummary | null | undefined): void {
     let gone = false;
     // Table service starts on the floor. Whoever was sent to another page stays there, and so does a ticket in the
     // making when the page is only loaded again: it may have something to say about a lost answer.
-    const goesOn = !hasSignedIn.current && loadStoredCart().length > 0;
+    const goesOn = !hasSignedIn.current && loadStoredBasket().length > 0;
     if (me.restaurant?.enabled && ['', '/'].includes(currentRoute()) && !goesOn) navigate('/salle');
     // Drawing the first screen comes before fetching the others.
     const preloading = setTimeout(() => preloadPages(me));

@@ -54,12 +54,12 @@ export function ComboRow({
   entry: { combo, instanceId, items },
   priced,
   disabled,
-  setCart,
+  setBasket,
 }: {
   entry: Extract<TicketEntry, { kind: 'combo' }>;
   priced: (line: BasketLine) => PricedLine | undefined;
   disabled: boolean;
-  setCart: Ticket['setBasket'];
+  setBasket: Ticket['setBasket'];
 }) {
   const { scale } = useLocale();
   const totals = items.flatMap(({ line }) => priced(line)?.lineTotal ?? []);
@@ -84,7 +84,7 @@ export function ComboRow({
       <fieldset disabled={disabled} className="flex items-center justify-between">
         <Stepper
           value={Number.parseInt(quantity, 10)}
-          onChange={(count) => setCart((basket) => setComboQuantity(basket, instanceId, String(count)))}
+          onChange={(count) => setBasket((basket) => setComboQuantity(basket, instanceId, String(count)))}
         >
           {formatQuantity(quantity)}
         </Stepper>
@@ -93,7 +93,7 @@ export function ComboRow({
           size="touch"
           className="px-0 text-bad"
           aria-label={translate('Retirer la formule')}
-          onClick={() => setCart((basket) => removeComboInstance(basket, instanceId))}
+          onClick={() => setBasket((basket) => removeComboInstance(basket, instanceId))}
         >
           <IconTrash aria-hidden size={20} />
         </Button>

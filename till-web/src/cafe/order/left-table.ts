@@ -5,7 +5,7 @@ import { basketToRequestLines } from '../../basket/basket.ts';
 import type { SessionTable } from '../../selling/cafe/order-session.ts';
 import { readOrderSession } from '../../selling/cafe/stored-order.ts';
 import { discardTableDraft } from '../../selling/cafe/table-draft.ts';
-import { loadStoredCart } from '../../selling/ticket/use-ticket.ts';
+import { loadStoredBasket } from '../../selling/ticket/use-ticket.ts';
 
 /**
  * What another waiter has begun for a table and not sent makes room on the ticket. It is parked, and waits on the floor.
@@ -16,7 +16,7 @@ export async function setLeftTableAside(staffId: string): Promise<SessionTable |
   // What the kitchen may have already is asked about first.
   if (!table?.serverStaffId || editing || openOrderId || unansweredSend) return null;
   if (table.serverStaffId === staffId) return null;
-  const basket = loadStoredCart();
+  const basket = loadStoredBasket();
   if (basket.length > 0) {
     // Under the ticket's own id: after a lost answer the next attempt writes over the first.
     const ticketId = sessionStore.read('kavru.cart.id.v1') || newUuid();

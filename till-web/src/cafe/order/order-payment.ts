@@ -17,7 +17,7 @@ type OrderToPay = Pick<PickupPayment['payment'], 'orderId' | 'orderNumber'> & Se
 
 /** The three ways to be paid: now, when a sent order is collected, and for what is added to a paid one. */
 export function orderPayment(
-  { me, cart, setCart, basketDiscount, openPickupPayment, toast }: CafeOrderInputs,
+  { me, basket, setBasket, basketDiscount, openPickupPayment, toast }: CafeOrderInputs,
   ticket: OrderTicket,
   requests: OrderRequests,
 ) {
@@ -31,8 +31,8 @@ export function orderPayment(
     }
     // What was touched meanwhile is not in the total, and would be cleared away with the ticket.
     const session = ticket.state.latest();
-    const basket = ticket.latestCart.current;
-    if (basket.length > 0 && (!session.editing || isChanged(session, basket))) return;
+    const touched = ticket.latestBasket.current;
+    if (touched.length > 0 && (!session.editing || isChanged(session, touched))) return;
     openPickupPayment({ total, payment: { kind: 'pickup', orderId, revision, orderNumber } });
     // A colleague has changed it: closed again, the payment would uncover another total than it asked.
     if (session.editing?.orderId === orderId && session.editing.baseRevision !== revision) {
@@ -50,11 +50,11 @@ export function orderPayment(
       assertMayServe(order, me);
       if (editing?.orderId === order.orderId && changed) {
         const revised = await requests.revise(editing);
-        const late = touchedSince(cart, ticket.latestCart.current);
+        const late = touchedSince(basket, ticket.latestBasket.current);
         // The payment may be closed again: without their new ids, the added lines would be cancelled and made anew.
         // Drawn at once, since `openPayment` looks at the ticket.
         flushSync(() => {
-          setCart(() => late);
+          setBasket(() => late);
           ticket.putOnTicket(revised, table?.serverName, { loadedQty: {} });
         });
         if (revised.priceChanged) toast(priceChangedText(revised.revision));

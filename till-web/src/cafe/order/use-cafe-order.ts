@@ -24,7 +24,7 @@ export type OrderController = ReturnType<typeof useCafeOrder>;
 
 /** The café's half of the selling screen. The components of the café and of table service only draw it. */
 export function useCafeOrder(inputs: CafeOrderInputs) {
-  const { me, cart, setCart, resetTicket, scan, toast, paying } = inputs;
+  const { me, basket, setBasket, resetTicket, scan, toast, paying } = inputs;
   const open = useApiData(() => cafeApi.orders('open'));
   usePoll(open.reload, OPEN_ORDERS_POLL_MS);
   const [ordersDialog, setOrdersDialog] = useState(false);
@@ -36,16 +36,16 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
   const choosing = useRef(false);
   choosing.current = choices.picker !== null || choices.comboPicker !== null;
   const sending = useSending(inputs, ticket, requests, { choosing, reloadOrders: open.reload });
-  const { state, latestCart: _latestCart, putOnTicket: _putOnTicket, ...order } = ticket;
+  const { state, latestBasket: _latestBasket, putOnTicket: _putOnTicket, ...order } = ticket;
   const { busy, error, setError } = requests;
   const mayServeTable = canServeSessionCheck(order, me);
-  useMenuLease(inputs, menu, cart.length > 0 || Boolean(order.editing || order.adding || paying || busy));
+  useMenuLease(inputs, menu, basket.length > 0 || Boolean(order.editing || order.adding || paying || busy));
 
   return {
     enabled: true,
     me,
-    cart,
-    setCart,
+    basket,
+    setBasket,
     resetTicket,
     scan,
     ...menu,

@@ -25,7 +25,7 @@ export interface ComboPick {
 }
 
 /** How a touched product, its options and a combo become lines of the ticket. */
-export function useChoices({ setCart, toast }: CafeOrderInputs, menu: OrderMenu) {
+export function useChoices({ setBasket, toast }: CafeOrderInputs, menu: OrderMenu) {
   /** With a line, its options are changed. */
   const [picker, setPicker] = useState<{ product: Product; line?: BasketLine } | null>(null);
   const [comboPicker, setComboPicker] = useState<Combo | null>(null);
@@ -60,7 +60,7 @@ export function useChoices({ setCart, toast }: CafeOrderInputs, menu: OrderMenu)
     else if (!defaultsValid(groups)) setPicker({ product });
     else {
       const line = { ...newLine(product), modifiers: modifiersOf(product, defaultSelection(groups)) };
-      setCart((basket) => addLine(basket, line));
+      setBasket((basket) => addLine(basket, line));
     }
     return true;
   }
@@ -70,7 +70,7 @@ export function useChoices({ setCart, toast }: CafeOrderInputs, menu: OrderMenu)
     const [next, ...others] = early;
     if (!next || menu.menuAwaited || picker) return;
     setEarly(others);
-    if (!takeDish(next)) setCart((basket) => addLine(basket, newLine(next)));
+    if (!takeDish(next)) setBasket((basket) => addLine(basket, newLine(next)));
   });
 
   function applyPicker(selection: OptionSelection, note: string, quantity: string): void {
@@ -78,7 +78,7 @@ export function useChoices({ setCart, toast }: CafeOrderInputs, menu: OrderMenu)
     const { product, line } = picker;
     const chosen = { modifiers: modifiersOf(product, selection), kitchenNote: note.trim() || null };
     const added = { ...newLine(product, quantity), ...chosen };
-    setCart((basket) => (line ? changeLine(basket, line.key, chosen) : addLine(basket, added)));
+    setBasket((basket) => (line ? changeLine(basket, line.key, chosen) : addLine(basket, added)));
     setPicker(null);
   }
 
@@ -89,7 +89,7 @@ export function useChoices({ setCart, toast }: CafeOrderInputs, menu: OrderMenu)
       modifiers: modifiersOf(product, selection),
       ...inCombo(combo, { instanceId, slotId }),
     }));
-    setCart((basket) => [...basket, ...lines]);
+    setBasket((basket) => [...basket, ...lines]);
     setComboPicker(null);
   }
 

@@ -20,7 +20,7 @@ type MenuStatus = Answer<'GET /api/cafe/cloud-menu'>['status'];
 
 /** A new menu from the web waits while an order is being taken. Once it is applied, the ticket follows it. */
 export function useMenuLease(
-  { cart, setCart, toast }: CafeOrderInputs,
+  { basket, setBasket, toast }: CafeOrderInputs,
   { setMenu }: OrderMenu,
   busy: boolean,
 ): void {
@@ -29,9 +29,9 @@ export function useMenuLease(
   const follow = useEffectEvent(
     (menu: CafeMenuAnswer, status: NonNullable<MenuStatus>, before: MenuStatus) => {
       setMenu(menu);
-      const stale = staleMenuLines(cart, menu);
+      const stale = staleMenuLines(basket, menu);
       if (stale.length > 0) {
-        setCart((basket) => basket.filter((line) => !stale.some(({ key }) => key === line.key)));
+        setBasket((basket) => basket.filter((line) => !stale.some(({ key }) => key === line.key)));
         const names = stale.map((line) => localizedName(line.product)).join(', ');
         toast(
           translate('Le menu a changé : {names} retiré(s) du ticket, vérifiez la commande.', { names }),

@@ -21,7 +21,7 @@ const CHANGED_ELSEWHERE = new Set([
 export type OrderRequests = ReturnType<typeof useOrderRequests>;
 
 /** What sending and paying have in common: one request at a time, safe to repeat, and one answer to a refusal. */
-export function useOrderRequests({ cart, draftId }: CafeOrderInputs, ticket: OrderTicket, menu: OrderMenu) {
+export function useOrderRequests({ basket, draftId }: CafeOrderInputs, ticket: OrderTicket, menu: OrderMenu) {
   const { table } = ticket;
   const memo = useRequestMemo();
   const [busy, setBusy] = useState<'send' | 'pay' | null>(null);
@@ -59,7 +59,7 @@ export function useOrderRequests({ cart, draftId }: CafeOrderInputs, ticket: Ord
   }
 
   function content(): Pick<ReviseRequest, 'lines' | 'mode' | 'label'> {
-    const lines = orderLines(cart);
+    const lines = orderLines(basket);
     if (table) return { lines, mode: 'sur_place', label: table.label };
     const withoutCourses = lines.map(({ course: _course, ...line }) => line);
     return { lines: withoutCourses, mode: ticket.mode, label: ticket.label.trim() || null };
@@ -80,7 +80,7 @@ export function useOrderRequests({ cart, draftId }: CafeOrderInputs, ticket: Ord
       ...(restaurant && { restaurant }),
       requestId: newUuid(),
     };
-    if (!ticket.unansweredSend) ticket.state.change({ unansweredSend: order, sentBasket: cart });
+    if (!ticket.unansweredSend) ticket.state.change({ unansweredSend: order, sentBasket: basket });
     try {
       return written(await cafeApi.send(order));
     } catch (failure) {

@@ -17,20 +17,20 @@ export type OrderTicket = ReturnType<typeof useOrderTicket>;
 
 /** Which order the ticket stands for, and the ways in which one comes onto it. */
 export function useOrderTicket(inputs: CafeOrderInputs, menu: OrderMenu) {
-  const { me, cart, basketDiscount, resetTicket, toast } = inputs;
+  const { me, basket, basketDiscount, resetTicket, toast } = inputs;
   // For whoever has waited for an answer meanwhile.
-  const latestCart = useRef(cart);
-  latestCart.current = cart;
+  const latestBasket = useRef(basket);
+  latestBasket.current = basket;
   const state = useOrderSession();
   const { session } = state;
   const { editing, adding } = session;
-  const changed = isChanged(session, cart);
+  const changed = isChanged(session, basket);
   const table = me.restaurant?.enabled ? (session.table ?? null) : null;
   const { courses, setCourses, putOnTicket, showOrder, catchUp } = useShownOrder(inputs, state, menu);
 
   /** An order that was only looked at gives way to the next: the engine has all of it. */
   function freeTicket(): boolean {
-    if (cart.length > 0 && (!editing || changed || basketDiscount)) {
+    if (basket.length > 0 && (!editing || changed || basketDiscount)) {
       toast(translate("Videz ou mettez en attente le ticket en cours avant d'en reprendre un autre."), 'bad');
       return false;
     }
@@ -45,7 +45,7 @@ export function useOrderTicket(inputs: CafeOrderInputs, menu: OrderMenu) {
   async function loadOrder(orderId: string, force = false): Promise<boolean> {
     if (!force && !canTakeOrder(orderId)) return false;
     // It is on the ticket already, with something that is not sent yet.
-    if (!force && editing?.orderId === orderId && changed && cart.length > 0) return true;
+    if (!force && editing?.orderId === orderId && changed && basket.length > 0) return true;
     // A dish that was touched while the order was on its way stays.
     showOrder(await cafeApi.order(orderId), { loadedQty: {} });
     return true;
@@ -63,7 +63,7 @@ export function useOrderTicket(inputs: CafeOrderInputs, menu: OrderMenu) {
 
   return {
     state,
-    latestCart,
+    latestBasket,
     mode: session.mode,
     label: session.label,
     editing,

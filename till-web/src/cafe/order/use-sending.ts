@@ -11,8 +11,8 @@ import type { OrderTicket } from './use-order-ticket.ts';
 
 /** Sends the ticket to the kitchen: as a new order, or as the next revision of the one that it changes. */
 export function useSending(
-  { cart, setCart, basketDiscount, resetTicket, turnsOutPaid, toast, onCheckSent }: CafeOrderInputs,
-  { state, latestCart, editing, table, changed, putOnTicket, loadOrder }: OrderTicket,
+  { basket, setBasket, basketDiscount, resetTicket, turnsOutPaid, toast, onCheckSent }: CafeOrderInputs,
+  { state, latestBasket, editing, table, changed, putOnTicket, loadOrder }: OrderTicket,
   requests: OrderRequests,
   { choosing, reloadOrders }: { choosing: RefObject<boolean>; reloadOrders: () => void },
 ) {
@@ -28,7 +28,7 @@ export function useSending(
     // A question shows what is refused to its answer, not what was refused before it.
     requests.setError(null);
     if (editing?.status === 'paid' && !reason) return setReasonPrompt(true);
-    const takesBack = table && editing?.loadedQty && reducedSentLines(editing.loadedQty, cart).length > 0;
+    const takesBack = table && editing?.loadedQty && reducedSentLines(editing.loadedQty, basket).length > 0;
     if (takesBack && !voidReason) return setVoidPrompt(true);
 
     await requests.run('send', async () => {
@@ -36,9 +36,9 @@ export function useSending(
       const answer = await (editing ? requests.revise(editing, reason, voidReason) : requests.sendNew());
       // Whoever has left the page may have begun another ticket.
       const isHere = isShown();
-      const late = isHere ? touchedSince(state.latest().sentBasket ?? cart, latestCart.current) : [];
+      const late = isHere ? touchedSince(state.latest().sentBasket ?? basket, latestBasket.current) : [];
       resetTicket();
-      setCart(() => late);
+      setBasket(() => late);
       if (basketDiscount) {
         toast(
           translate(
@@ -69,7 +69,7 @@ export function useSending(
     /** False while the kitchen has exactly what the ticket says. */
     somethingToSend: !editing || changed || editing.unpayable === true,
     /** What is paid later carries no price of the cashier's or of a scale's. */
-    moneyFields: cart.some((line) => line.discount || line.override || line.labelPrice),
+    moneyFields: basket.some((line) => line.discount || line.override || line.labelPrice),
     /** It belongs to the payment: neither an order nor the bill of a table has it. */
     hasTicketDiscount: basketDiscount !== null,
     reasonPrompt,

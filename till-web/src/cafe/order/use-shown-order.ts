@@ -16,7 +16,7 @@ type TypedOver = Pick<EditedOrder, 'loadedQty'>;
 
 /** Puts what the engine has of an order on the ticket, and keeps up with it. */
 export function useShownOrder(
-  { me, setCart }: CafeOrderInputs,
+  { me, setBasket }: CafeOrderInputs,
   state: SessionState,
   { productById }: OrderMenu,
 ) {
@@ -30,7 +30,7 @@ export function useShownOrder(
     const loaded = ticketOfOrder(sent, productById, serverName);
     // Nothing can be added to a paid order by changing it.
     const sentBefore = loaded.session.editing?.status === 'open' ? typedOver?.loadedQty : undefined;
-    setCart((typed) => (sentBefore ? withTypedDishes(loaded.basket, typed, sentBefore) : loaded.basket));
+    setBasket((typed) => (sentBefore ? withTypedDishes(loaded.basket, typed, sentBefore) : loaded.basket));
     state.replace(loaded.session);
   }
 
@@ -64,7 +64,7 @@ export function useShownOrder(
     }
     // The table has paid, or joined another one.
     const { staffId, displayName } = me.staff;
-    setCart((typed) => (isUnheard ? [] : withTypedDishes([], typed, edited.loadedQty ?? {})));
+    setBasket((typed) => (isUnheard ? [] : withTypedDishes([], typed, edited.loadedQty ?? {})));
     state.replace({
       ...FRESH_ORDER,
       label: table.label,

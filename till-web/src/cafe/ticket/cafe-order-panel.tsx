@@ -50,7 +50,7 @@ function OrderHead({ cafe }: { cafe: OrderController }) {
         </Badge>
       </Button>
       {editing && <EditingBanner editing={editing} onCancel={cafe.resetTicket} />}
-      {editing && cafe.cart.length === 0 && <EmptiedOrder cafe={cafe} orderId={editing.orderId} />}
+      {editing && cafe.basket.length === 0 && <EmptiedOrder cafe={cafe} orderId={editing.orderId} />}
       {adding ? <AdditionBanner cafe={cafe} n={adding.orderNumber} /> : <OrderModePicker cafe={cafe} />}
     </div>
   );
@@ -138,7 +138,10 @@ function AdditionBanner({ cafe, n }: { cafe: OrderController; n: string }) {
   const cancel = translate("Annuler l'ajout");
   return (
     <>
-      <Banner cancel={cancel} onCancel={() => (cafe.cart.length > 0 ? setAsking(true) : cafe.resetTicket())}>
+      <Banner
+        cancel={cancel}
+        onCancel={() => (cafe.basket.length > 0 ? setAsking(true) : cafe.resetTicket())}
+      >
         {translate('Ajout à la commande payée N° {n}', { n })}
       </Banner>
       <p className="col-span-full text-ink-soft text-xs">

@@ -8,7 +8,7 @@ const screen = testScreen();
 
 it('calls again only for a course of which the kitchen still has a dish', async () => {
   const cafe = {
-    cart: [{ course: 1 }, { course: 2, cafeLineId: 'tajine' }, { course: 3, cafeLineId: 'sorbet' }],
+    basket: [{ course: 1 }, { course: 2, cafeLineId: 'tajine' }, { course: 3, cafeLineId: 'sorbet' }],
     courses: { firedCourses: [1, 2], heldCourses: [3], nextCourse: 3 },
     editing: { orderId: 'o', status: 'open' },
     mayServeTable: true,

@@ -40,13 +40,13 @@ export function CheckActions({ cafe, table, disabled }: CheckProps & { disabled:
 }
 
 function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode }) {
-  const { courses, changed, mayServeTable, editing, cart } = check.cafe;
+  const { courses, changed, mayServeTable, editing, basket } = check.cafe;
   const calls = useCheckCalls(check.cafe, check.orderId);
   const [operating, setOperating] = useState(false);
   const barred = !mayServeTable || calls.busy;
   const next = courses?.nextCourse;
   // Its last dish may have been cancelled, or have gone to another check.
-  const claimed = presentCourses(cart.filter((line) => line.cafeLineId)).filter((course) =>
+  const claimed = presentCourses(basket.filter((line) => line.cafeLineId)).filter((course) =>
     courses?.firedCourses.includes(course),
   );
   const isPaid = editing?.status === 'paid';

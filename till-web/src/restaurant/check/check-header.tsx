@@ -56,7 +56,7 @@ export function CheckHeader({ cafe, table }: CheckProps) {
           {translate('Table servie par {name} : lecture seule.', { name: server || '—' })}
         </Alert>
       )}
-      {editing && mayServeTable && cafe.cart.length === 0 && (
+      {editing && mayServeTable && cafe.basket.length === 0 && (
         <div className="mt-1 grid">
           <EmptiedOrder cafe={cafe} orderId={editing.orderId} onCancelled={leaveTable} />
         </div>

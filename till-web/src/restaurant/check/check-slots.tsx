@@ -16,7 +16,7 @@ export function useCheckSlots(
   slots: CafeSlots,
   categories: readonly Category[] = [],
 ): CafeSlots {
-  const { table, mayServeTable, setCart } = cafe;
+  const { table, mayServeTable, setBasket } = cafe;
   const onTable = table !== null;
   const floor = useApiData(async () => (onTable ? restaurantApi.floor() : undefined), [onTable]);
   if (!table) return slots;
@@ -29,7 +29,7 @@ export function useCheckSlots(
       <TicketSizeButtons
         key={String(sent)}
         initial={sent ? 'whole' : 'half'}
-        empty={cafe.cart.length === 0}
+        empty={cafe.basket.length === 0}
       />
     ),
     order: (
@@ -47,7 +47,7 @@ export function useCheckSlots(
         }
         locked={Boolean(line.cafeLineId) || !mayServeTable}
         onChange={(course) =>
-          setCart((basket) => basket.map((one) => (one.key === line.key ? { ...one, course } : one)))
+          setBasket((basket) => basket.map((one) => (one.key === line.key ? { ...one, course } : one)))
         }
       />
     ),

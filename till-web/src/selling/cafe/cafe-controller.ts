@@ -37,8 +37,8 @@ export type FieldsFromInput = (
 /** What the selling screen hands to the café. */
 export interface CafeOrderInputs {
   me: SessionSummary;
-  cart: readonly BasketLine[];
-  setCart: Ticket['setBasket'];
+  basket: readonly BasketLine[];
+  setBasket: Ticket['setBasket'];
   /** Absent until the catalogue is loaded. */
   products: readonly Product[] | undefined;
   categories: readonly Category[] | undefined;
@@ -173,10 +173,10 @@ const CAFE_OFF: CafeController = {
 export type UseCafe = (inputs: CafeOrderInputs) => CafeController;
 
 /** Without the pack, what the café left on the ticket can be neither shown nor sold. */
-export function useNoCafe({ cart, resetTicket, toast }: CafeOrderInputs): CafeController {
+export function useNoCafe({ basket, resetTicket, toast }: CafeOrderInputs): CafeController {
   const dropCafeTicket = useEffectEvent(() => {
     const { editing, adding, unansweredSend } = readOrderSession();
-    if (!cart.some(hasCafeFields) && !editing && !adding && !unansweredSend) return;
+    if (!basket.some(hasCafeFields) && !editing && !adding && !unansweredSend) return;
     forgetOrderSession();
     resetTicket();
     toast(translate('Le panier café a été vidé (pack café désactivé)'), 'bad');

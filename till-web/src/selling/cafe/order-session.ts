@@ -4,7 +4,7 @@ import type { Body } from '../../api/routes.ts';
 import { forgetStoredTicket } from '../../base/storage.ts';
 import { type BasketLine, basketToRequestLines } from '../../basket/basket.ts';
 import { trimDecimal } from '../../format/exact-numbers.ts';
-import { loadStoredCart } from '../ticket/use-ticket.ts';
+import { loadStoredBasket } from '../ticket/use-ticket.ts';
 import { FRESH_ORDER, readOrderSession, storeOrderSession } from './stored-order.ts';
 
 /** What the ticket is to the café: a new order, the change of a sent one, an addition to a paid one, a table's check. */
@@ -98,7 +98,7 @@ function givesWay(session: OrderSession, basket: readonly BasketLine[]): boolean
 /** Whether the ticket must be sent, parked or cleared before another table's can be made. */
 export function ticketHoldsWork(): boolean {
   const session = readOrderSession();
-  const basket = loadStoredCart();
+  const basket = loadStoredBasket();
   const { editing, adding } = session;
   return !givesWay(session, basket) && (basket.length > 0 || editing !== null || adding !== null);
 }
@@ -106,7 +106,7 @@ export function ticketHoldsWork(): boolean {
 /** Puts the ticket on a table, before the selling screen opens. False while it holds work that would be lost. */
 export function startTableOrder(table: SessionTable, orderId?: string | null, openDraftId?: string): boolean {
   const session = readOrderSession();
-  const basket = loadStoredCart();
+  const basket = loadStoredBasket();
   const { editing, adding } = session;
   if (!givesWay(session, basket)) {
     if (session.table?.tableId === table.tableId && editing?.orderId === (orderId ?? undefined)) return true;

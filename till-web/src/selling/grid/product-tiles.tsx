@@ -26,28 +26,28 @@ export interface ProductTileProps {
   product: StockedProduct;
   taxName: string | undefined;
   /** How much of it is on the ticket; 0 for none. */
-  inCart: number;
+  inBasket: number;
   disabled: boolean;
   onTap: (product: StockedProduct) => void;
 }
 
 /** Drawn anew only when something on it changed: a touch must answer at once with a hundred tiles on the screen. */
 export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
-  const { product, taxName, inCart, disabled, onTap } = props;
+  const { product, taxName, inBasket, disabled, onTap } = props;
   return (
     <button
       type="button"
       title={taxName}
       disabled={disabled}
       onClick={() => onTap(product)}
-      className={`${TILE} ${inCart > 0 ? 'border-brand-deep' : 'border-line'}`}
+      className={`${TILE} ${inBasket > 0 ? 'border-brand-deep' : 'border-line'}`}
     >
       {product.imageHash && (
         <ProductImage productId={product.productId} imageHash={product.imageHash} className={TILE_PHOTO} />
       )}
-      {inCart > 0 && (
+      {inBasket > 0 && (
         <span className="numeric absolute end-[var(--tile-corner,0.25rem)] bottom-1 grid h-6 min-w-7 place-content-center rounded-full bg-brand-deep px-2 font-bold text-paper text-sm">
-          {formatQuantity(inCart.toFixed(3))}
+          {formatQuantity(inBasket.toFixed(3))}
         </span>
       )}
       <TileName name={localizedName(product)} pictured={Boolean(product.imageHash)} />

@@ -33,7 +33,7 @@ export const TileList = memo(function TileList(props: TileListProps) {
   const { entries, taxCategories, basket, disabled, around, onTap, onFamily } = props;
   const actions = useMemo(() => ({ disabled, around, onTap, onFamily }), [disabled, around, onTap, onFamily]);
   const taxNames = new Map(taxCategories.map((category) => [category.taxCategoryId, category.name]));
-  const inCart = quantitiesByProduct(basket);
+  const inBasket = quantitiesByProduct(basket);
   return (
     <ul className="grid grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-2">
       {entries.map((entry, place) => (
@@ -42,7 +42,7 @@ export const TileList = memo(function TileList(props: TileListProps) {
           entry={entry}
           inSight={place < TILES_IN_SIGHT}
           taxName={entry.family ? undefined : taxNames.get(entry.product.taxCategoryId)}
-          inCart={entry.family ? 0 : (inCart.get(entry.product.productId) ?? 0)}
+          inBasket={entry.family ? 0 : (inBasket.get(entry.product.productId) ?? 0)}
           actions={actions}
         />
       ))}
@@ -54,11 +54,11 @@ interface CellProps {
   entry: GridEntry;
   inSight: boolean;
   taxName: string | undefined;
-  inCart: number;
+  inBasket: number;
   actions: TileActions;
 }
 
-const Cell = memo(function Cell({ entry, inSight, taxName, inCart, actions }: CellProps) {
+const Cell = memo(function Cell({ entry, inSight, taxName, inBasket, actions }: CellProps) {
   const { disabled, around = (_product, tile) => tile, onTap, onFamily } = actions;
   return (
     <li className={inSight ? undefined : OUT_OF_SIGHT}>
@@ -70,7 +70,7 @@ const Cell = memo(function Cell({ entry, inSight, taxName, inCart, actions }: Ce
           <ProductTile
             product={entry.product}
             taxName={taxName}
-            inCart={inCart}
+            inBasket={inBasket}
             disabled={disabled}
             onTap={onTap}
           />,

@@ -46,7 +46,7 @@ export interface Ticket {
  */
 export function useTicket(): Ticket {
   const [id, setId] = useState(() => sessionStore.read('kavru.cart.id.v1') || newUuid());
-  const [basket, setBasket] = useState<readonly BasketLine[]>(loadStoredCart);
+  const [basket, setBasket] = useState<readonly BasketLine[]>(loadStoredBasket);
   const [draftId, setDraftId] = useState(() => sessionStore.read('kavru.cart.draft.v1') || null);
   const [basketDiscount, setBasketDiscount] = useState<Discount | null>(null);
   const [customer, setCustomer] = useState<TicketCustomer | null>(null);
@@ -107,7 +107,7 @@ function useLatestLine(basket: readonly BasketLine[]): LatestLine | null {
 }
 
 /** The lines kept by an earlier load of the page. What cannot be read as lines counts as none. */
-export function loadStoredCart(): BasketLine[] {
+export function loadStoredBasket(): BasketLine[] {
   const stored = sessionStore.readJson('kavru.cart.v1');
   return Array.isArray(stored) ? stored.filter(isBasketLine) : [];
 }
