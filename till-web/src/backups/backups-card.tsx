@@ -32,7 +32,7 @@ export function BackupCard() {
             : data && translate("Aucune sauvegarde pour l'instant")
         }
         action={
-          <Button variant="primary" loading={busy} data-sends onClick={submit}>
+          <Button variant="primary" loading={busy} onClick={submit}>
             {!busy && <IconDeviceFloppy aria-hidden size={18} />}
             {translate('Sauvegarder maintenant')}
           </Button>

@@ -14,8 +14,6 @@ export function ActionButton({
     <Button
       disabled={running !== null}
       loading={running === name}
-      // The till answers between the two taps of a double tap, and the kitchen would get its paper twice.
-      data-sends
       onClick={() => run(name, work)}
       {...button}
     />

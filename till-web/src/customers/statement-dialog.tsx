@@ -1,4 +1,4 @@
-import { IconPrinter, IconReceipt } from '@tabler/icons-react';
+import { IconReceipt } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
@@ -8,12 +8,12 @@ import { announce } from '../base/window-events.ts';
 import { translate } from '../language/translate.ts';
 import { errorMessage } from '../refusals/error-text.ts';
 import { Button } from '../ui/buttons/button.tsx';
+import { PrintButton } from '../ui/buttons/print-button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { ChoiceButtons } from '../ui/forms/choice-buttons.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';
 import { Field } from '../ui/forms/fields.tsx';
 import { LoadState } from '../ui/load-state.tsx';
-import { printPaper } from '../ui/print-area.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { type StatementPaper, StatementSheet } from './statement-sheet.tsx';
@@ -41,20 +41,13 @@ export function StatementDialog({ customerId, onClose }: { customerId: string; o
       onClose={onClose}
       footer={
         <>
-          <Button size="touch" disabled={!ready} loading={ticket.busy} data-sends onClick={ticket.submit}>
+          <Button size="touch" disabled={!ready} loading={ticket.busy} onClick={ticket.submit}>
             <IconReceipt aria-hidden size={20} />
             {translate('Imprimante ticket')}
           </Button>
-          <Button
-            size="touch"
-            variant="primary"
-            disabled={!ready}
-            data-sends
-            onClick={() => printPaper(sheet)}
-          >
-            <IconPrinter aria-hidden size={20} />
+          <PrintButton paper={sheet} size="touch" variant="primary" disabled={!ready}>
             {translate('Imprimer le relevé')}
-          </Button>
+          </PrintButton>
         </>
       }
     >

@@ -1,5 +1,4 @@
 import { DOCUMENT_VOID_REASON_MAX } from '@kavru/domain/input-limits';
-import { IconPrinter } from '@tabler/icons-react';
 import { type FormEvent, useLayoutEffect, useRef, useState } from 'react';
 import { documentsApi } from '../api/calls/documents-api.ts';
 import type { DocumentAnswer } from '../api/records/documents.ts';
@@ -11,10 +10,11 @@ import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
 import { WhatsAppShareButton } from '../receipts/whatsapp-dialog.tsx';
 import { Button } from '../ui/buttons/button.tsx';
+import { PrintButton } from '../ui/buttons/print-button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
-import { type PaperRef, printPaper } from '../ui/print-area.ts';
+import type { PaperRef } from '../ui/print-area.ts';
 import { useActions } from '../ui/sending/use-actions.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { Money } from '../ui/values/money.tsx';
@@ -48,10 +48,9 @@ export function DocumentDialog(props: DocumentDialogProps) {
     >
       <div className="space-y-3">
         <div className="flex flex-wrap items-center gap-2">
-          <Button variant="primary" data-sends onClick={() => printPaper(sheet)}>
-            <IconPrinter aria-hidden size={20} />
+          <PrintButton paper={sheet} variant="primary">
             {translate('Imprimer (A4)')}
-          </Button>
+          </PrintButton>
           {status !== 'void' && <WhatsAppDocumentButton answer={answer} />}
           {kind === 'quote' && status === 'issued' && (
             <Button loading={running === 'convert'} disabled={busy} onClick={convert}>

@@ -284,7 +284,6 @@ function FinishButton({
       className="w-fit"
       disabled={!ready || actions.running !== null}
       loading={actions.running === 'done'}
-      data-sends
       onClick={() => finish(work)}
     >
       {children}

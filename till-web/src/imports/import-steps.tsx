@@ -61,7 +61,6 @@ export function FileStep({
           className="sm:w-fit"
           disabled={draft.busy || draft.csvText.trim() === ''}
           loading={draft.busy && !draft.report}
-          data-sends
           onClick={() => draft.analyse(kind)}
         >
           {translate('Analyser le fichier (essai à blanc)')}

@@ -69,7 +69,6 @@ export function ReceiptSettings({
               variant="primary"
               loading={running === 'save'}
               disabled={!validPort}
-              data-sends
               onClick={save}
             >
               {translate('Enregistrer')}
@@ -78,7 +77,6 @@ export function ReceiptSettings({
               size="touch"
               loading={running === 'test'}
               disabled={!form.host || !validPort}
-              data-sends
               onClick={test}
             >
               {translate('Imprimer une page de test')}

@@ -103,7 +103,6 @@ export function RetentionCard() {
               size="touch"
               loading={running === 'save'}
               disabled={running === 'review'}
-              data-sends
               onClick={() => run('save', save)}
             >
               {translate('Enregistrer')}

@@ -143,7 +143,7 @@ export function CreditNoteDialog({
       onClose={onClose}
       footer={
         <>
-          <Button size="touch" loading={busy} disabled={!creditNote} data-sends onClick={print}>
+          <Button size="touch" loading={busy} disabled={!creditNote} onClick={print}>
             {!busy && <IconPrinter aria-hidden size={20} />}
             {translate("Imprimer l'avoir")}
           </Button>

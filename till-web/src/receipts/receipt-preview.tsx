@@ -31,7 +31,7 @@ export function ReprintButton({ paper, saleId }: { paper: PaperRef; saleId: stri
     ),
   });
   return (
-    <Button loading={busy} data-sends onClick={print}>
+    <Button loading={busy} onClick={print}>
       {!busy && <IconPrinter aria-hidden size={18} />}
       {translate('Réimprimer')}
     </Button>

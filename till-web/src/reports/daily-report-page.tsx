@@ -5,10 +5,11 @@ import { useSession } from '../api/session.ts';
 import { formatLongDate } from '../format/dates.ts';
 import { capitalizeFirst, translate } from '../language/translate.ts';
 import { FamilySalesPanel } from '../stock/family-sales-card.tsx';
+import { PrintButton } from '../ui/buttons/print-button.tsx';
 import { DateField } from '../ui/forms/date-field.tsx';
 import { PageHeader } from '../ui/headers.tsx';
 import { DailyReportView } from './daily-report.tsx';
-import { PrintButton, PrintedReport, ReportResult } from './report-parts.tsx';
+import { PrintedReport, ReportResult } from './report-parts.tsx';
 import { businessDayText } from './report-texts.ts';
 
 /** What this till sold and took on one business day. */
@@ -34,7 +35,7 @@ export default function DailyReportPage() {
               value={date}
               onChange={(chosen) => setDate(chosen || me.businessDate)}
             />
-            <PrintButton report={printed} />
+            <PrintButton paper={printed} />
           </>
         }
       />

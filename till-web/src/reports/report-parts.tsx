@@ -1,13 +1,12 @@
-import { IconInfoCircle, IconPrinter } from '@tabler/icons-react';
+import { IconInfoCircle } from '@tabler/icons-react';
 import type { ReactNode, RefObject } from 'react';
 import type { ApiData } from '../api/api-data.ts';
-import { ownDirection, translate } from '../language/translate.ts';
-import { Button } from '../ui/buttons/button.tsx';
+import { ownDirection } from '../language/translate.ts';
 import { type Columns, ColumnTable } from '../ui/lists/column-table.tsx';
 import { TableCard } from '../ui/lists/table-card.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { EmptyState } from '../ui/notices.tsx';
-import { type PaperRef, printPaper, usePrintArea } from '../ui/print-area.ts';
+import { usePrintArea } from '../ui/print-area.ts';
 import { FigureRow } from '../ui/values/figures.tsx';
 import { Money } from '../ui/values/money.tsx';
 
@@ -24,15 +23,6 @@ export function ReportResult<Report>({
     <div aria-busy={loading} className="space-y-4 transition-opacity delay-150 aria-busy:opacity-50">
       {children(data)}
     </div>
-  );
-}
-
-export function PrintButton({ report }: { report: PaperRef }) {
-  return (
-    <Button data-sends onClick={() => printPaper(report)}>
-      <IconPrinter aria-hidden size={20} />
-      {translate('Imprimer')}
-    </Button>
   );
 }
 

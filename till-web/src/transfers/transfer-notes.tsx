@@ -1,4 +1,3 @@
-import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
 import type { Destinations, Transfer, TransferLine, TransferReceipt } from '../api/calls/transfers-api.ts';
 import { useSession } from '../api/session.ts';
@@ -9,8 +8,9 @@ import { shortId } from '../format/short-id.ts';
 import { leftToRight, translate } from '../language/translate.ts';
 import { Quantity } from '../stock/stock-cells.tsx';
 import { Button } from '../ui/buttons/button.tsx';
+import { PrintButton } from '../ui/buttons/print-button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
-import { printPaper, usePrintArea } from '../ui/print-area.ts';
+import { usePrintArea } from '../ui/print-area.ts';
 import { Fact, Facts } from '../ui/values/facts.tsx';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import { endsOf, placeLabel } from './places.ts';
@@ -134,10 +134,9 @@ function NoteSheet({
           <Button size="touch" variant="ghost" onClick={onClose}>
             {translate('Fermer')}
           </Button>
-          <Button size="touch" variant="primary" data-sends onClick={() => printPaper(sheet)}>
-            <IconPrinter aria-hidden size={20} />
+          <PrintButton paper={sheet} size="touch" variant="primary">
             {translate('Imprimer (A4)')}
-          </Button>
+          </PrintButton>
         </>
       }
     >

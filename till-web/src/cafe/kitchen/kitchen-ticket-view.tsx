@@ -6,8 +6,7 @@ import { kitchenFallbackState } from '../../kitchen-ticket/kitchen-labels.ts';
 import { KitchenTicketCard } from '../../kitchen-ticket/ticket-card.tsx';
 import { intlLocale, translate } from '../../language/translate.ts';
 import { Paper, PaperTray } from '../../receipts/paper.tsx';
-import { Button } from '../../ui/buttons/button.tsx';
-import { printPaper } from '../../ui/print-area.ts';
+import { PrintButton } from '../../ui/buttons/print-button.tsx';
 
 /** A kitchen ticket that found no printer: for the cook to read on the till, or for the browser to print. */
 export function KitchenTicketView({
@@ -37,9 +36,9 @@ export function KitchenTicketView({
           />
         </Paper>
       </PaperTray>
-      <Button size="touch" data-sends onClick={() => printPaper(paper)}>
+      <PrintButton paper={paper} size="touch">
         {translate('Imprimer depuis le navigateur')}
-      </Button>
+      </PrintButton>
     </div>
   );
 }

@@ -7,9 +7,10 @@ import { ORDER_MODE_LABELS, orderNumberText } from '../../kitchen-ticket/kitchen
 import { localizedName, translate } from '../../language/translate.ts';
 import { Paper, PaperTray, Rule } from '../../receipts/paper.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
+import { PrintButton } from '../../ui/buttons/print-button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { type PaperRef, printPaper } from '../../ui/print-area.ts';
+import type { PaperRef } from '../../ui/print-area.ts';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 import { modifiersText } from '../choices/ticket-choices.tsx';
 import { OrderKitchenStatus } from '../kitchen/order-kitchen-status.tsx';
@@ -35,9 +36,9 @@ export function OrderSentDialog({ sent, onClose }: { sent: SentOrder; onClose: (
       footer={
         <>
           {onScreen && (
-            <Button size="xl" className="text-base" data-sends onClick={() => printPaper(paper)}>
+            <PrintButton paper={paper} size="xl" className="px-3 text-base">
               {translate('Imprimer le bon')}
-            </Button>
+            </PrintButton>
           )}
           <Button autoFocus variant="primary" size="xl" className="grow" onClick={onClose}>
             {translate('Nouvelle commande')}

@@ -7,13 +7,13 @@ import { localizedName, translate } from '../../language/translate.ts';
 import { byNameOrCode, useProductSearch } from '../../products/product-search.ts';
 import { bringIntoView } from '../../ui/bring-into-view.ts';
 import { Button } from '../../ui/buttons/button.tsx';
+import { PrintButton } from '../../ui/buttons/print-button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { AmountField } from '../../ui/forms/amount-input.tsx';
 import { CheckField, Field, Select } from '../../ui/forms/fields.tsx';
 import { SearchField } from '../../ui/forms/search-field.tsx';
 import { type Draft, useDraft } from '../../ui/forms/use-draft.ts';
 import { Alert } from '../../ui/notices.tsx';
-import { printPaper } from '../../ui/print-area.ts';
 import { useActions } from '../../ui/sending/use-actions.ts';
 import { useToast } from '../../ui/toasts.tsx';
 import { Money } from '../../ui/values/money.tsx';
@@ -70,14 +70,13 @@ export function LabelsDialog({ products, onClose }: { products: readonly Product
           >
             {translate('Aperçu')}
           </Button>
-          <Button size="touch" disabled={labels.length === 0} data-sends onClick={() => printPaper(area)}>
+          <PrintButton paper={area} size="touch" disabled={labels.length === 0}>
             {translate('Imprimer la planche A4')}
-          </Button>
+          </PrintButton>
           <Button
             size="touch"
             loading={running === 'ticket'}
             disabled={chosen.length === 0}
-            data-sends
             onClick={() => run('ticket', printOnTicketPrinter)}
           >
             {translate('Imprimante ticket')}

@@ -101,7 +101,7 @@ function JobRow({
         </p>
         <p className="text-ink-soft text-sm">{inOneLine(details)}</p>
       </div>
-      <Button size="touch" className="px-3" loading={busy} data-sends onClick={onRetry}>
+      <Button size="touch" className="px-3" loading={busy} onClick={onRetry}>
         {!busy && <IconRefresh aria-hidden size={18} />}
         {translate('Réessayer')}
       </Button>

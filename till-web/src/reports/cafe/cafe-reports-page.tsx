@@ -5,12 +5,13 @@ import { lastDays, lastMonths, type Period } from '../../api/periods.ts';
 import { useSession } from '../../api/session.ts';
 import { localStore } from '../../base/storage.ts';
 import { leftToRight, markTranslatable, translate } from '../../language/translate.ts';
+import { PrintButton } from '../../ui/buttons/print-button.tsx';
 import { PageHeader } from '../../ui/headers.tsx';
 import { PeriodBar } from '../../ui/lists/period-bar.tsx';
 import { LoadState } from '../../ui/load-state.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { Tabs } from '../../ui/tabs.tsx';
-import { PrintButton, PrintedReport } from '../report-parts.tsx';
+import { PrintedReport } from '../report-parts.tsx';
 import { businessDayText } from '../report-texts.ts';
 import { RestaurantReportView } from '../restaurant/restaurant-tab.tsx';
 import { CafeKitchenTab } from './kitchen-tab.tsx';
@@ -54,7 +55,7 @@ export default function CafeReportsPage() {
 
   return (
     <ReportFiles value={{ period, format }}>
-      <PageHeader title={title} sub={businessDayText(me.locale)} actions={<PrintButton report={printed} />} />
+      <PageHeader title={title} sub={businessDayText(me.locale)} actions={<PrintButton paper={printed} />} />
       <PeriodBar confirm period={period} onChange={setPeriod} today={today} presets={presetsOf(today)} />
       <p className="mt-1.5 mb-2 text-ink-soft text-sm">{periodText}</p>
       <Tabs

@@ -1,4 +1,3 @@
-import { IconPrinter } from '@tabler/icons-react';
 import { useRef } from 'react';
 import type { PreBill } from '../../api/records/restaurant.ts';
 import { modifiersText } from '../../cafe/choices/ticket-choices.tsx';
@@ -9,8 +8,9 @@ import { localizedComboTitle } from '../../language/localized-names.ts';
 import { localizedName, translate } from '../../language/translate.ts';
 import { AmountRow, Paper, PaperTray, Rule } from '../../receipts/paper.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
+import { PrintButton } from '../../ui/buttons/print-button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
-import { type PaperRef, printPaper } from '../../ui/print-area.ts';
+import type { PaperRef } from '../../ui/print-area.ts';
 import { LeftToRight } from '../../ui/values/left-to-right.tsx';
 
 /** The bill of a table on a till without a receipt printer. */
@@ -28,10 +28,9 @@ export function PreBillDialog({ bill, onClose }: { bill: PreBill; onClose: () =>
           <Button size="touch" variant="ghost" onClick={onClose}>
             {translate('Fermer')}
           </Button>
-          <Button size="touch" variant="primary" data-sends onClick={() => printPaper(paper)}>
-            <IconPrinter aria-hidden size={20} />
+          <PrintButton paper={paper} size="touch" variant="primary">
             {translate("Imprimer l'addition")}
-          </Button>
+          </PrintButton>
         </>
       }
     >

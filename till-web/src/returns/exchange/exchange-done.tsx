@@ -1,4 +1,3 @@
-import { IconPrinter } from '@tabler/icons-react';
 import { useRef } from 'react';
 import type { ExchangeAmounts, ExchangeAnswer } from '../../api/records/returns.ts';
 import { ChangeBox } from '../../checkout/tenders/cash-fields.tsx';
@@ -9,9 +8,10 @@ import { CreditNoteView } from '../../receipts/credit-note.tsx';
 import { PaperTray } from '../../receipts/paper.tsx';
 import { ReceiptView } from '../../receipts/receipt-view.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
+import { PrintButton } from '../../ui/buttons/print-button.tsx';
 import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';
-import { printPaper, usePrintArea } from '../../ui/print-area.ts';
+import { usePrintArea } from '../../ui/print-area.ts';
 import { recordedEarlier } from '../../ui/sending/recorded-earlier.ts';
 import { FigureRow } from '../../ui/values/figures.tsx';
 import { Money } from '../../ui/values/money.tsx';
@@ -40,10 +40,9 @@ export function ExchangeDone({
       onClose={onClose}
       footer={
         <>
-          <Button size="touch" data-sends onClick={() => printPaper(documents)}>
-            <IconPrinter aria-hidden size={20} />
+          <PrintButton paper={documents} size="touch">
             {translate("Imprimer le reçu et l'avoir")}
-          </Button>
+          </PrintButton>
           <Button size="touch" variant="primary" autoFocus onClick={onClose}>
             {translate('Terminé')}
           </Button>

@@ -85,7 +85,6 @@ export function SaleDoneScreen({
               size="xl"
               className="px-1.5 text-base"
               loading={running === 'print'}
-              data-sends
               onClick={() => (printer?.configured ? print() : printPaper(paper))}
             >
               {running !== 'print' && <IconPrinter aria-hidden size={20} />}

@@ -11,7 +11,7 @@ export interface CardActions extends Omit<Actions<string>, 'run'> {
     action: string,
     work: () => Promise<unknown>,
     success?: string,
-  ) => { loading: boolean; disabled: boolean; onClick: () => void; 'data-sends': true };
+  ) => { loading: boolean; disabled: boolean; onClick: () => void };
 }
 
 /** `afterwards` follows a failure too: what was refused may have been done by somebody else. */
@@ -31,7 +31,6 @@ export function useCardActions(afterwards?: () => unknown): CardActions {
     button: (action, work, success) => ({
       loading: actions.running === action,
       disabled: busy,
-      'data-sends': true,
       onClick: () => void run(action, work, success),
     }),
   };

@@ -58,11 +58,11 @@ it('sends a form once that stays on the screen', async () => {
   expect(onSend).toHaveBeenCalledTimes(1);
 });
 
-it('sends once from a button that says it sends, and leaves a switch switched', async () => {
+it('sends once from a button that can wait for the till, and leaves a switch switched', async () => {
   const [send, flip] = [vi.fn(), vi.fn()];
   await screen.draw(
     <>
-      <Button data-sends onClick={send}>
+      <Button loading={false} onClick={send}>
         Sauvegarder
       </Button>
       <SettingToggle label="Sonnerie" checked={false} onChange={flip} />
