@@ -3,17 +3,32 @@ import { asText, isRecord, isWholeNumber, type JsonRecord, storedTexts } from '.
 import { isSameOutlet } from './outlet-ids.ts';
 import { LOCAL_DATE_TIME } from './time/local-time.ts';
 
-const PROMOTION_KINDS = [
-  'percent_off',
-  'amount_off',
-  'fixed_price',
-  'multi_buy',
-  'buy_get',
-  'basket_threshold',
-] as const;
-type PromotionKind = (typeof PROMOTION_KINDS)[number];
+/** What a kind needs beside its value. What it does not need is null. */
+const FIELDS_OF_KIND = {
+  percent_off: ['target'],
+  amount_off: ['target'],
+  fixed_price: ['target'],
+  multi_buy: ['target', 'buyQty'],
+  buy_get: ['target', 'buyQty', 'getQty'],
+  basket_threshold: ['threshold', 'basketKind'],
+} as const;
 
-/** An automatic price rule. Which fields count depends on its kind; the others are null. */
+export type PromotionKind = keyof typeof FIELDS_OF_KIND;
+type PromotionField = (typeof FIELDS_OF_KIND)[PromotionKind][number];
+
+export const PROMOTION_KINDS = Object.keys(FIELDS_OF_KIND) as PromotionKind[];
+
+/** An unknown kind uses nothing. */
+export function promotionUses(kind: unknown, field: PromotionField): boolean {
+  const known = kindOf(kind);
+  return known !== undefined && (FIELDS_OF_KIND[known] as readonly PromotionField[]).includes(field);
+}
+
+function kindOf(kind: unknown): PromotionKind | undefined {
+  return PROMOTION_KINDS.find((known) => known === kind);
+}
+
+/** An automatic price rule. */
 export interface PromotionDefinition {
   name: string;
   kind: PromotionKind;
@@ -54,9 +69,9 @@ export function validatePromotion(p: unknown, scale: number): asserts p is Promo
   if (typeof p.name !== 'string' || p.name.trim() === '' || p.name.length > NAME_MAX) {
     refuse(`a promotion needs a name (≤ ${NAME_MAX} characters)`);
   }
-  const kind = PROMOTION_KINDS.find((known) => known === p.kind);
+  const kind = kindOf(p.kind);
   if (kind === undefined) refuse(`unknown promotion kind ${asText(p.kind)}`);
-  if (kind !== 'basket_threshold') checkTarget(p);
+  if (promotionUses(kind, 'target')) checkTarget(p);
   CHECK_OF_KIND[kind](p, scale);
   checkWindow(p);
   if (!isWholeNumber(p.priority, 0, PRIORITY_MAX)) refuse('priority must be a whole number 0–1000');
@@ -165,24 +180,21 @@ function outletId(entry: unknown): string {
   return id.toLowerCase();
 }
 
-/**
- * A definition without what its kind does not use. It runs before validation, so whatever is not a definition
- * passes through.
- */
+/** A definition without what its kind does not use. It runs before validation: what is no definition passes through. */
 export function canonicalPromotionInput(p: unknown): unknown {
   if (!isRecord(p)) return p;
-  const { name, kind, targetKind, targetId } = p;
-  const isBasket = kind === 'basket_threshold';
-  const target = isBasket ? 'all' : targetKind;
+  const ifUsed = (field: Exclude<PromotionField, 'target'>) =>
+    promotionUses(p.kind, field) ? p[field] : null;
+  const targetKind = promotionUses(p.kind, 'target') ? p.targetKind : 'all';
   return {
     ...p,
-    name: typeof name === 'string' ? name.trim() : name,
-    targetKind: target,
-    targetId: target === 'all' ? null : targetId,
-    threshold: isBasket ? p.threshold : null,
-    basketKind: isBasket ? p.basketKind : null,
-    buyQty: kind === 'multi_buy' || kind === 'buy_get' ? p.buyQty : null,
-    getQty: kind === 'buy_get' ? p.getQty : null,
+    name: typeof p.name === 'string' ? p.name.trim() : p.name,
+    targetKind,
+    targetId: targetKind === 'all' ? null : p.targetId,
+    buyQty: ifUsed('buyQty'),
+    getQty: ifUsed('getQty'),
+    threshold: ifUsed('threshold'),
+    basketKind: ifUsed('basketKind'),
   };
 }
 

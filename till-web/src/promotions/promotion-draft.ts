@@ -1,3 +1,4 @@
+import { promotionUses } from '@kavru/domain/promotion-rules';
 import type { Promotion } from '../api/records/promotions.ts';
 import type { Body } from '../api/routes.ts';
 import { decimalForField, decimalToSend } from '../format/money.ts';
@@ -23,13 +24,10 @@ export function promotionDraft(promotion: Promotion | undefined) {
   };
 }
 
-export const countsUnits = ({ kind }: PromotionDraft) => kind === 'multi_buy' || kind === 'buy_get';
-
 /** What was typed for another kind stays in the form, and is not sent. */
 export function promotionBody(draft: PromotionDraft): Body<'POST /api/promotions'> {
   const { kind, active, outletIds } = draft;
-  const onBasket = kind === 'basket_threshold';
-  const targetKind = onBasket ? 'all' : draft.targetKind;
+  const targetKind = promotionUses(kind, 'target') ? draft.targetKind : 'all';
   const count = (typed: string) => (typed === '' ? null : Number(decimalToSend(typed)));
   return {
     name: draft.name.trim(),
@@ -37,10 +35,10 @@ export function promotionBody(draft: PromotionDraft): Body<'POST /api/promotions
     targetKind,
     targetId: targetKind === 'all' ? null : draft.targetId || null,
     value: decimalToSend(draft.value),
-    buyQty: countsUnits(draft) ? count(draft.buyQty) : null,
-    getQty: kind === 'buy_get' ? count(draft.getQty) : null,
-    threshold: onBasket ? decimalToSend(draft.threshold) || null : null,
-    basketKind: onBasket ? draft.basketKind : null,
+    buyQty: promotionUses(kind, 'buyQty') ? count(draft.buyQty) : null,
+    getQty: promotionUses(kind, 'getQty') ? count(draft.getQty) : null,
+    threshold: promotionUses(kind, 'threshold') ? decimalToSend(draft.threshold) || null : null,
+    basketKind: promotionUses(kind, 'basketKind') ? draft.basketKind : null,
     startsAt: draft.startsAt || null,
     endsAt: draft.endsAt || null,
     priority: count(draft.priority) || 0,

@@ -1,3 +1,4 @@
+import { promotionUses } from '@kavru/domain/promotion-rules';
 import { useId, useState } from 'react';
 import { promotionsApi } from '../api/calls/promotions-api.ts';
 import type { Catalogue } from '../api/records/catalogue.ts';
@@ -14,7 +15,7 @@ import { Alert } from '../ui/notices.tsx';
 import { useRepeatableRequest } from '../ui/sending/repeatable-request.ts';
 import { useSubmit } from '../ui/sending/use-submit.ts';
 import { OutletChoice } from './outlet-choice.tsx';
-import { countsUnits, type PromotionDraft, promotionBody, promotionDraft } from './promotion-draft.ts';
+import { type PromotionDraft, promotionBody, promotionDraft } from './promotion-draft.ts';
 import { PROMOTION_KIND_LABELS, takesPercent } from './promotion-texts.ts';
 import { TargetFields } from './target-fields.tsx';
 
@@ -175,12 +176,9 @@ function RuleFields({
           ))}
         </Select>
       </Field>
-      {kind === 'basket_threshold' ? (
-        <BasketFields {...draft} />
-      ) : (
-        <TargetFields draft={draft} catalogue={catalogue} />
-      )}
-      {countsUnits(values) && (
+      {promotionUses(kind, 'threshold') && <BasketFields {...draft} />}
+      {promotionUses(kind, 'target') && <TargetFields draft={draft} catalogue={catalogue} />}
+      {promotionUses(kind, 'buyQty') && (
         <AmountField
           label={kind === 'multi_buy' ? translate("Nombre d'unités du lot") : translate('Unités achetées')}
           scale={0}
@@ -188,7 +186,7 @@ function RuleFields({
           {...typed('buyQty')}
         />
       )}
-      {kind === 'buy_get' && (
+      {promotionUses(kind, 'getQty') && (
         <AmountField
           label={translate('Unités offertes ou réduites')}
           scale={0}

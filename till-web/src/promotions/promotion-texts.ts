@@ -1,4 +1,5 @@
 import { isSameOutlet } from '@kavru/domain/outlet-ids';
+import type { PromotionKind } from '@kavru/domain/promotion-rules';
 import type { Promotion, PromotionOutlets } from '../api/records/promotions.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
@@ -12,7 +13,7 @@ export const PROMOTION_KIND_LABELS = markTranslatable({
   multi_buy: 'Lot (N pour X)',
   buy_get: 'N achetés, M offerts ou réduits',
   basket_threshold: 'Remise sur le ticket dès un montant',
-});
+} satisfies Record<PromotionKind, string>);
 
 type Rule = Pick<Promotion, 'kind' | 'value' | 'buyQty' | 'getQty' | 'threshold' | 'basketKind'>;
 

@@ -1,4 +1,4 @@
-import { promotionAppliesAtOutlet } from '@kavru/domain/promotion-rules';
+import { promotionAppliesAtOutlet, promotionUses } from '@kavru/domain/promotion-rules';
 import { IconDiscount, IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { useApiData } from '../api/api-data.ts';
@@ -91,7 +91,7 @@ function Promotions({
   );
 
   function targetOf({ kind, targetKind, targetId }: Promotion): string {
-    if (kind === 'basket_threshold') return translate('Tout le ticket');
+    if (!promotionUses(kind, 'target')) return translate('Tout le ticket');
     if (targetKind === 'all') return translate('Tous les produits');
     if (!catalogue) return '…';
     if (targetKind === 'product')

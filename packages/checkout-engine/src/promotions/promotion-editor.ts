@@ -1,5 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import {
+  canonicalPromotionInput,
   normalisePromotionOutlets,
   type PromotionDefinition,
   validatePromotion,
@@ -106,13 +107,7 @@ function refuseCentral(row: PromotionRow | null | undefined): void {
 
 /** The definition in the form that is stored, once it is known to be one that the till can apply. */
 function checkedDefinition(db: Db, tenantId: string, input: PromotionInput): PromotionDefinition {
-  const targetKind = input.kind === 'basket_threshold' ? 'all' : input.targetKind;
-  const definition: unknown = {
-    ...input,
-    name: (input.name ?? '').trim(),
-    targetKind,
-    targetId: targetKind === 'all' ? null : input.targetId,
-  };
+  const definition = canonicalPromotionInput(input);
   validatePromotion(definition, moneyScaleIn(db, tenantId));
 
   const { targetId } = definition;

@@ -2,6 +2,7 @@ import { isFilledText, isRecord, isWholeNumber, type JsonRecord, membersOf } fro
 import {
   canonicalPromotionInput,
   type PromotionDefinition,
+  promotionUses,
   validatePromotion,
 } from '@kavru/domain/promotion-rules';
 import { insertAuditEvent } from '../../audit-log.ts';
@@ -161,7 +162,7 @@ function withoutEmptyDecimals(amount: unknown, scale: number): unknown {
 
 /** The cloud names a category by its French name: the tills have ids of their own for them. */
 function targetIdOf(db: Db, tenantId: string, { kind, targetKind, target }: JsonRecord): string | null {
-  if (kind === 'basket_threshold' || typeof target !== 'string') return null;
+  if (!promotionUses(kind, 'target') || typeof target !== 'string') return null;
   if (targetKind === 'category') return target.trim() === '' ? null : ensureCategory(db, tenantId, target);
   return targetKind === 'product' ? target : null;
 }
