@@ -39,7 +39,10 @@ import { moneyScaleIn } from './store/money-scale.ts';
 import { tableMethods } from './tables/engine-methods.ts';
 import { transferMethods } from './transfers/engine-methods.ts';
 
-/** The methods of every area. An area keeps its own in its `engine-methods.ts`; what all use stands beside this file. */
+/**
+ * The methods of every area. An area keeps its own in its `engine-methods.ts`, and writes one out, typed
+ * `this: CheckoutEngine`, only where it does more than pass on; what all use stands beside this file.
+ */
 export const areas = {
   approvalMethods,
   cafeMenuMethods,

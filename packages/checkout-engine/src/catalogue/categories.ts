@@ -85,6 +85,7 @@ export interface NamedCategory {
   categoryName?: string | undefined;
 }
 
+/** Each till has its own ids for categories, so what goes to another till names them. */
 export function withCategoryNames<Entry extends { categoryId: string }>(
   db: Db,
   tenantId: string,

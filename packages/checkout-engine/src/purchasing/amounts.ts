@@ -2,6 +2,8 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { COST_SCALE, QUANTITY_SCALE } from '@kavru/domain/scales';
 import { assertQuantityInBounds, boundedAmount, quantityOf, sumOf } from '../amounts.ts';
 
+// What is received, paid or owed of an order or an invoice is never stored, only added up.
+
 /** What is bought and transferred is valued with two decimals, also in a currency that has none. */
 export const MONEY_SCALE = 2;
 
