@@ -10,15 +10,11 @@ import type { AuditEntry } from './context-types.ts';
 import { listLimit } from './input-rules.ts';
 import { enqueueOutboxEvent } from './outbox.ts';
 import type { Db } from './store/db.ts';
+import { insertRecord } from './store/insert-record.ts';
 import { withTransaction } from './store/transaction.ts';
 
 const CHAIN_TAIL = `SELECT seq, hash FROM audit_event
   WHERE device_id = ? AND seq IS NOT NULL ORDER BY seq DESC LIMIT 1`;
-
-const INSERT_AUDIT_EVENT = `INSERT INTO audit_event
-  (audit_id, tenant_id, device_id, staff_id, action, subject_type, subject_id, detail, occurred_at, seq, prev_hash, hash)
-  VALUES
-  (@auditId, @tenantId, @deviceId, @staffId, @action, @subjectType, @subjectId, @detail, @occurredAt, @seq, @prevHash, @hash)`;
 
 /**
  * Adds a row to the device's audit chain and gives its id. Inside a caller's transaction the row commits or
@@ -47,7 +43,7 @@ function appendToChain(db: Db, auditId: string, entry: AuditEntry): void {
     detail: entry.detail === undefined ? null : JSON.stringify(entry.detail),
     occurredAt: entry.occurredAt ?? new Date().toISOString(),
   };
-  db.run(INSERT_AUDIT_EVENT, { ...row, prevHash, hash: auditChainHash(prevHash, row) });
+  insertRecord(db, 'audit_event', { ...row, prevHash, hash: auditChainHash(prevHash, row) });
 }
 
 // On the way to the cloud

@@ -107,12 +107,7 @@ const OVERRIDE_COLS = 'o.unit_price AS outlet_unit_price, o.listed AS outlet_lis
 const IMAGE_PRESENT_COL = `(SELECT 1 FROM product_image i
   WHERE i.tenant_id = p.tenant_id AND i.image_hash = p.image_hash) AS image_present`;
 
-const SELECT_PRODUCTS = `SELECT p.product_id, p.tenant_id, p.sku, p.barcode, p.name_fr, p.name_ar, p.unit, p.unit_price,
-    p.tax_category_id, p.active, p.carton_size, p.reorder_threshold, p.cost_basis, p.scale_code, p.image_hash,
-    p.quick_key_order, p.track_lots, p.family_id, p.variant_attrs, p.stock_min, p.stock_max,
-    p.preferred_supplier_id, p.content_qty, p.content_unit, p.brand, p.unit_label, p.serial_tracking,
-    p.warranty_months, c.name_fr AS category_name, ${OVERRIDE_COLS}, ${IMAGE_PRESENT_COL},
-    ${FOREIGN_INGREDIENT_COL},
+const SELECT_PRODUCTS = `SELECT p.*, c.name_fr AS category_name, ${OVERRIDE_COLS}, ${IMAGE_PRESENT_COL}, ${FOREIGN_INGREDIENT_COL},
     (SELECT json_group_array(b.barcode ORDER BY b.barcode) FROM product_barcode b
       WHERE b.product_id = p.product_id) AS extra_barcodes
   FROM product p LEFT JOIN category c ON c.category_id = p.category_id ${OVERRIDE_JOIN}`;

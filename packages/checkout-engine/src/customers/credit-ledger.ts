@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import { boundedAmount } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { enqueueLedgerEntry } from './cloud-events.ts';
 
@@ -101,11 +102,6 @@ export function ledgerAmount(text: string, scale: number, what: string): Fixed {
   return amount;
 }
 
-const INSERT_ENTRY = `INSERT INTO customer_ledger_entry
-  (entry_id, tenant_id, customer_id, kind, amount, sale_id, staff_id, note, occurred_at, payment_method, reference)
-  VALUES
-  (@entryId, @tenantId, @customerId, @kind, @amount, @saleId, @staffId, @note, @occurredAt, @paymentMethod, @reference)`;
-
 /**
  * Writes an entry and queues it for the cloud, which learns of credit sales through the sale itself.
  * Entries are never changed: a mistake is corrected by another entry.
@@ -123,7 +119,7 @@ export function addLedgerEntryInTx(db: Db, entry: NewLedgerEntry): LedgerEntry {
     paymentMethod: entry.paymentMethod ?? null,
     reference: entry.reference ?? null,
   };
-  db.run(INSERT_ENTRY, { ...row, tenantId: entry.tenantId });
+  insertRecord(db, 'customer_ledger_entry', { ...row, tenantId: entry.tenantId });
   enqueueLedgerEntry(db, entry.tenantId, entry.deviceId, row.entryId);
   return toLedgerEntry(row);
 }

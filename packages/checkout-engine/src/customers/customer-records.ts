@@ -25,9 +25,7 @@ export interface CustomerRow {
   group_set_at: string | null;
 }
 
-const COLUMNS = `customer_id, tenant_id, display_name, phone, credit_ceiling, active, created_at, anonymized_at,
-  dir_snapshot_at, group_id, group_set_at`;
-const CUSTOMER = `SELECT ${COLUMNS} FROM customer WHERE customer_id = ?`;
+const CUSTOMER = 'SELECT * FROM customer WHERE customer_id = ?';
 
 /** The stored row of that id, whatever its tenant. */
 export function findCustomerRow(db: Db, customerId: string): CustomerRow | undefined {
@@ -79,7 +77,7 @@ function toCustomer(row: CustomerRow): Customer {
   };
 }
 
-const CUSTOMERS_BY_NAME = `SELECT ${COLUMNS}, coalesce((SELECT b.owed_milli FROM customer_balance b
+const CUSTOMERS_BY_NAME = `SELECT c.*, coalesce((SELECT b.owed_milli FROM customer_balance b
     WHERE b.tenant_id = c.tenant_id AND b.customer_id = c.customer_id), 0) AS owed_milli
   FROM customer c WHERE tenant_id = ? ORDER BY display_name`;
 

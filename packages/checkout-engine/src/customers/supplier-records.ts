@@ -25,10 +25,8 @@ export interface Supplier {
   createdAt: string;
 }
 
-const COLUMNS = `supplier_id, tenant_id, display_name, phone, active, created_at, opening_balance,
-  opening_balance_date`;
-const SUPPLIER = `SELECT ${COLUMNS} FROM supplier WHERE supplier_id = ?`;
-const SUPPLIERS_BY_NAME = `SELECT ${COLUMNS} FROM supplier WHERE tenant_id = ? ORDER BY display_name`;
+const SUPPLIER = 'SELECT * FROM supplier WHERE supplier_id = ?';
+const SUPPLIERS_BY_NAME = 'SELECT * FROM supplier WHERE tenant_id = ? ORDER BY display_name';
 
 export function getSupplierRow(db: Db, supplierId: string, tenantId: string): SupplierRow {
   const row = db.get<SupplierRow>(SUPPLIER, supplierId);

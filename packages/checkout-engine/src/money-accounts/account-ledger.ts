@@ -4,6 +4,7 @@ import { asText } from '@kavru/domain/json-values';
 import { storedAmount } from '@kavru/domain/money';
 import { listLimit } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { ExpenseStateError, MoneyAccountNotFoundError } from './errors.ts';
 
@@ -86,13 +87,6 @@ interface NewMovement {
   cashMovementId?: string;
 }
 
-const INSERT_MOVEMENT = `INSERT INTO account_movement
-  (movement_id, tenant_id, account_id, kind, amount, note, business_date, occurred_at, staff_id, transfer_id,
-   expense_id, cash_movement_id)
-  VALUES
-  (@movementId, @tenantId, @accountId, @kind, @amount, @note, @businessDate, @occurredAt, @staffId, @transferId,
-   @expenseId, @cashMovementId)`;
-
 /** The only way into the ledger. It refuses to take out more than there is, so no account goes below zero. */
 export function bookMovementInTx(db: Db, account: AccountRow, entry: NewMovement): AccountMovement {
   const { tenantId, kind, amount, note, businessDate, occurredAt, staffId, cashMovementId = null } = entry;
@@ -110,7 +104,7 @@ export function bookMovementInTx(db: Db, account: AccountRow, entry: NewMovement
     transferId: entry.transferId ?? null,
     expenseId: entry.expenseId ?? null,
   };
-  db.run(INSERT_MOVEMENT, { ...movement, tenantId, cashMovementId });
+  insertRecord(db, 'account_movement', { ...movement, tenantId, cashMovementId });
   return movement;
 }
 

@@ -13,14 +13,9 @@ import type { Db } from '../store/db.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { PromotionCentralReadOnlyError } from './errors.ts';
-import {
-  hydratePromotion,
-  PROMOTION_COLUMNS,
-  type Promotion,
-  type PromotionRow,
-} from './promotion-record.ts';
+import { hydratePromotion, type Promotion, type PromotionRow } from './promotion-record.ts';
 
-const ALL_PROMOTIONS = `SELECT ${PROMOTION_COLUMNS} FROM promotion WHERE tenant_id = ?`;
+const ALL_PROMOTIONS = 'SELECT * FROM promotion WHERE tenant_id = ?';
 const CURRENT_PROMOTIONS = `${ALL_PROMOTIONS} AND (origin = 'local' OR central_status = 'active')`;
 const IN_ORDER = 'ORDER BY active DESC, priority DESC, created_at';
 

@@ -46,11 +46,6 @@ export interface PromotionRow {
   updated_at: string;
 }
 
-/** What `hydratePromotion` reads. */
-export const PROMOTION_COLUMNS = `promotion_id, tenant_id, name, kind, target_kind, target_id, value, buy_qty,
-  get_qty, threshold, basket_kind, starts_at, ends_at, priority, active, outlet_ids, origin, central_version,
-  central_status, created_at, updated_at`;
-
 export function hydratePromotion(row: PromotionRow): Promotion {
   return {
     promotionId: row.promotion_id,
@@ -77,7 +72,7 @@ export function hydratePromotion(row: PromotionRow): Promotion {
   };
 }
 
-const NOT_ENDED = `SELECT ${PROMOTION_COLUMNS} FROM promotion
+const NOT_ENDED = `SELECT * FROM promotion
   WHERE tenant_id = ? AND active = 1 AND ${PROMOTION_END} > ?`;
 
 /** The promotions that run at an instant, by the clock on the shop's wall, in one outlet. */

@@ -2,6 +2,7 @@ import { newJournalId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext } from '../context-types.ts';
 import { cutText } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 
 /** What can happen to a unit. */
 export type SerialEventKind =
@@ -58,15 +59,6 @@ export interface SentSerialEvent {
   note: string | null;
 }
 
-const INSERT_EVENT = `INSERT INTO serial_event
-  (event_id, tenant_id, serial_id, product_id, serial, kind, outlet_id, staff_id, occurred_at, business_date,
-   document_id, document_number, supplier_id, supplier_name, sale_id, sale_line_id, return_id, customer_id,
-   warranty_ends_on, note)
-  VALUES
-  (@eventId, @tenantId, @serialId, @productId, @serial, @kind, @outletId, @staffId, @occurredAt, @businessDate,
-   @documentId, @documentNumber, @supplierId, @supplierName, @saleId, @saleLineId, @returnId, @customerId,
-   @warrantyEndsOn, @note)`;
-
 /** Adds one change to the history of one unit, inside the transaction of the change. */
 export function writeEvent(
   db: Db,
@@ -90,7 +82,7 @@ export function writeEvent(
     warrantyEndsOn: change.warrantyEndsOn ?? null,
     note: shortText(change.note, 200),
   };
-  db.run(INSERT_EVENT, {
+  insertRecord(db, 'serial_event', {
     ...event,
     tenantId: change.tenantId,
     serialId: change.serialId,

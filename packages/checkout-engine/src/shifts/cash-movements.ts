@@ -7,6 +7,7 @@ import { deviceInScope, type RegisterRequest } from '../devices/identity.ts';
 import { permittedAuthor } from '../input-rules.ts';
 import { linkDrawerMovement } from '../money-accounts/account-movements.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { requireOpenShift } from './open-shift.ts';
@@ -43,14 +44,9 @@ export interface CashMovement {
   occurredAt: string;
 }
 
-const INSERT_MOVEMENT = `INSERT INTO cash_movement
-  (movement_id, tenant_id, register_id, shift_id, kind, amount, sale_id, note, occurred_at, document_id)
-  VALUES
-  (@movementId, @tenantId, @registerId, @shiftId, @kind, @amount, @saleId, @note, @occurredAt, @documentId)`;
-
 /** Gives the new movement's id. Runs inside the transaction of whatever moved the cash. */
 export function insertCashMovement(db: Db, movement: CashMovement, movementId = newJournalId()): string {
-  db.run(INSERT_MOVEMENT, {
+  insertRecord(db, 'cash_movement', {
     movementId,
     tenantId: movement.tenantId,
     registerId: movement.registerId,

@@ -4,6 +4,7 @@ import { assertQuantityInBounds } from '../amounts.ts';
 import { getCafeSetting } from '../cafe/pack-switch.ts';
 import type { EngineContext } from '../context-types.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 
 /** Why stock changed. */
 export type MovementReason =
@@ -39,13 +40,6 @@ export interface NewMovement {
   lotId?: string | null | undefined;
 }
 
-const INSERT_MOVEMENT = `INSERT INTO stock_movement
-  (movement_id, tenant_id, outlet_id, product_id, quantity_delta, reason, sale_id, staff_id, unit_cost, supplier_id,
-   note, occurred_at, document_id, lot_id)
-  VALUES
-  (@movementId, @tenantId, @outletId, @productId, @quantityDelta, @reason, @saleId, @staffId, @unitCost, @supplierId,
-   @note, @occurredAt, @documentId, @lotId)`;
-
 /**
  * The only way in which stock changes: adds a movement to the journal and gives its id. The stock on hand
  * follows by itself. Writes no audit event, since the document that moves the stock has its own.
@@ -53,7 +47,7 @@ const INSERT_MOVEMENT = `INSERT INTO stock_movement
 export function writeMovementInTx(db: Db, movement: NewMovement): string {
   assertQuantityInBounds(movement.quantityDelta);
   const movementId = newJournalId();
-  db.run(INSERT_MOVEMENT, {
+  insertRecord(db, 'stock_movement', {
     movementId,
     tenantId: movement.tenantId,
     outletId: movement.outletId,

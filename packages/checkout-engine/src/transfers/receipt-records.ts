@@ -1,6 +1,7 @@
 import { quantitySum } from '../purchasing/amounts.ts';
 import { serialsIn } from '../purchasing/stored-serials.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { transferLines } from './transfer-records.ts';
 
 // A transfer may arrive in several parts. Each is one receipt, made here or copied from the cloud.
@@ -66,17 +67,15 @@ export function serialsArrived(receiptLines: readonly ReceiptLineRecord[], lineI
   );
 }
 
-const INSERT_RECEIPT = `INSERT INTO stock_transfer_receipt
-  (receipt_id, transfer_id, device_id, register_id, staff_id, received_at, business_date, reason, note, final,
-   local, damaged_value)
-  VALUES (@receiptId, @transferId, @deviceId, @registerId, @staffId, @receivedAt, @businessDate, @reason, @note,
-   @final, @local, @damagedValue)`;
-
 export function insertReceipt(
   db: Db,
   receipt: ReceiptHead & { transferId: string; damagedValue: string | null },
 ): void {
-  db.run(INSERT_RECEIPT, { ...receipt, final: Number(receipt.final), local: Number(receipt.local) });
+  insertRecord(db, 'stock_transfer_receipt', {
+    ...receipt,
+    final: Number(receipt.final),
+    local: Number(receipt.local),
+  });
 }
 
 const INSERT_RECEIPT_LINE = `INSERT INTO stock_transfer_receipt_line

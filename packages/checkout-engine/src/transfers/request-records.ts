@@ -1,6 +1,7 @@
 import { atLeastZero, quantityOf } from '../amounts.ts';
 import { quantitySum } from '../purchasing/amounts.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { TransferRequestNotFoundError } from './errors.ts';
 import { type Direction, findTransfer, MAX_LISTED } from './transfer-records.ts';
 
@@ -160,10 +161,6 @@ const INSERT_REQUEST = `INSERT INTO stock_transfer_request
   VALUES (@requestId, @tenantId, @direction, @number, 'pending', @requesterOutletId, @requesterRegisterId,
    @requesterDeviceId, @sourceOutletId, @note, @requestedAt, @requestedByStaffId, @createdAt)`;
 
-const INSERT_LINE = `INSERT INTO stock_transfer_request_line
-  (request_id, line_id, line_no, product_id, sku, name_fr, quantity)
-  VALUES (@requestId, @lineId, @lineNo, @productId, @sku, @nameFr, @quantity)`;
-
 type Asked = 'requestId' | 'number' | 'sourceOutletId' | 'note' | 'requestedAt' | 'requestedByStaffId';
 type Asker = 'tenantId' | 'direction' | 'requesterOutletId' | 'requesterRegisterId' | 'requesterDeviceId';
 
@@ -173,7 +170,8 @@ export function insertPendingRequest(
   lines: readonly Omit<RequestLineRecord, 'quantityFulfilled'>[],
 ): void {
   db.run(INSERT_REQUEST, { ...request });
-  for (const line of lines) db.run(INSERT_LINE, { ...line, requestId: request.requestId });
+  for (const line of lines)
+    insertRecord(db, 'stock_transfer_request_line', { ...line, requestId: request.requestId });
 }
 
 const SET_FULFILLED = `UPDATE stock_transfer_request_line SET quantity_fulfilled = ?

@@ -1,5 +1,6 @@
 import { documentNumber } from '../purchasing/document-numbers.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { TransferNotFoundError } from './errors.ts';
 
 /** "out" was made on this till; "in" is the copy of another till's record, as the cloud brought it. */
@@ -129,12 +130,6 @@ export function transferLines(db: Db, transferId: string): TransferLineRecord[] 
   return db.all<TransferLineRecord>(LINES, transferId);
 }
 
-const INSERT_LINE = `INSERT INTO stock_transfer_line
-  (line_id, transfer_id, line_no, product_id, sku, name_fr, quantity, lot_id, lot_number, expiry_date, unit_cost,
-   quantity_received, quantity_damaged, out_movement_id, serials_json)
-  VALUES (@lineId, @transferId, @lineNo, @productId, @sku, @nameFr, @quantity, @lotId, @lotNumber, @expiryDate,
-   @unitCost, @quantityReceived, @quantityDamaged, @outMovementId, @serialsJson)`;
-
 export type NewTransferLine = Partial<TransferLineRecord> &
   Pick<
     TransferLineRecord,
@@ -144,7 +139,7 @@ export type NewTransferLine = Partial<TransferLineRecord> &
   };
 
 export function insertTransferLine(db: Db, transferId: string, line: NewTransferLine): void {
-  db.run(INSERT_LINE, {
+  insertRecord(db, 'stock_transfer_line', {
     lotId: null,
     lotNumber: null,
     expiryDate: null,
