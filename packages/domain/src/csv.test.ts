@@ -30,7 +30,15 @@ describe('an import loses no cell', () => {
     ['a\n,,\n"",\n', [['a']]],
     ['\n\na', [[''], [''], ['a']]],
     ['"x ""y"", z\r\n",2', [['x "y", z\r\n', '2']]],
-    ['a"b,c"d', [['ab,cd']]],
+    // An inch mark is a letter.
+    [
+      'TV 32",1\nTV 43",2',
+      [
+        ['TV 32"', '1'],
+        ['TV 43"', '2'],
+      ],
+    ],
+    [' "a,b" 3",c', [[' a,b 3"', 'c']]],
     ['a,"b\nc,d', [['a', 'b\nc,d']]],
     ['a\rb', [['ab']]],
     ['', []],
@@ -49,6 +57,25 @@ describe('an import loses no cell', () => {
     expect(parseCsvWithHeader('\ufeff')).toEqual([]);
     expect(csvHeader(' a ;b', ';')).toEqual(['a', 'b']);
     expect(csvHeader('', ';')).toEqual([]);
+  });
+
+  it.each<[header: string, row: string, cut: boolean]>([
+    ['name,owed', 'Ali,12,50', true],
+    ['name,owed', 'Café, Fès,12', true],
+    ['name,owed,', 'Ali,12,50,', true],
+    ['name,phone,owed,limit', 'Ali,0612345678,1 250,50,', true],
+    ['name,phone,owed,limit', 'Ali,0612345678,50,,', false],
+    ['name,owed', '"Café, Fès","12,50"', false],
+    ['name,owed,', 'Ali,12,a note', false],
+  ])('under %j the row %j was cut by a comma: %j', (header, row, cut) => {
+    expect(parseCsvWithHeader(`${header}\n${row}`)).toMatchObject([{ cut }]);
+    const notes = parseCsvWithHeader(`${header}\n${row}`.replaceAll(',', ';'), ';');
+    expect(notes).toMatchObject([{ cut: false }]);
+  });
+
+  it.each([';', ','])('reads back what an export wrote with %j', (delimiter) => {
+    const cells = ['32"', '"a" b', ' "', '""', `3"${delimiter} 4"\r\n"`, "it's", ' a '];
+    expect(parseCsv(toCsv(cells, [cells], delimiter), delimiter)).toEqual([cells, cells]);
   });
 
   it('guesses the delimiter by the first line', () => {

@@ -13,6 +13,8 @@ export interface CsvRecord {
   rowNumber: number;
   /** The trimmed cells by their trimmed header. */
   fields: ReadonlyMap<string, string>;
+  /** A comma that should have stood in quotes has cut a cell, "12,50" for one, and moved those behind it. */
+  cut: boolean;
 }
 
 /** Reads any text as rows of cells and never refuses one: the importer judges the content. */
@@ -27,6 +29,8 @@ export function* csvRows(input: string, delimiter: string): Generator<string[]> 
   let row: string[] = [];
   let cell = '';
   let quoted = false;
+  // The cell has more than blanks. From there on a quote is a letter: the inch mark of a screen.
+  let begun = false;
   for (let at = input.startsWith(BYTE_ORDER_MARK) ? 1 : 0; at < input.length; at++) {
     const char = input[at]!;
     if (quoted) {
@@ -38,17 +42,20 @@ export function* csvRows(input: string, delimiter: string): Generator<string[]> 
       } else {
         quoted = false;
       }
-    } else if (char === '"') {
+    } else if (char === '"' && !begun) {
       quoted = true;
-    } else if (char === delimiter) {
+      begun = true;
+    } else if (char === delimiter || char === '\n') {
       row.push(cell);
       cell = '';
-    } else if (char === '\n') {
-      yield [...row, cell];
-      row = [];
-      cell = '';
+      begun = false;
+      if (char === '\n') {
+        yield row;
+        row = [];
+      }
     } else if (char !== '\r') {
       cell += char;
+      begun ||= char.trim() !== '';
     }
   }
   if (row.length > 0 || cell !== '') yield [...row, cell];
@@ -61,7 +68,26 @@ export function parseCsvWithHeader(text: string, delimiter = ','): CsvRecord[] {
   return rows.map((row, index) => ({
     rowNumber: index + 2,
     fields: new Map(header.map((name, column) => [name, row[column]?.trim() ?? ''])),
+    cut: delimiter === ',' && isCut(row, header),
   }));
+}
+
+/** The two cells of a number with a decimal comma. */
+const CUT_NUMBER = /(?:^|,)\s*-?(?:0|[1-9][0-9\s]*),[0-9]{1,3}\s*(?:,|$)/;
+
+/** Some programs end each row with a comma, so a row with one cell too many may still be whole. */
+function isCut(row: readonly string[], header: readonly string[]): boolean {
+  if (row.length <= header.length) return false;
+  const untitled = row.slice(header.findLastIndex((title) => title !== '') + 1);
+  return untitled.some((cell) => cell.trim() !== '') || CUT_NUMBER.test(row.join(','));
+}
+
+/**
+ * Whether an unpaired quote has joined a name with the rows behind it: some programs write quotes around each text and
+ * leave those within it alone. A name may well stand on two lines, "Ali, grocer" above his street.
+ */
+export function holdsOtherRows(name: string): boolean {
+  return name.includes('\n') && /",|[;\t]/.test(name);
 }
 
 export function csvHeader(text: string, delimiter: string): string[] {
