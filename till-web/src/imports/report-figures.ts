@@ -35,6 +35,7 @@ function figuresOfKind(totals: ImportRecord['totals']): ReportFigure[] {
       [translate('TVA'), amount(totals.totalTax)],
       [translate('Période'), salesPeriodText(totals)],
       ...warning(translate('Lignes hors catalogue (gardées sous leur nom)'), totals.unmatchedProducts),
+      ...warning(translate('Jours déjà importés (risque de ventes en double)'), totals.repeatedDays),
     ];
   }
   return [
@@ -54,6 +55,6 @@ function amount(value: string): string {
   return `${formatDecimal(value)} ${currencyUnitMark()}`;
 }
 
-function warning(label: string, count: number): ReportFigure[] {
+function warning(label: string, count = 0): ReportFigure[] {
   return count > 0 ? [[label, count, 'warn']] : [];
 }

@@ -41,7 +41,7 @@ it('takes customers over with what they owe, and says what is wrong with the oth
     'زبون ١;;-50;',
     'زبون ٢;;;',
     '***;;0;',
-    '???;;0;',
+    '+++;;0;',
     'René;;1.250,00;',
     'RENE.;;1;',
     '',
@@ -89,6 +89,32 @@ it('takes customers over with what they owe, and says what is wrong with the oth
   ]);
   expect(shop.db.all("SELECT 1 FROM outbox WHERE event_type LIKE 'customer.%'")).toHaveLength(7);
   expect((await get('migrations')).body.batches).toMatchObject([{ status: 'posted' }, { status: 'draft' }]);
+});
+
+const CUT = 'plus de cellules que de titres : une virgule coupe un nombre ou un texte';
+const LOST = 'nom perdu par le tableur (choisissez le classeur .xlsx ou un « CSV UTF-8 »)';
+
+it.each(['customers', 'suppliers'])('never takes a spoilt row for one of the %s', async (kind) => {
+  const { get, preview } = await openOffice();
+  const people: [row: string, error: string | null][] = [
+    ['TOTAL :,300', 'ligne de total'],
+    ['Total dû au 31/12/2025,300', 'ligne de total'],
+    ['الإجمالي,300', 'ligne de total'],
+    ['Total Énergies,1', null],
+    ['TOTAL MAROC,1', null],
+    ['???? 2,5', LOST],
+    ['?? ???,5', LOST],
+    ['Café ?????,5', LOST],
+    ['Quoi ?,5', null],
+    ['Hassan ???,5', null],
+    ['"Hassan, épicier\nRue 5",5', null],
+    ['Ali,12,50', CUT],
+    ['"Hamid 32"",5\n"Omar",7', 'un guillemet en trop réunit plusieurs lignes du fichier'],
+  ];
+  const draft = await preview(kind, ['Nom,Solde', ...people.map(([row]) => row)]);
+  expect(errorsOf(draft)).toEqual(people.map(([, error]) => error));
+  const { body: rejected } = await get(`migrations/${draft.batchId}/errors.csv`);
+  expect((await preview(kind, [rejected])).totals).toMatchObject({ valid: 0, errors: draft.errorCount });
 });
 
 it('takes suppliers and opening stock over', async () => {
@@ -239,6 +265,15 @@ it('imports past sales once, for reports alone, until they are deleted', async (
   expect(await act(draft, 'delete')).toEqual(await act(draft, 'delete'));
   expect(shop.db.all('SELECT 1 FROM imported_sale_line')).toEqual([]);
   expect(await act(twin, 'post')).toMatchObject({ status: 'posted' });
+});
+
+it('warns of days that another file has brought, where no ticket number tells the sales apart', async () => {
+  const { preview, act } = await openOffice();
+  const first = await preview('sales', FILES.sales);
+  expect(first.totals.repeatedDays).toBe(0);
+  await act(first, 'post');
+  const corrected = [...FILES.sales, '2/1/2025;sel;1;7;20'];
+  expect((await preview('sales', corrected)).totals).toMatchObject({ valid: 3, repeatedDays: 1 });
 });
 
 it('refuses past sales of which another file has brought a ticket since the preview', async () => {

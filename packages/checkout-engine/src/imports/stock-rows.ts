@@ -40,10 +40,10 @@ export const stockRules: MigrationRules<Field, StockData, StockTotals> = {
     const productOf = finderBySku(knownProducts(db, tenantId));
     const repeated = repeatedInFile('SKU');
     const alreadyThere = stockRules.alreadyThere(db, tenantId);
-    const rows = records.map(({ rowNumber, cells }) => {
+    const rows = records.map(({ rowNumber, cells, misread }) => {
       const { data, fault } = readStock(cells, productOf(cells.sku), scale);
       const repetition = repeated(cells.sku.toLowerCase(), rowNumber);
-      return { rowNumber, error: fault ?? repetition ?? alreadyThere(data), data };
+      return { rowNumber, error: misread ?? fault ?? repetition ?? alreadyThere(data), data };
     });
     return { rows, totals: totalsOf(validData(rows), scale) };
   },

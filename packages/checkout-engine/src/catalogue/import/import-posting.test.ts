@@ -87,6 +87,44 @@ describe('checking an import file', () => {
     expect(shop.engine.listProducts(shop.tenantId)).toHaveLength(2);
   });
 
+  it('refuses a record whose cells or names are not as they were written', async () => {
+    const { rows } = await preview(
+      BASE,
+      'A,Lait, demi,piece,1,vat20',
+      'B,????,kg,1,vat20',
+      'C,"TV 32"",piece,1,vat20\nD,"TV 43"",piece,2,vat20',
+      'E,Quoi ?,kg,1,vat20',
+    );
+    expect(rows.map((row) => row.error)).toEqual([
+      'more cells than titles',
+      'lost letters in a name',
+      'a quote joins several rows',
+      null,
+    ]);
+  });
+
+  it('reads the barcodes of a column of numbers as a scanner does', async () => {
+    const codes = [
+      '"6111234500069,00"',
+      '6 111234 500076',
+      '6\u202f111\u202f234\u202f500\u202f083',
+      'AB 12',
+      '0611',
+    ];
+    const { rows } = await preview(
+      `${BASE},barcode,barcodes`,
+      ...codes.map((code, index) => `${index},a,kg,1,vat20,${code},1 00${index}|X 1${index}`),
+    );
+    expect(rows.map((row) => row.barcode)).toEqual([
+      '6111234500069',
+      '6111234500076',
+      '6111234500083',
+      'AB 12',
+      '0611',
+    ]);
+    expect(rows[0]!.barcodes).toBe('1000|X 10');
+  });
+
   it('refuses decimals that the currency does not have', async () => {
     insertRow(shop.db, 'locale_setting', { tenant_id: shop.tenantId, currency: 'XOF' });
     expect((await preview(BASE, 'A,a,kg,45.50,vat20', 'B,b,kg,45,vat20')).rows).toMatchObject([
