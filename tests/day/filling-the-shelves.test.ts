@@ -99,7 +99,7 @@ it('the button of the drawer saves the stock settings too, and brings into view 
 
 it('a workbook is imported but for its faulty row', async () => {
   const csv =
-    'sku;nameFr;unit;unitPrice;taxCategory\nTEL;Téléphone A1;piece;900;Laitages\nSEL;Sel;boîte;2;Laitages';
+    'sku;nameFr;unit;unitPrice;taxCategory\nTEL;Téléphone A1;piece;900,00;Laitages\nSEL;Sel;boîte;2;Laitages';
   const workbook = xlsxFromCsv(csv, ';', 'Articles', { deflateRaw: deflateRawSync });
   await press('Importer CSV');
   await pickFile('Fichier', 'articles.xlsx', 'application/octet-stream', Buffer.from(workbook));

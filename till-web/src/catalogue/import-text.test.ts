@@ -16,6 +16,7 @@ it.each([
     ['ORGE', 'Orge', 'kg', '9,50\u00a0€', 'TVA', '', ''],
     ['SEL', 'Sel', 'kg', '1.50', 'TVA', '1\u202f000,5', ''],
     ['THE', 'Thé', 'kg', 'à voir', 'TVA', '1,2,3', ''],
+    ['VIS', 'Vis', 'kg', '10,00 HT', 'TVA', '', ''],
   ];
   expect(importTextOf(lines.map((cells) => `${cells.join(mark)}\r\n`).join(''), []).split('\r\n')).toEqual([
     TITLES.join(','),
@@ -26,6 +27,7 @@ it.each([
     'ORGE,Orge,kg,9.50,TVA,,',
     'SEL,Sel,kg,1.50,TVA,1000.5,',
     'THE,Thé,kg,à voir,TVA,"1,2,3",',
+    'VIS,Vis,kg,"10,00 HT",TVA,,',
     '',
   ]);
 });

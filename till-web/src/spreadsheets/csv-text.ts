@@ -1,9 +1,9 @@
 /** The text of a chosen CSV file, in UTF-8 or as a French spreadsheet program writes it when it is asked for plain "CSV". */
 export async function readCsvText(file: Blob): Promise<string> {
   const bytes = await file.arrayBuffer();
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes);
-  }
+  const text = new TextDecoder().decode(bytes);
+  // An old program may cut a long name in the middle of a letter: one that is lost says nothing of the others.
+  const letters = text.replace(/[^\u0080-\uffff]+/g, '');
+  const lost = letters.split('\ufffd').length - 1;
+  return lost * 2 > letters.length ? new TextDecoder('windows-1252').decode(bytes) : text;
 }

@@ -26,6 +26,8 @@ interface Book {
   /** By the number of a style: what it shows a number as. */
   styles: readonly NumberStyle[];
   from1904: boolean;
+  /** The program that wrote it works nothing out, and may have put 0 for every result. */
+  unsolved: boolean;
 }
 
 /** The texts of the first sheet that is not hidden. A formula gives its stored result. */
@@ -49,11 +51,16 @@ export async function readWorkbookRows(
       richText(content),
     ),
     styles: stylesOf((await part('xl/styles.xml')) ?? ''),
-    from1904: ['1', 'true'].includes(firstElement(workbook, 'workbookPr')?.attributes.get('date1904') ?? ''),
+    from1904: isOn(firstElement(workbook, 'workbookPr')?.attributes.get('date1904')),
+    unsolved: isOn(firstElement(workbook, 'calcPr')?.attributes.get('fullCalcOnLoad')),
   };
   const sheet = await part(path);
   if (sheet === undefined) throw new XlsxError('corrupt', 'the first sheet is missing');
   return rowsOf(firstElement(sheet, 'sheetData')?.content ?? '', book, limits);
+}
+
+function isOn(attribute: string | undefined): boolean {
+  return attribute === '1' || attribute === 'true';
 }
 
 function sheetPath(workbook: string, relationships: string): string {
@@ -139,6 +146,9 @@ function cellText({ attributes, content }: XmlElement, book: Book): string {
   const type = attributes.get('t');
   if (type === 'inlineStr') return richText(firstElement(content, 'is')?.content ?? '');
   const value = decodeXmlText(firstElement(content, 'v')?.content ?? '');
+  // A formula whose result is an empty text says so in its type.
+  const mayLackResult = value === '' ? type !== 'str' : value === '0' && book.unsolved;
+  if (mayLackResult && firstElement(content, 'f')) throw new XlsxError('unsolved', 'a formula has no result');
   if (value === '') return '';
   switch (type) {
     case 's':
