@@ -26,8 +26,10 @@ export default function CustomersPage() {
   const [opened, setOpened] = useState<CustomerWithBalance | null>(null);
 
   const wanted = search.trim().toLowerCase();
+  const number = plainNumber(wanted);
   const found = customers?.filter(
-    ({ displayName, phone }) => displayName.toLowerCase().includes(wanted) || phone?.includes(wanted),
+    ({ displayName, phone }) =>
+      displayName.toLowerCase().includes(wanted) || (phone && plainNumber(phone).includes(number)),
   );
   const newCustomer = (
     <Button variant="primary" size="touch" onClick={() => setCreating(true)}>
@@ -79,6 +81,11 @@ export default function CustomersPage() {
       )}
     </>
   );
+}
+
+/** Spreadsheets lose the first zero of 0612345678, and people put blanks into it. */
+function plainNumber(phone: string): string {
+  return phone.replace(/[\s.-]/g, '').replace(/^0/, '');
 }
 
 function CustomerTable({
