@@ -6,14 +6,14 @@ import { formatDecimal } from '../format/money.ts';
 import { shortId } from '../format/short-id.ts';
 import { markTranslatable, translate } from '../language/translate.ts';
 
-export const PROMOTION_KIND_LABELS = markTranslatable({
+export const PROMOTION_KIND_LABELS: Record<PromotionKind, string> = markTranslatable({
   percent_off: 'Pourcentage de réduction',
   amount_off: 'Montant de réduction par unité',
   fixed_price: 'Prix promotionnel',
   multi_buy: 'Lot (N pour X)',
   buy_get: 'N achetés, M offerts ou réduits',
   basket_threshold: 'Remise sur le ticket dès un montant',
-} satisfies Record<PromotionKind, string>);
+});
 
 type Rule = Pick<Promotion, 'kind' | 'value' | 'buyQty' | 'getQty' | 'threshold' | 'basketKind'>;
 
