@@ -64,6 +64,7 @@ describe('an import loses no cell', () => {
     ['name,owed', 'Café, Fès,12', true],
     ['name,owed,', 'Ali,12,50,', true],
     ['name,phone,owed,limit', 'Ali,0612345678,1 250,50,', true],
+    ['name,phone,owed,limit', 'Ali,0612345678,1,250.50,', true],
     ['name,phone,owed,limit', 'Ali,0612345678,50,,', false],
     ['name,owed', '"Café, Fès","12,50"', false],
     ['name,owed,', 'Ali,12,a note', false],
@@ -71,6 +72,19 @@ describe('an import loses no cell', () => {
     expect(parseCsvWithHeader(`${header}\n${row}`)).toMatchObject([{ cut }]);
     const notes = parseCsvWithHeader(`${header}\n${row}`.replaceAll(',', ';'), ';');
     expect(notes).toMatchObject([{ cut: false }]);
+  });
+
+  it('takes a comma at the end of each row for no cut, once a row shows that it is none', () => {
+    const cutOf = (...rows: string[]) =>
+      parseCsvWithHeader(['name,owed,limit', ...rows].join('\n')).map(({ cut }) => cut);
+    expect(cutOf('Ali,50,200,', '', 'Omar,12.50,1000,', 'Sara,12,50,200,')).toEqual([
+      false,
+      false,
+      false,
+      true,
+    ]);
+    expect(cutOf('Ali,12,50,', 'Omar,7,25,')).toEqual([true, true]);
+    expect(cutOf('Ali,12,50,', 'Omar,7,')).toEqual([true, false]);
   });
 
   it.each([';', ','])('reads back what an export wrote with %j', (delimiter) => {

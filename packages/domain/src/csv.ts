@@ -65,21 +65,37 @@ export function* csvRows(input: string, delimiter: string): Generator<string[]> 
 export function parseCsvWithHeader(text: string, delimiter = ','): CsvRecord[] {
   const [first = [], ...rows] = parseCsv(text, delimiter);
   const header = first.map((name) => name.trim());
+  const wholeLength = lengthOfWholeRows(rows, header.length);
   return rows.map((row, index) => ({
     rowNumber: index + 2,
     fields: new Map(header.map((name, column) => [name, row[column]?.trim() ?? ''])),
-    cut: delimiter === ',' && isCut(row, header),
+    cut: delimiter === ',' && isCut(row, header, wholeLength),
   }));
 }
 
-/** The two cells of a number with a decimal comma. */
-const CUT_NUMBER = /(?:^|,)\s*-?(?:0|[1-9][0-9\s]*),[0-9]{1,3}\s*(?:,|$)/;
+/** The two cells of "12,50", "1.250,50" or "1,250.50". */
+const CUT_NUMBER = /(?:^|,)\s*-?(?:0|[1-9][0-9\s]*(?:\.[0-9]{3})*),(?:[0-9]{1,3}|[0-9]{3}\.[0-9]+)\s*(?:,|$)/;
 
-/** Some programs end each row with a comma, so a row with one cell too many may still be whole. */
-function isCut(row: readonly string[], header: readonly string[]): boolean {
+function isCut(row: readonly string[], header: readonly string[], wholeLength: number): boolean {
   if (row.length <= header.length) return false;
   const untitled = row.slice(header.findLastIndex((title) => title !== '') + 1);
-  return untitled.some((cell) => cell.trim() !== '') || CUT_NUMBER.test(row.join(','));
+  return !isBlank(untitled) || (row.length > wholeLength && CUT_NUMBER.test(row.join(',')));
+}
+
+/**
+ * Some programs end each row with a comma, but not the titles. The cells of "12,50," may then be whole or cut, so it
+ * takes a row without such a number to tell.
+ */
+function lengthOfWholeRows(rows: readonly (readonly string[])[], titles: number): number {
+  const filled = rows.filter((row) => !isBlank(row));
+  const shortest = filled.reduce((least, row) => Math.min(least, row.length), Number.POSITIVE_INFINITY);
+  const isWhole = (row: readonly string[]) =>
+    row.length === shortest && isBlank(row.slice(titles)) && !CUT_NUMBER.test(row.join(','));
+  return shortest > titles && filled.some(isWhole) ? shortest : titles;
+}
+
+function isBlank(cells: readonly string[]): boolean {
+  return cells.every((cell) => cell.trim() === '');
 }
 
 /**
