@@ -36,6 +36,11 @@ it.each([
   expect(await read(workbook(`<row>${cell}</row>`))).toBe(`${text}\r\n`);
 });
 
+it('believes a formula that gives 0 beside one that gives more, also where all are to be worked out again', async () => {
+  const cells = '<c><f>A1</f><v>0</v></c><c><f>A2</f><v>5</v></c>';
+  expect(await read(workbook(`<row>${cells}</row>`, '<calcPr fullCalcOnLoad="1"/>'))).toBe('0,5\r\n');
+});
+
 it('keeps gaps, and drops empty rows at the end', async () => {
   expect(await read(workbook('<row r="2"><c r="B2"><v>1</v></c><c/></row><row><c/></row>'))).toBe(
     ',,\r\n,1,\r\n',
