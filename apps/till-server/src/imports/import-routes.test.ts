@@ -99,7 +99,9 @@ it.each(['customers', 'suppliers'])('never takes a spoilt row for one of the %s'
   const people: [row: string, error: string | null][] = [
     ['TOTAL :,300', 'ligne de total'],
     ['Total dû au 31/12/2025,300', 'ligne de total'],
+    ['Total des impayés,300', 'ligne de total'],
     ['الإجمالي,300', 'ligne de total'],
+    ['إجمالي الديون,300', 'ligne de total'],
     ['Total Énergies,1', null],
     ['TOTAL MAROC,1', null],
     ['???? 2,5', LOST],

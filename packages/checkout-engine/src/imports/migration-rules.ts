@@ -62,13 +62,20 @@ export function nameFault(name: string): string | null {
   return addsUpOthers(name) ? 'ligne de total' : null;
 }
 
-const BESIDE_A_TOTAL =
-  /\b(?:[0-9]+|grand|sous|general|soldes?|montant|credits?|clients?|fournisseurs?|dus?|des?|au|a payer|dhs?)\b/g;
-const TOTAL = /^(?:total|totaux|(?:ال)?مجموع(?: العام| الكلي)?|الا ?جمالي)$/;
+const BESIDE_A_TOTAL = new Set(
+  [
+    'grand sous general au de des du dus a payer mois ttc dh dhs montant solde soldes credit credits dette dettes',
+    'creance creances impaye impayes reste restes restant encours carnet carnets client clients',
+    'fournisseur fournisseurs',
+  ].flatMap((words) => words.split(' ')),
+);
+const ARABIC_TOTAL = /^(?:ال)?(?:مجموع|ا ?جمالي)(?: |$)/;
 
 /** "TOTAL GÉNÉRAL" or "Total dû au 31/12/2025", but not "Total Énergies". As a person it would owe everything again. */
 function addsUpOthers(name: string): boolean {
-  return TOTAL.test(nameKey(name).replace(BESIDE_A_TOTAL, '').trim());
+  const key = nameKey(name);
+  const words = key.split(' ').filter((word) => !BESIDE_A_TOTAL.has(word) && !/^[0-9]+$/.test(word));
+  return ['total', 'totaux'].includes(words.join(' ')) || ARABIC_TOTAL.test(key);
 }
 
 /** The test of `alreadyThere` for people, who are known by their name. */

@@ -85,7 +85,7 @@ export function* previewProductImport(
 const BARCODE_SEPARATOR = '|';
 
 /** The digits of a barcode as a column of numbers shows them, "6 111 099 001 057" or "6111099001057,00". */
-const BARCODE_NUMBER = /^([0-9]+(?:\s[0-9]+)*)(?:[.,]00?)?$/;
+const BARCODE_NUMBER = /^([0-9][0-9\s]*)(?:[.,]00?)?$/;
 
 /** The cells of a record, trimmed by the reader. */
 function readRecord({ rowNumber, fields, cut }: CsvRecord) {
