@@ -51,3 +51,17 @@ test('a long name is never cut for its amount, and notes for the kitchen stay th
     '    + Amandes x2',
   ]);
 });
+
+test('the amount stands at the margin after ligatures, and after an Arabic name', () => {
+  const bill = (nameFr: string, amount: string) => ({ items: [{ ...dish, nameFr, amount }] });
+  expect(middleOf(bill('Œufs…', '84'))[0]).toBe(`1 x OEufs...${'84,00'.padStart(20)}`);
+
+  // The drawn lines of two bills differ where the amount stands: in the right half of their 48 bytes.
+  const [sixty, seventy] = ['60', '70'].map((amount) => {
+    const paper = Buffer.from(preBillToEscPos({ ...BILL, ...bill('كسكس', amount) }, { paperWidth: 58 }));
+    const start = paper.indexOf('\u001dv0') + 8;
+    return [...paper.subarray(start, start + 48 * 32)];
+  });
+  const changed = sixty!.flatMap((byte, at) => (byte === seventy![at] ? [] : [at % 48]));
+  expect(Math.min(...changed)).toBeGreaterThan(24);
+});

@@ -1,11 +1,12 @@
 import type { CheckBill } from '@kavru/checkout-engine/restaurant/check-bill';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { currencySymbol, moneyScale, storedAmount } from '@kavru/domain/money';
+import { setApart } from '@kavru/domain/text-direction';
 import { DEFAULT_TIME_ZONE } from '@kavru/domain/time/local-time';
 import { buildOrderSlipData } from '../kitchen/paper/order-slip.ts';
 import { checkHeader, clock, comboTag, KitchenPage, optionName } from '../kitchen/paper/page.ts';
 import { numberOf } from '../kitchen/paper/ticket-data.ts';
-import { frAmount, frQty, type PaperWidth } from '../printing/bytes/text-layout.ts';
+import { cutTo, frAmount, frQty, type PaperWidth } from '../printing/bytes/text-layout.ts';
 import type { CopyKind } from '../printing/documents/receipt-record.ts';
 
 /** The bill that a table is shown before it pays. A till without a printer shows this record on its screen. */
@@ -80,7 +81,7 @@ export function preBillToEscPos(
 function printHead(page: KitchenPage, data: PreBillData): void {
   const { printer } = page;
   printer.align('center');
-  if (data.storeName) printer.bold(true).line(data.storeName.slice(0, page.width)).bold(false);
+  if (data.storeName) printer.bold(true).line(cutTo(data.storeName, page.width)).bold(false);
   if (data.copy === 'duplicate') page.banner('*** REIMPRESSION ***');
   printer.bold(true);
   page.fitted('ADDITION', 2, 2);
@@ -91,7 +92,7 @@ function printHead(page: KitchenPage, data: PreBillData): void {
 }
 
 function printItem(page: KitchenPage, item: PreBillData['items'][number], amount: string): void {
-  const main = `${frQty(item.quantity)} x ${item.nameFr}${item.offert ? ' (offert)' : ''}`;
+  const main = `${frQty(item.quantity)} x ${setApart(item.nameFr)}${item.offert ? ' (offert)' : ''}`;
   const gap = page.gap(main, amount);
   if (gap >= 1) {
     page.printer.line(main + ' '.repeat(gap) + amount);

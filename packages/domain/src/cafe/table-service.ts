@@ -49,6 +49,24 @@ export function heldCourses(lines: readonly CourseLine[], fired: readonly number
   return presentCourses(lines).filter((course) => !fired.includes(course));
 }
 
+/** A table's items as its kitchen ticket lists them. Where all are served directly, there is no title. */
+export function byCourse<Item>(
+  items: readonly Item[],
+  lineOf: (item: Item) => CourseLine,
+  held: readonly number[],
+): { title: string | null; isHeld: boolean; items: Item[] }[] {
+  const courses = [...new Set(items.map((item) => lineCourse(lineOf(item))))].sort();
+  return courses.map((course) => {
+    const isHeld = course !== 0 && held.includes(course);
+    return {
+      title:
+        course === 0 && courses.length === 1 ? null : (isHeld ? 'À SUIVRE : ' : '') + COURSE_HEADER[course],
+      isHeld,
+      items: items.filter((item) => lineCourse(lineOf(item)) === course),
+    };
+  });
+}
+
 // Covers
 
 export const COVERS_MAX = 99;

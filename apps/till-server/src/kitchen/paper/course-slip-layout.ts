@@ -1,5 +1,6 @@
 import type { CourseFire, FireStation } from '@kavru/checkout-engine/restaurant/fire-views';
 import { COURSE_HEADER } from '@kavru/domain/cafe/table-service';
+import { setApart } from '@kavru/domain/text-direction';
 import { DEFAULT_TIME_ZONE } from '@kavru/domain/time/local-time';
 import type { PaperWidth } from '../../printing/bytes/text-layout.ts';
 import type { CopyKind } from '../../printing/documents/receipt-record.ts';
@@ -48,11 +49,16 @@ export function courseFireToEscPos(
   printer.invert(true).bold(true);
   page.fitted('>>> RÉCLAME <<<', 2, 2);
   printer.invert(false);
-  const call = [`TABLE ${data.table}`, COURSE_HEADER[data.course], data.covers && `${data.covers} couv.`];
+  const call = [
+    `TABLE ${setApart(data.table)}`,
+    COURSE_HEADER[data.course],
+    data.covers && `${data.covers} couv.`,
+  ];
   page.fitted(call.filter(Boolean).join(' — '), 2, 2);
   printer.bold(false);
+  const server = data.server && setApart(data.server);
   page.text(
-    [`N° ${data.orderRef ?? data.orderNumber}`, data.server, data.time, data.date].filter(Boolean).join('  '),
+    [`N° ${data.orderRef ?? data.orderNumber}`, server, data.time, data.date].filter(Boolean).join('  '),
   );
 
   printer.align('left');

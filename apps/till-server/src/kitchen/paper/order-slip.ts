@@ -1,8 +1,15 @@
 import type { OrderRevision } from '@kavru/checkout-engine/order-book/order-records';
 import { DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { currencySymbol, moneyScale, storedAmount } from '@kavru/domain/money';
+import { setApart } from '@kavru/domain/text-direction';
 import { DEFAULT_TIME_ZONE } from '@kavru/domain/time/local-time';
-import { frAmount, frQty, ORDER_MODE_LABEL, type PaperWidth } from '../../printing/bytes/text-layout.ts';
+import {
+  cutTo,
+  frAmount,
+  frQty,
+  ORDER_MODE_LABEL,
+  type PaperWidth,
+} from '../../printing/bytes/text-layout.ts';
 import { clock, comboTag, KitchenPage, modeAndLabel, optionName } from './page.ts';
 import { type NumberedOrder, numberOf } from './ticket-data.ts';
 
@@ -48,7 +55,7 @@ export function orderSlipToEscPos(
   const page = new KitchenPage(paperWidth);
   const { printer } = page;
   printer.align('center').bold(true);
-  if (data.storeName) printer.line(data.storeName.slice(0, page.width));
+  if (data.storeName) printer.line(cutTo(data.storeName, page.width));
   printer.line('BON DE COMMANDE');
   page.orderNumber(data);
   page.fitted(modeAndLabel(data), 2, 1);
@@ -58,7 +65,7 @@ export function orderSlipToEscPos(
 
   page.rule();
   for (const item of data.items) {
-    page.tagged(`${frQty(item.quantity)} x ${item.nameFr}`, comboTag(item.combo));
+    page.tagged(`${frQty(item.quantity)} x ${setApart(item.nameFr)}`, comboTag(item.combo));
     for (const option of item.modifiers) page.detail(`+ ${optionName(option)}`);
     if (item.kitchenNote) page.indented(item.kitchenNote, '    ');
   }

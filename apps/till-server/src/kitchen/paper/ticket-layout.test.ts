@@ -1,8 +1,10 @@
 import type { TicketContent, TicketLine } from '@kavru/checkout-engine/kitchen/tickets/ticket-record';
 import { printedLines } from '@kavru/tests/support/printed-text';
 import { expect, it } from 'vitest';
+import { layoutLine } from '../../printing/bytes/arabic/line-order.ts';
 import { DEFAULT_KITCHEN_SETTINGS } from '../../printing/settings/kitchen-settings.ts';
 import { buildOrderSlipData, orderSlipToEscPos } from './order-slip.ts';
+import { checkHeader } from './page.ts';
 import { buildKitchenTicketData, type TicketOptions } from './ticket-data.ts';
 import { kitchenTicketToEscPos } from './ticket-layout.ts';
 
@@ -64,6 +66,16 @@ it('lays a table out course by course, with options by group', () => {
     ...['- À SUIVRE : PLATS -', '1,5 x ENTRECÔTE', '    [Options seulement]'],
     ...['    - Sauce : Poivre vert x2,', '      Roquefort', RULE],
   ]);
+});
+
+it.each([
+  ['طاولة 3', 'TABLE 3 ةلواط - 4 couv. - ىملس'],
+  ['3 طاولة', 'TABLE ةلواط 3 - 4 couv. - ىملس'],
+  ['طاولة A3', 'TABLE A3 ةلواط - 4 couv. - ىملس'],
+  ['T-3', 'TABLE T-3 - 4 couv. - ىملس'],
+])('does not take the guests at table "%s" for its number', (table, seen) => {
+  const { glyphs } = layoutLine(checkHeader({ table, covers: 4, server: 'سلمى' }));
+  expect(glyphs.map((key) => key.replace(/:.$/, '')).join('')).toBe(seen);
 });
 
 it('says why a dish is dropped, and where the paper of a lost screen came out', () => {

@@ -1,6 +1,17 @@
 import { isZeroAmount } from '@kavru/domain/money';
 import { expect, test } from 'vitest';
-import { fitLines, fitScale, frAmount, frDate, frQty, optionAmount, twoCols, wrap } from './text-layout.ts';
+import { encodeCp858 } from './code-page-858.ts';
+import {
+  cutTo,
+  fitLines,
+  fitScale,
+  frAmount,
+  frDate,
+  frQty,
+  optionAmount,
+  twoCols,
+  wrap,
+} from './text-layout.ts';
 
 test.each<[string, number, string[]]>([
   ['', 10, ['']],
@@ -26,6 +37,19 @@ test('cuts the label, never the amount', () => {
   expect(twoCols('Pourboire carte (hors TVA)', '1 234 567,50', 32)).toBe('Pourboire carte (h. 1 234 567,50');
   expect(twoCols('', '12,00', 8)).toBe('   12,00');
   expect(twoCols('abc', '12345678', 8)).toBe('. 12345678');
+});
+
+test.each([
+  ['ligatures', 'Œufs au cœur'],
+  ['an ellipsis', 'Thé maison…'],
+  ['accents of their own', 'The\u0301 a\u0300 la menthe'],
+  ['an emoji', '🍕 Pizza'],
+])('measures %s as they are printed', (_name, text) => {
+  const printed = encodeCp858(text).length;
+  expect(encodeCp858(twoCols(text, '84,00', 24))).toHaveLength(24);
+  expect([fitScale(text, printed * 2, 3), fitScale(text, printed * 2 - 1, 3)]).toEqual([2, 1]);
+  expect([fitLines(text, printed), fitLines(text, printed - 1)].map((lines) => lines.length)).toEqual([1, 2]);
+  expect(encodeCp858(cutTo(text, 7))).toHaveLength(7);
 });
 
 test.each([

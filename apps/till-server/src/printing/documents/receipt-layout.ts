@@ -2,7 +2,7 @@ import type { SaleTender } from '@kavru/checkout-engine/sales/sale-types';
 import { mobileMoneyDetail } from '@kavru/domain/mobile-money-statement';
 import { isZeroAmount } from '@kavru/domain/money';
 import type { TenderMethod } from '@kavru/domain/payment-methods';
-import { fitScale, frDate, ORDER_MODE_LABEL, type PaperWidth } from '../bytes/text-layout.ts';
+import { cutTo, fitScale, frDate, ORDER_MODE_LABEL, type PaperWidth } from '../bytes/text-layout.ts';
 import { printLines } from './receipt-lines.ts';
 import { ReceiptPage } from './receipt-page.ts';
 import type { Receipt, ReceiptOrder } from './receipt-record.ts';
@@ -69,7 +69,7 @@ function printOrder(page: ReceiptPage, order: ReceiptOrder, maxScale: number): v
 function printTotals(page: ReceiptPage, receipt: Receipt): void {
   const { promotionBasket, basketDiscount, tip } = receipt;
   if (promotionBasket) {
-    const label = `Dont promo (${promotionBasket.name})`.slice(0, page.width - 12);
+    const label = cutTo(`Dont promo (${promotionBasket.name})`, page.width - 12);
     page.amountRow(label, promotionBasket.total);
   }
   if (basketDiscount) page.amountRow(`Dont remise (${basketDiscount.label})`, basketDiscount.total);

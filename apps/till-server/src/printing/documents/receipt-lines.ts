@@ -3,7 +3,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { comboTitle, groupReceiptComboLines, type ReceiptCombo } from '@kavru/domain/cafe/receipt-combos';
 import { imeiUnverified } from '@kavru/domain/check-digits';
 import { isZeroAmount, storedAmount } from '@kavru/domain/money';
-import { frDate, frQty, optionAmount, UNIT, wrap } from '../bytes/text-layout.ts';
+import { columnsOf, frDate, frQty, optionAmount, UNIT, wrap } from '../bytes/text-layout.ts';
 import type { ReceiptPage } from './receipt-page.ts';
 import type { ReceiptLine, ReceiptModifier } from './receipt-record.ts';
 
@@ -92,7 +92,7 @@ function moneyRows(page: ReceiptPage, line: ReceiptLine, priceGroup?: string): v
 /** A long name leaves its amount a line of its own: cut short, it would read as another one. */
 function namedAmount(page: ReceiptPage, name: string, amount: string): void {
   const together = `  ${name} ${amount}`;
-  if (together.length <= page.width) {
+  if (columnsOf(together) <= page.width) {
     page.printer.line(together);
   } else {
     page.wrapped(name, '  ');
@@ -109,7 +109,7 @@ export function serialLines(kind: SerialTracking | undefined, serial: string, wi
   const label = kind === 'imei' ? 'IMEI' : 'N° série';
   const together = `  ${label} : ${serial}`;
   const lines =
-    together.length <= width
+    columnsOf(together) <= width
       ? [together]
       : [`  ${label} :`, ...wrap(serial, width - 4).map((piece) => `    ${piece}`)];
   if (imeiUnverified(serial, kind ?? null)) lines.push('    (IMEI non vérifié)');

@@ -2,7 +2,16 @@ import { currencyNote, DEFAULT_CURRENCY } from '@kavru/domain/country-packs';
 import { moneyScale } from '@kavru/domain/money';
 import { formatAtOffset, formatLocalDateTime } from '@kavru/domain/time/local-time';
 import { EscPos } from '../bytes/escpos-builder.ts';
-import { COLUMNS, fitLines, frAmount, frQty, type PaperWidth, twoCols, wrap } from '../bytes/text-layout.ts';
+import {
+  COLUMNS,
+  cutTo,
+  fitLines,
+  frAmount,
+  frQty,
+  type PaperWidth,
+  twoCols,
+  wrap,
+} from '../bytes/text-layout.ts';
 import { headerPack, type StoreHeader, sellerIdLines, storeIds } from './store-header.ts';
 import type { VatRow } from './vat-by-rate.ts';
 
@@ -45,7 +54,7 @@ export class ReceiptPage {
   /** A left text without room beside the right one stands above it: a number cut short reads as another one. */
   row(left: string, right: string): void {
     const room = this.width - right.length - 1;
-    const lines = left.length <= room ? [left] : fitLines(left, this.width);
+    const lines = fitLines(left, this.width);
     const beside = lines.at(-1)!.length <= room ? lines.pop()! : '';
     for (const line of lines) this.printer.line(line);
     this.printer.line(twoCols(beside, right, this.width));
@@ -67,7 +76,7 @@ export class ReceiptPage {
   /** The shop's name and address, centred, and so is what follows. */
   head(store: StoreHeader): void {
     this.printer.align('center');
-    this.large(store.name.slice(0, Math.floor(this.width / 2)));
+    this.large(cutTo(store.name, Math.floor(this.width / 2)));
     if (store.address) this.wrapped(store.address);
     if (store.phone) this.wrapped(`Tél. ${store.phone}`);
   }

@@ -64,6 +64,8 @@ test.each([
   ['Arabic inside a French line', '2 x شاي chaud', '2 x ياش chaud'],
   ['French inside an Arabic line', 'قهوة CAFE سوداء', 'ءادوس CAFE ةوهق'],
   ['trailing spaces stay at the end of the line', 'شاي  ', '  ياش'],
+  ['a number after a word is drawn before it', '2 x شاي  60,00', '2 x 60,00  ياش'],
+  ['but not after one that was set apart', '2 x \u2068شاي (كبير)\u2069  60,00', '2 x (ريبك) ياش  60,00'],
 ])('%s', (_name, text, visual) => {
   expect(seen(text)).toBe(visual);
 });

@@ -4,8 +4,6 @@ export type JoiningType = 'T' | 'R' | 'D' | 'C' | 'U';
 /** What a character does to the direction of a line, in the terms of the Unicode bidirectional algorithm. */
 export type BidiClass = 'EN' | 'AN' | 'WS' | 'ES' | 'ET' | 'CS' | 'AL' | 'L' | 'ON';
 
-const ARABIC = /[\u0600-\u06ff\u0750-\u077f\u08a0-\u08ff\ufb50-\ufdff\ufe70-\ufeff]/;
-
 const TATWEEL = '\u0640';
 export const ZWJ = '\u200d';
 export const ZWNJ = '\u200c';
@@ -14,11 +12,6 @@ const TRANSPARENT = /^[\u064b-\u065f\u0670\u06d6-\u06ed]$/;
 const RIGHT_JOINING = /^[\u0622-\u0625\u0627\u0629\u062f-\u0632\u0648]$/;
 const DUAL_JOINING =
   /^[\u0626\u0628\u062a-\u062e\u0633-\u063a\u0641-\u0647\u0649\u064a\u067e\u0686\u06a4\u06ad\u06af]$/;
-
-/** Whether a printer's own letters cannot show the text. */
-export function hasArabic(text: string): boolean {
-  return ARABIC.test(text);
-}
 
 export function joiningType(character: string): JoiningType {
   if (TRANSPARENT.test(character)) return 'T';

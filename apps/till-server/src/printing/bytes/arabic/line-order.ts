@@ -18,24 +18,38 @@ const MIRROR: ReadonlyMap<string, string> = new Map(
   ]),
 );
 
+/** A stretch that was set apart: it reads in its own direction, and the line takes it for one sign. */
+const ISOLATE = /\u2068([^\u2068\u2069]*)\u2069/;
+
+interface LineItem extends ShapedItem {
+  /** The glyphs of a stretch, in the order in which they are seen. */
+  isolated?: string[];
+}
+
 /** Puts a line's glyphs in the order in which they are seen. */
 export function layoutLine(text: string, forceRtl?: boolean): LineLayout {
-  const items = shape(text);
+  const items = text
+    .split(ISOLATE)
+    .flatMap<LineItem>((piece, at) =>
+      at % 2 === 0 ? shape(piece) : { key: '', cls: 'ON', isolated: layoutLine(piece).glyphs },
+    );
   const rtl = forceRtl ?? items.find(({ cls }) => cls === 'L' || cls === 'AL')?.cls === 'AL';
   const resolved = levels(items, rtl);
-  const glyphs = items.map(({ key }, at) => (resolved[at]! % 2 === 1 ? (MIRROR.get(key) ?? key) : key));
-  return { rtl, glyphs: reorder(glyphs, resolved) };
+  const glyphs = items.map(
+    ({ key, isolated }, at) => isolated ?? [resolved[at]! % 2 === 1 ? (MIRROR.get(key) ?? key) : key],
+  );
+  return { rtl, glyphs: reorder(glyphs, resolved).flat() };
 }
 
 /** Reverses every run of a level or more, from the deepest level up to the lowest odd one. */
-function reorder(glyphs: readonly string[], resolved: readonly number[]): string[] {
-  const ordered = glyphs.map((key, at) => ({ key, level: resolved[at]! }));
+function reorder<Item>(items: readonly Item[], resolved: readonly number[]): Item[] {
+  const ordered = items.map((item, at) => ({ item, level: resolved[at]! }));
   for (let level = Math.max(0, ...resolved); level >= 1; level--) {
-    for (const { start, end } of runs(ordered, (glyph) => glyph.level >= level)) {
+    for (const { start, end } of runs(ordered, (one) => one.level >= level)) {
       ordered.splice(start, end - start, ...ordered.slice(start, end).reverse());
     }
   }
-  return ordered.map(({ key }) => key);
+  return ordered.map(({ item }) => item);
 }
 
 /**

@@ -1,10 +1,10 @@
+import { hasArabic } from '@kavru/domain/text-direction';
 import { type Alignment, EscPos, GS } from '../escpos-builder.ts';
 import type { PaperWidth } from '../text-layout.ts';
-import { hasArabic } from './character-classes.ts';
 import { type Band, renderRasterLines } from './raster-lines.ts';
 
 /** How many dots a printer sets side by side. */
-export const PRINTABLE_DOTS: Readonly<Record<PaperWidth, number>> = { 80: 576, 58: 384 };
+const PRINTABLE_DOTS: Readonly<Record<PaperWidth, number>> = { 80: 576, 58: 384 };
 
 interface TextState {
   align: Alignment;
