@@ -45,7 +45,7 @@ export default function DataPage() {
             </Field>
             <SelectField
               label={translate('Séparateur (CSV)')}
-              hint={translate('Point-virgule pour Excel en français.')}
+              hint={translate('Pour Excel, prenez plutôt le format Excel.')}
               options={{ semicolon: translate('Point-virgule (;)'), comma: translate('Virgule (,)') }}
               value={period.delimiter}
               onChange={(delimiter) => change({ delimiter })}
@@ -71,7 +71,7 @@ export default function DataPage() {
           </div>
         </Card>
         <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
-          {exportGroups().map(({ title, items }) => (
+          {[...exportGroups()].map(([title, items]) => (
             <TableCard key={title} title={title}>
               <ul>
                 {items

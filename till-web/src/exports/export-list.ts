@@ -1,8 +1,13 @@
+import { groupBy } from '@kavru/domain/group-by';
+import type { Answer, Item } from '../api/routes.ts';
 import { translate } from '../language/translate.ts';
 
-export interface ExportItem {
-  /** The till's name for the file. */
-  kind: string;
+/** The till's name for a file. */
+type ExportKind = Item<Answer<'GET /api/exports'>['kinds']>;
+
+interface ExportText {
+  /** The title of the card that lists it. */
+  group: string;
   label: string;
   hint: string;
   /** How things stand, not what happened in the period. */
@@ -10,88 +15,79 @@ export interface ExportItem {
   tipsOnly?: true;
 }
 
-export const exportGroups = (): { title: string; items: ExportItem[] }[] => [
-  {
-    title: translate('Ventes et TVA'),
-    items: [
-      {
-        kind: 'sales',
-        label: translate('Tickets de vente'),
-        hint: translate('Une ligne par ticket : totaux, paiements, client.'),
-      },
-      {
-        kind: 'sale-lines',
-        label: translate('Lignes de vente'),
-        hint: translate('Une ligne par article vendu : quantité, prix, remise, TVA.'),
-      },
-      {
-        kind: 'tax-daily',
-        label: translate('TVA par jour et par taux'),
-        hint: translate('Base HT et TVA, ventes moins remboursements, au centime.'),
-      },
-    ],
+export interface ExportItem extends ExportText {
+  kind: ExportKind;
+}
+
+/** Every file that the till can write, in the order of the page. */
+const exportTexts = (): Record<ExportKind, ExportText> => ({
+  sales: {
+    group: translate('Ventes et TVA'),
+    label: translate('Tickets de vente'),
+    hint: translate('Une ligne par ticket : totaux, paiements, client.'),
   },
-  {
-    title: translate('Retours et avoirs'),
-    items: [
-      {
-        kind: 'returns',
-        label: translate('Retours / avoirs'),
-        hint: translate("Un retour par ligne : avoir, ticket d'origine, motif, validation."),
-      },
-      {
-        kind: 'return-lines',
-        label: translate('Lignes retournées'),
-        hint: translate('Articles rendus et montants remboursés.'),
-      },
-    ],
+  'sale-lines': {
+    group: translate('Ventes et TVA'),
+    label: translate('Lignes de vente'),
+    hint: translate('Une ligne par article vendu : quantité, prix, remise, TVA.'),
   },
-  {
-    title: translate('Catalogue et stock'),
-    items: [
-      {
-        kind: 'products',
-        label: translate('Produits et stock actuel'),
-        hint: translate('Instantané du catalogue avec les quantités en stock.'),
-        snapshot: true,
-      },
-      {
-        kind: 'stock-movements',
-        label: translate('Mouvements de stock'),
-        hint: translate('Ventes, réceptions, inventaires, pertes et casse.'),
-      },
-    ],
+  'tax-daily': {
+    group: translate('Ventes et TVA'),
+    label: translate('TVA par jour et par taux'),
+    hint: translate('Base HT et TVA, ventes moins remboursements, au centime.'),
   },
-  {
-    title: translate('Clients et caisse'),
-    items: [
-      {
-        kind: 'customers',
-        label: translate('Clients et soldes'),
-        hint: translate('Instantané des clients, plafonds et soldes dus.'),
-        snapshot: true,
-      },
-      {
-        kind: 'customer-ledger',
-        label: translate('Carnet de crédit'),
-        hint: translate('Ventes à crédit, remboursements et corrections.'),
-      },
-      {
-        kind: 'cash-movements',
-        label: translate("Mouvements d'espèces"),
-        hint: translate('Fond de caisse, encaissements, entrées, sorties, dépôts.'),
-      },
-      {
-        kind: 'shifts',
-        label: translate('Sessions de caisse'),
-        hint: translate('Ouvertures, clôtures, comptages et écarts.'),
-      },
-      {
-        kind: 'tips',
-        label: translate('Pourboires'),
-        hint: translate('Un pourboire ou une annulation par ligne : vente, caissier, espèces ou carte.'),
-        tipsOnly: true,
-      },
-    ],
+  returns: {
+    group: translate('Retours et avoirs'),
+    label: translate('Retours / avoirs'),
+    hint: translate("Un retour par ligne : avoir, ticket d'origine, motif, validation."),
   },
-];
+  'return-lines': {
+    group: translate('Retours et avoirs'),
+    label: translate('Lignes retournées'),
+    hint: translate('Articles rendus et montants remboursés.'),
+  },
+  products: {
+    group: translate('Catalogue et stock'),
+    label: translate('Produits et stock actuel'),
+    hint: translate('Instantané du catalogue avec les quantités en stock.'),
+    snapshot: true,
+  },
+  'stock-movements': {
+    group: translate('Catalogue et stock'),
+    label: translate('Mouvements de stock'),
+    hint: translate('Ventes, réceptions, inventaires, pertes et casse.'),
+  },
+  customers: {
+    group: translate('Clients et caisse'),
+    label: translate('Clients et soldes'),
+    hint: translate('Instantané des clients, plafonds et soldes dus.'),
+    snapshot: true,
+  },
+  'customer-ledger': {
+    group: translate('Clients et caisse'),
+    label: translate('Carnet de crédit'),
+    hint: translate('Ventes à crédit, remboursements et corrections.'),
+  },
+  'cash-movements': {
+    group: translate('Clients et caisse'),
+    label: translate("Mouvements d'espèces"),
+    hint: translate('Fond de caisse, encaissements, entrées, sorties, dépôts.'),
+  },
+  shifts: {
+    group: translate('Clients et caisse'),
+    label: translate('Sessions de caisse'),
+    hint: translate('Ouvertures, clôtures, comptages et écarts.'),
+  },
+  tips: {
+    group: translate('Clients et caisse'),
+    label: translate('Pourboires'),
+    hint: translate('Un pourboire ou une annulation par ligne : vente, caissier, espèces ou carte.'),
+    tipsOnly: true,
+  },
+});
+
+export function exportGroups(): Map<string, ExportItem[]> {
+  const texts = exportTexts();
+  const items = (Object.keys(texts) as ExportKind[]).map((kind) => ({ kind, ...texts[kind] }));
+  return groupBy(items, ({ group }) => group);
+}

@@ -25,7 +25,7 @@ export function FileFormatSelect({
   value: FileFormat;
   onChange: (format: FileFormat) => void;
 }) {
-  const hint = translate('Point-virgule pour Excel en français.');
+  const hint = translate('Pour Excel, prenez plutôt le format Excel.');
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the list is a select.
     <label title={hint} className="flex items-center gap-2 whitespace-nowrap font-semibold text-sm">
