@@ -33,7 +33,7 @@ const STRANGER = `
     return createHmac('sha256', secret).update(Buffer.concat(info)).digest().subarray(0, size);
   }
 
-  /** Records that each announce another key, and ask the other end for one too. So many were sent under the first. */
+  /** Records that each announce another key (KeyUpdate), and ask for one too. So many were sent under the first. */
   function keyUpdates(secret, length = 10_000, sent = 0) {
     const head = Buffer.of(23, 3, 3, 0, 22);
     return () => {
@@ -58,9 +58,9 @@ const STRANGER = `
       return socket;
     },
     'new keys without end': () =>
-      // Its own last words of the handshake have to go first.
+      // What ends its half of the handshake has to go first.
       withSecret((socket, secret) => setTimeout(flood, 10, socket, keyUpdates(secret))),
-    'new keys after the last word': () =>
+    'new keys after a half-close': () =>
       withSecret((socket, secret, secured) => {
         const records = keyUpdates(secret, 50, 1)();
         secured.once('secureConnect', () => secured.write('GET / HTTP/1.1\\r\\n\\r\\n'));
@@ -137,7 +137,7 @@ test('a stranger who still asks for new keys when the till has hung up does not 
       }, 20),
   });
   onTestFinished(() => shared.close());
-  letIn('new keys after the last word', await shared.listen(0, '127.0.0.1'));
+  letIn('new keys after a half-close', await shared.listen(0, '127.0.0.1'));
   await vi.waitFor(() => expect(hungUp.mock.calls.length).toBeGreaterThan(20), 20_000);
   expect(crashed).not.toHaveBeenCalled();
 });

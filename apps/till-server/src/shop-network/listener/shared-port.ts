@@ -98,7 +98,7 @@ function shakeHands(
 ): void {
   const anyPeer = { requestCert: true, rejectUnauthorized: false };
   const secured = new TLSSocket(connection, { isServer: true, secureContext, ...anyPeer });
-  connection.keepGreetingShort(secured);
+  connection.keepHandshakeShort(secured);
   const timer = setTimeout(() => connection.destroy(), TLS_HANDSHAKE_MS);
   connection.once('close', () => clearTimeout(timer));
   secured.on('error', () => connection.destroy());

@@ -60,5 +60,5 @@ test.each([
 });
 
 test('a hub that shows more certificates than its own is not listened to', async () => {
-  await expect(askHub(OK, {}, [], CERTIFICATE.repeat(20))).rejects.toThrow('greeting too long');
+  await expect(askHub(OK, {}, [], CERTIFICATE.repeat(20))).rejects.toThrow('TLS handshake too long');
 });

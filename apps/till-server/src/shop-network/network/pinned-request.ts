@@ -58,7 +58,7 @@ export async function tlsRequest(options: PinnedRequest): Promise<PinnedAnswer> 
     minVersion: 'TLSv1.3',
     rejectUnauthorized: false,
   });
-  connection.keepGreetingShort(socket);
+  connection.keepHandshakeShort(socket);
   let timer: NodeJS.Timeout | undefined;
   const failure = new Promise<never>((_resolve, reject) => {
     timer = setTimeout(() => reject(new Error('timeout')), timeoutMs);
