@@ -75,6 +75,11 @@ export class Presence {
     return this.isRecent(this.screens.get(screenId)?.lastAnyAt);
   }
 
+  /** Whether a paired device asked for anything from this address since the till started. */
+  wasHeardAt(ip: string): boolean {
+    return [...this.screens.values()].some((entry) => entry.ip === ip);
+  }
+
   /** Since when the station has been shown without a gap. */
   onlineSince(station: string): number | null {
     return this.stations.get(station)?.onlineSince ?? null;
