@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
 import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
@@ -100,4 +100,8 @@ test('of the application folder, only the page and what the build lists is serve
   ]) {
     expect(await ask(route), route).toMatchObject({ status: 404, body: 'Not found' });
   }
+
+  // The page and its scripts stay those of one build until the till starts again after an update.
+  rmSync(folder, { recursive: true });
+  expect(await ask('GET /kds/assets/app.js')).toMatchObject({ status: 200, body: 'start()' });
 });
