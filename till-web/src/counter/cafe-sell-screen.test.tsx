@@ -1,5 +1,5 @@
 import { act } from 'react';
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { Product } from '../api/records/catalogue.ts';
 import type { SessionSummary } from '../api/records/session.ts';
 import type { Body } from '../api/routes.ts';
@@ -28,7 +28,10 @@ const coffee = { productId: 'coffee', sku: 'C', nameFr: 'Café', unitPrice: '12.
 const oat = { optionId: 'oat', nameFr: 'Avoine', priceDelta: '2.00', active: true };
 const menu = {
   groups: [{ groupId: 'milk', nameFr: 'Lait', minChoices: 0, maxChoices: 1, active: true, options: [oat] }],
-  products: [{ productId: 'coffee', groupIds: ['milk'] }],
+  products: [
+    { productId: 'coffee', groupIds: ['milk'] },
+    { productId: 'tart', groupIds: [], soldOut: true },
+  ],
   combos: [],
 };
 const lines = [{ productId: 'coffee', quantity: '1', modifiers: [{ optionId: 'oat' }] }];
@@ -138,13 +141,8 @@ it('says that an order leaves the discount on the ticket behind', async () => {
   expect(document.body.textContent).toContain("La remise sur le ticket n'est pas gardée avec la commande");
 });
 
-it('shows an untouched order at the price that it was sent at, and a changed one at that of today', async () => {
-  answers['GET /api/cafe/menu'] = { ...menu, products: [] };
-  answers['POST /api/quote'] = ({ lines, cafeOrderRevision }: Body<'POST /api/quote'>) => {
-    const unitPrice = cafeOrderRevision === 3 ? '9.00' : '12.00';
-    const priced = lines.map(({ productId }) => ({ productId, unitPrice, lineTotal: unitPrice }));
-    return { lines: priced, subtotal: unitPrice, taxTotal: '0.00', total: unitPrice };
-  };
+/** One coffee, as the kitchen has it. */
+async function openSentOrder(): Promise<void> {
   const basket = [{ ...newLine({ ...coffee, unit: 'piece' } as unknown as Product), cafeLineId: 'sent' }];
   const loadedKey = orderContentKey(basket, 'sur_place', '');
   const editing = { orderId: 'o', orderNumber: '7', baseRevision: 3, status: 'open', loadedKey };
@@ -152,6 +150,16 @@ it('shows an untouched order at the price that it was sent at, and a changed one
   sessionStorage.setItem('kavru.cafe.order.v1', JSON.stringify({ editing }));
   await screen.draw(null);
   await drawOn('2026-01-15');
+}
+
+it('shows an untouched order at the price that it was sent at, and a changed one at that of today', async () => {
+  answers['GET /api/cafe/menu'] = { ...menu, products: [] };
+  answers['POST /api/quote'] = ({ lines, cafeOrderRevision }: Body<'POST /api/quote'>) => {
+    const unitPrice = cafeOrderRevision === 3 ? '9.00' : '12.00';
+    const priced = lines.map(({ productId }) => ({ productId, unitPrice, lineTotal: unitPrice }));
+    return { lines: priced, subtotal: unitPrice, taxTotal: '0.00', total: unitPrice };
+  };
+  await openSentOrder();
   expect(screen.text()).toMatch(/1 pce × 9,00.*Encaisser9,00/);
   await screen.press('1Café12,00/pcestock 9');
   await quiet();
@@ -188,20 +196,77 @@ it('takes a parked order up beside a sent one that was emptied, not in its place
   expect(sent('POST /api/quote')).toMatchObject([{ lines }]);
 });
 
-it('sends nothing to the kitchen before the article that the engine is looking up is on the ticket', async () => {
-  let find = () => {};
-  answers['GET /api/scan?code=6111234500026'] = () =>
-    new Promise((resolve) => {
-      find = () => resolve({ kind: 'product', product: { ...coffee, unit: 'piece' } });
-    });
-  const isBarred = () => screen.button('Envoyer en cuisine').disabled;
-  await resumeWithMenu();
-  await screen.write('Rechercher un produit', '6111234500026');
-  await screen.key('Enter');
-  expect(isBarred()).toBe(true);
-  await act(async () => find());
-  await quiet();
-  expect(isBarred()).toBe(false);
+describe('a code that the engine is looking up', () => {
+  const cake = { ...coffee, productId: 'cake', nameFr: 'Cake', unit: 'piece' };
+  const isAwaited = () => screen.text().includes("Un article n'est pas encore sur le ticket");
+  const orders = () => sent('POST /api/cafe/orders');
+  let find: (answer: object) => Promise<void>;
+
+  beforeEach(() => {
+    answers['GET /api/scan?code=6111234500026'] = () =>
+      new Promise((resolve) => {
+        find = async (answer) => {
+          await act(async () => resolve(answer));
+          await quiet();
+        };
+      });
+  });
+
+  async function scan(): Promise<void> {
+    await screen.write('Rechercher un produit', '6111234500026');
+    await screen.key('Enter');
+  }
+
+  it('goes to the kitchen with the ticket that was sent before it was found, once', async () => {
+    await resumeWithMenu();
+    await scan();
+    await screen.press('Envoyer en cuisine');
+    await screen.press('Envoyer en cuisine');
+    await quiet();
+    expect(orders()).toEqual([]);
+    await find({ kind: 'product', product: cake });
+    expect(orders()).toMatchObject([{ lines: [{ productId: 'coffee' }, { productId: 'cake' }] }]);
+  });
+
+  it('is sent with an order that had nothing else to tell the kitchen', async () => {
+    await openSentOrder();
+    expect(screen.button('Renvoyer en cuisine').disabled).toBe(true);
+    await scan();
+    await screen.press('Renvoyer en cuisine');
+    await find({ kind: 'product', product: cake });
+    expect(sent('POST /api/cafe/orders/o/revise')).toMatchObject([{ lines: [{}, { productId: 'cake' }] }]);
+  });
+
+  it.each([
+    ['is unknown', new Refusal(404, 'unknown_code')],
+    ['is sold out', { kind: 'product', product: { ...cake, productId: 'tart' } }],
+    ['must be weighed', { kind: 'product', product: { ...cake, unit: 'kg' } }],
+  ])('keeps the order from the kitchen when it %s', async (_, answer) => {
+    await resumeWithMenu();
+    await scan();
+    await screen.press('Envoyer en cuisine');
+    await find(answer);
+    expect([orders(), isAwaited()]).toEqual([[], true]);
+  });
+
+  it('is not paid with a basket that was taken up after the payment was asked for', async () => {
+    await screen.press('Fermer');
+    await scan();
+    await screen.key('F9');
+    await screen.press('Paniers en attente (1)1');
+    await resumeWithMenu();
+    await find({ kind: 'product', product: cake });
+    expect(sent('POST /api/quote').at(-1)).toMatchObject({ lines: [{}, {}] });
+    expect(document.querySelector('[role=dialog]')).toBeNull();
+  });
+
+  it('is not cleared away by the payment of an order whose total was on its way', async () => {
+    let total = (_answer: object) => {};
+    await payFromList({}, '', () => new Promise((resolve) => (total = resolve)));
+    await scan();
+    await act(async () => total({ total: '35.00', revision: 2 }));
+    expect([isAwaited(), document.querySelector('[role=dialog]')]).toEqual([true, null]);
+  });
 });
 
 it('takes no payment for an order from the list while an article is on its way to the ticket', async () => {
@@ -303,14 +368,18 @@ it('sells again the next day what was sold out, on a screen that stayed open', a
 });
 
 /** An order in which another till has offered an article. */
-async function payFromList(who: Partial<SessionSummary> = {}, scanned = ''): Promise<void> {
+async function payFromList(
+  who: Partial<SessionSummary> = {},
+  scanned = '',
+  total: object = { total: '35.00', revision: 2, needsDiscountRight: true },
+): Promise<void> {
   const served = { tableId: 't', serverStaffId: 'salma' };
   const order = { orderId: 'o', orderNumber: 7, mode: 'sur_place', status: 'open', ...served };
   Object.assign(answers, {
     'GET /api/cafe/menu': menu,
     'GET /api/cafe/orders?status=open': { orders: [{ ...order, kitchenStatus: [] }] },
     'GET /api/cafe/orders?status=paid&limit=200': { orders: [] },
-    'GET /api/cafe/orders/o/quote': { total: '35.00', revision: 2, needsDiscountRight: true },
+    'GET /api/cafe/orders/o/quote': total,
   });
   await screen.draw(null);
   await drawOn('2026-01-15', who);

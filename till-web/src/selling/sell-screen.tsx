@@ -13,7 +13,8 @@ import { maySellAtPricesOf } from './ticket/price-rights.ts';
 import { CustomerRow } from './ticket/ticket-customer.tsx';
 import { TicketPanel } from './ticket/ticket-panel.tsx';
 import { TicketTotals } from './ticket/ticket-totals.tsx';
-import { type Selling, TYPING_PAUSE_MS, useSelling } from './use-selling.ts';
+import { TYPING_PAUSE_MS } from './ticket-end.ts';
+import { type Selling, useSelling } from './use-selling.ts';
 
 /** Where the shop sells: the catalogue beside the ticket. */
 export default function SellScreen({ useCafe = useNoCafe }: { useCafe?: UseCafe }) {
@@ -91,6 +92,7 @@ function useQuietText(text: string): string {
 
 function TicketSide({ selling }: { selling: Selling }) {
   const { me, ticket, quote, cafe, entry, parked, data, setDialog, endTicket } = selling;
+  const isUnpriced = quote.quote === null || quote.error !== null;
   const mayEditPrices = cafe.editing === null;
   const rights = {
     discount: mayEditPrices && sessionHas(me, 'sale.discount'),
@@ -131,18 +133,15 @@ function TicketSide({ selling }: { selling: Selling }) {
               />
             )
           }
-          send={cafe.slots.send?.(
-            quote.quote === null || quote.error !== null || entry.lookups.running > 0 || parked.unsettled,
-          )}
+          send={cafe.slots.send?.({
+            disabled: isUnpriced || !(cafe.sendable || entry.lookups.running > 0),
+            loading: cafe.busy === 'send' || selling.wished === 'send',
+            onClick: () => endTicket('send'),
+          })}
           mayDiscount={sessionHas(me, 'sale.discount')}
           onIssueQuote={mayIssueQuote(selling) ? () => endTicket('quote') : undefined}
-          payDisabled={
-            quote.quote === null ||
-            quote.error !== null ||
-            cafe.editing?.status === 'paid' ||
-            !cafe.mayServeTable
-          }
-          payBusy={cafe.busy === 'pay' || selling.payWished}
+          payDisabled={isUnpriced || cafe.editing?.status === 'paid' || !cafe.mayServeTable}
+          payBusy={cafe.busy === 'pay' || selling.wished === 'pay'}
           onPay={() => endTicket('pay')}
         />
       }

@@ -37,7 +37,7 @@ export interface ArticleEntry {
   addSerialUnit: (product: Product, serial: string) => void;
   question: OpenQuestion | null;
   setQuestion: (question: OpenQuestion | null) => void;
-  /** What is still on its way to the ticket, by the engine or with the café's menu; and the codes that were not found. */
+  /** What is still on its way to the ticket, by the engine or with the café's menu; and what was refused or unknown. */
   lookups: { running: number; missed: number };
   /** What was asked for a ticket that is cleared comes onto no other. */
   forgetLookups: () => void;
@@ -52,43 +52,13 @@ interface ScaleLabel {
 export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
   const { ticket, cafe, catalogue, index, filters, searchField } = inputs;
   const toast = useToast();
+  const articles = useArticles(ticket, cafe);
+  const { tapProduct, addProduct, addSerialUnit } = articles;
   const [search, setSearch] = useState('');
-  const [question, setQuestion] = useState<OpenQuestion | null>(null);
   const [lookups, setLookups] = useState({ running: 0, missed: 0 });
   const countLookup = (running: number, missed: number) =>
     setLookups((before) => ({ running: before.running + running, missed: before.missed + missed }));
-
   const clearings = useRef(0);
-  const latestBasket = useRef(ticket.basket);
-  latestBasket.current = ticket.basket;
-  const latestTap = useRef<(product: Product) => void>(undefined);
-  latestTap.current = (product) => {
-    if (!cafe.onTap(product)) addProduct(product);
-  };
-  // Always the same function: a hundred tiles hold it and need not be drawn anew.
-  const tapProduct = useCallback((product: Product) => latestTap.current?.(product), []);
-
-  function addProduct(product: Product, quantity?: string, label?: ScaleLabel): void {
-    if (product.unit !== 'piece' && quantity === undefined) {
-      setQuestion({ ask: 'quantity', product });
-    } else if (label) {
-      const { labelPrice } = label;
-      const line = { ...newLine(product, quantity), fromLabel: true as const };
-      ticket.setBasket((basket) => [...basket, labelPrice ? { ...line, labelPrice } : line]);
-    } else if (product.serialTracking) {
-      setQuestion({ ask: 'serial', product });
-    } else {
-      ticket.setBasket((basket) => addLine(basket, newLine(product, quantity)));
-    }
-  }
-
-  function addSerialUnit(product: Product, serial: string): void {
-    // Other articles may have come onto the ticket while the engine looked for this unit.
-    if (serialsOnTicket(latestBasket.current, product.productId).has(serial)) {
-      toast(translate('Ce numéro est déjà sur le ticket.'), 'bad');
-    }
-    ticket.setBasket((basket) => addSerialLine(basket, newLine(product), serial) ?? basket);
-  }
 
   async function lookupSearchCode(typed: string): Promise<void> {
     const code = typed.trim();
@@ -99,8 +69,9 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
     // A next scan must find the field empty, however long the engine takes to answer.
     setSearch('');
     if (finding.kind === 'ask') return askEngine(code, finding.serialLike);
-    if (finding.kind === 'product') tapProduct(finding.product);
-    else if (finding.kind === 'ingredient') {
+    if (finding.kind === 'product') return tapProduct(finding.product);
+    countLookup(0, 1);
+    if (finding.kind === 'ingredient') {
       toast(translate('Cet article est un ingrédient : il ne se vend pas à la caisse.'), 'bad');
     } else {
       const name = localizedName(finding.product);
@@ -135,19 +106,56 @@ export function useArticleEntry(inputs: ArticleEntryInputs): ArticleEntry {
   }
 
   return {
+    ...articles,
     search,
     setSearch,
     addToSearch: (character) => setSearch((text) => text + character),
     lookupSearchCode,
-    tapProduct,
-    addProduct,
-    addSerialUnit,
-    question,
-    setQuestion,
-    lookups: { ...lookups, running: lookups.running + cafe.awaitedDishes },
+    lookups: {
+      running: lookups.running + cafe.awaitedDishes,
+      missed: lookups.missed + cafe.refusedDishes,
+    },
     forgetLookups() {
       clearings.current += 1;
       setLookups((before) => ({ ...before, running: 0 }));
     },
   };
+}
+
+/** What becomes of an article that the till knows: a line of the ticket, or a question first. */
+function useArticles(ticket: Ticket, cafe: CafeController) {
+  const toast = useToast();
+  const [question, setQuestion] = useState<OpenQuestion | null>(null);
+  const latestBasket = useRef(ticket.basket);
+  latestBasket.current = ticket.basket;
+  const latestTap = useRef<(product: Product) => void>(undefined);
+  latestTap.current = (product) => {
+    if (!cafe.onTap(product)) addProduct(product);
+  };
+  // Always the same function: a hundred tiles hold it and need not be drawn anew.
+  const tapProduct = useCallback((product: Product) => latestTap.current?.(product), []);
+
+  function addProduct(product: Product, quantity?: string, label?: ScaleLabel): void {
+    if (product.unit !== 'piece' && quantity === undefined) {
+      setQuestion({ ask: 'quantity', product });
+    } else if (label) {
+      const { labelPrice } = label;
+      const line = { ...newLine(product, quantity), fromLabel: true as const };
+      ticket.setBasket((basket) => [...basket, labelPrice ? { ...line, labelPrice } : line]);
+    } else if (product.serialTracking) {
+      setQuestion({ ask: 'serial', product });
+    } else {
+      ticket.setBasket((basket) => addLine(basket, newLine(product, quantity)));
+    }
+  }
+
+  function addSerialUnit(product: Product, serial: string): void {
+    // Other articles may have come onto the ticket while the engine looked for this unit.
+    if (serialsOnTicket(latestBasket.current, product.productId).has(serial)) {
+      toast(translate('Ce numéro est déjà sur le ticket.'), 'bad');
+    }
+    ticket.setBasket((basket) => addSerialLine(basket, newLine(product), serial) ?? basket);
+  }
+
+  return { tapProduct, addProduct, addSerialUnit, question, setQuestion };
 }

@@ -59,6 +59,7 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
     },
     ...order,
     ...sending,
+    sendable: sending.somethingToSend && !sending.moneyFields && mayServeTable && busy === null,
     ...orderPayment(inputs, ticket, requests),
     busy,
     error,

@@ -33,6 +33,7 @@ export function useChoices({ setBasket, toast }: CafeOrderInputs, menu: OrderMen
   const [soldOutMode, setSoldOutMode] = useState(false);
   /** Touched before the menu had come. */
   const [early, setEarly] = useState<readonly Product[]>([]);
+  const [refusedDishes, setRefusedDishes] = useState(0);
 
   const modifiersOf = (product: Product, selection: OptionSelection) =>
     selectionToModifiers(menu.groupsFor(product.productId), selection);
@@ -50,12 +51,17 @@ export function useChoices({ setBasket, toast }: CafeOrderInputs, menu: OrderMen
     return true;
   }
 
+  function refuse(why: string): void {
+    toast(why, 'bad');
+    setRefusedDishes((count) => count + 1);
+  }
+
   /** False for an article that the menu knows nothing of. */
   function takeDish(product: Product): boolean {
     const groups = menu.groupsFor(product.productId);
-    if (menu.isSoldOut(product.productId)) toast(translate('Produit épuisé'), 'bad');
+    if (menu.isSoldOut(product.productId)) refuse(translate('Produit épuisé'));
     else if (menu.isIngredient(product.productId)) {
-      toast(translate('Cet article est un ingrédient : il ne se vend pas à la caisse.'), 'bad');
+      refuse(translate('Cet article est un ingrédient : il ne se vend pas à la caisse.'));
     } else if (product.unit !== 'piece' || groups.length === 0) return false;
     else if (!defaultsValid(groups)) setPicker({ product });
     else {
@@ -96,6 +102,7 @@ export function useChoices({ setBasket, toast }: CafeOrderInputs, menu: OrderMen
   return {
     onTap,
     awaitedDishes: early.length,
+    refusedDishes,
     forgetAwaitedDishes: () => setEarly([]),
     picker,
     setPicker,

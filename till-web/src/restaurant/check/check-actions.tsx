@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { courseName } from '../../cafe/service-texts.ts';
 import { SendNotices } from '../../cafe/ticket/send-to-kitchen-bar.tsx';
 import { translate } from '../../language/translate.ts';
+import type { SendWish } from '../../selling/cafe/cafe-controller.ts';
 import { Button, type ButtonProps } from '../../ui/buttons/button.tsx';
 import { lazyPart } from '../../ui/lazy-page.tsx';
 import type { CheckProps, SentCheckProps } from './check-props.ts';
@@ -16,16 +17,14 @@ const CheckOperationsDialog = lazyPart(
 );
 
 /** The foot of a table's ticket. It grows upwards, so what comes and goes stands above what is pressed most. */
-export function CheckActions({ cafe, table, disabled }: CheckProps & { disabled: boolean }) {
+export function CheckActions({ cafe, table, wish }: CheckProps & { wish: SendWish }) {
   const { editing, error, moneyFields, somethingToSend, voidPrompt } = cafe;
   const send = (
     <Button
       size="touch"
       variant={somethingToSend ? 'primary' : 'secondary'}
       className={editing ? 'px-2 text-sm low:px-1 low:text-xs' : ''}
-      disabled={disabled || !cafe.mayServeTable || moneyFields || !somethingToSend}
-      loading={cafe.busy === 'send'}
-      onClick={() => void cafe.send()}
+      {...wish}
     >
       {translate('Envoyer')}
     </Button>

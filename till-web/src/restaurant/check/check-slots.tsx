@@ -51,6 +51,6 @@ export function useCheckSlots(
         }
       />
     ),
-    send: (disabled) => <CheckActions cafe={cafe} table={table} disabled={disabled} />,
+    send: (wish) => <CheckActions cafe={cafe} table={table} wish={wish} />,
   };
 }

@@ -14,6 +14,7 @@ import type { TicketEntry } from '../../basket/combos.ts';
 import { hasCafeFields, type OptionGroup, type OptionMenu } from '../../basket/options.ts';
 import type { CafePayment, PaymentDialogProps } from '../../checkout/payment-props.ts';
 import { translate } from '../../language/translate.ts';
+import type { ButtonProps } from '../../ui/buttons/button.tsx';
 import type { ShowToast } from '../../ui/toasts.tsx';
 import type { Ticket } from '../ticket/use-ticket.ts';
 import { forgetOrderSession, readOrderSession } from './stored-order.ts';
@@ -57,6 +58,9 @@ export interface CafeOrderInputs {
   onCheckSent: () => void;
 }
 
+/** For the button that sends the ticket: pressed before the last article is on it, it waits for that. */
+export type SendWish = Pick<ButtonProps, 'disabled' | 'loading' | 'onClick'>;
+
 /** What the café shows on the selling screen, place by place. An absent one leaves its place to the screen. */
 export interface CafeSlots {
   /** Above the catalogue: what ran out, what does not reach the kitchen. */
@@ -83,7 +87,7 @@ export interface CafeSlots {
   /** When the line is served, at a table. */
   course?: (line: BasketLine) => ReactNode;
   /** Above the payment: sends the ticket to the kitchen. */
-  send?: (disabled: boolean) => ReactNode;
+  send?: (wish: SendWish) => ReactNode;
   /** Takes the money for an order from the list, where customers collect points. */
   listedOrderPayment?: (order: PaymentDialogProps) => ReactNode;
   /** On the screen after the sale. */
@@ -106,6 +110,11 @@ export interface CafeController {
   onTap: (product: Product) => boolean;
   /** The dishes that were touched and come onto the ticket with the menu. */
   awaitedDishes: number;
+  /** How many dishes were touched or scanned that cannot be had. */
+  refusedDishes: number;
+  /** Whether the kitchen can be sent the ticket as it is. */
+  sendable: boolean;
+  send: () => void;
   /** True when the café dealt with the wish to pay. */
   interceptPay: () => boolean;
   payNow: CafePayment | null;
@@ -128,7 +137,7 @@ export interface CafeController {
   editing: { orderId: string; baseRevision: number; status: 'open' | 'paid' } | null;
   /** Whether the ticket has something that the kitchen has not been told. */
   changed: boolean;
-  adding: object | null;
+  adding: { orderId: string } | null;
   busy: 'send' | 'pay' | null;
   reloadOrders: () => void;
   reset: () => void;
@@ -149,6 +158,9 @@ const CAFE_OFF: CafeController = {
   parkedLineReader: async () => () => ({}),
   onTap: () => false,
   awaitedDishes: 0,
+  refusedDishes: 0,
+  sendable: false,
+  send() {},
   interceptPay: () => false,
   payNow: null,
   quoteAgain() {},

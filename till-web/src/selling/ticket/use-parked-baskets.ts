@@ -2,14 +2,15 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { isUnanswered, useApiData } from '../../api/api-data.ts';
 import { tillApi } from '../../api/calls/till-api.ts';
 import type { Catalogue, Product } from '../../api/records/catalogue.ts';
-import type { ParkedBasket, SaleLineRequest } from '../../api/records/sales.ts';
+import type { ParkedBasket } from '../../api/records/sales.ts';
 import { navigate } from '../../base/hash-route.ts';
-import { type BasketLine, basketToRequestLines, newLine } from '../../basket/basket.ts';
+import { basketToRequestLines } from '../../basket/basket.ts';
 import { markTranslatable, translate } from '../../language/translate.ts';
 import { errorMessage } from '../../refusals/error-text.ts';
 import { useToast } from '../../ui/toasts.tsx';
-import type { CafeController, FieldsFromInput } from '../cafe/cafe-controller.ts';
-import type { Ticket, TicketCustomer } from './use-ticket.ts';
+import type { CafeController } from '../cafe/cafe-controller.ts';
+import { resumeParkedBasket } from './resume-parked-basket.ts';
+import type { Ticket } from './use-ticket.ts';
 
 /** Kept with the cancelled basket, in French like every stored reason. */
 const TICKET_CLEARED = markTranslatable('Ticket vidé à la caisse');
@@ -41,7 +42,7 @@ export interface ParkedBaskets {
 
 /** Tickets set aside on this till. Failures of parking, resuming and cancelling reach the dialog that asked. */
 export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
-  const { ticket, cafe, catalogue, isSellable, resetTicket, turnsOutPaid } = inputs;
+  const { ticket, cafe, catalogue, resetTicket, turnsOutPaid } = inputs;
   const toast = useToast();
   const { data, error, reload: reloadDrafts } = useApiData(tillApi.drafts, [ticket.draftId]);
   const drafts = data?.drafts.filter((draft) => draft.draftId !== ticket.draftId) ?? [];
@@ -85,51 +86,13 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     await reloadDrafts();
   }
 
-  async function resumeParkedBasket({ draftId }: Pick<ParkedBasket, 'draftId'>): Promise<void> {
-    if (cafe.adding) {
-      toast(translate("Videz ou mettez en attente le ticket en cours avant d'en reprendre un autre."), 'bad');
-      return;
-    }
-    // Without the catalogue every line would look like an article that is no longer sold.
-    const { products } = catalogue ?? (await tillApi.catalogue());
-    const fieldsFromInput = await cafe.parkedLineReader();
-    const draft = await orListAgain(tillApi.resumeDraft(draftId));
-    const sellable = new Map(products.filter(isSellable).map((product) => [product.productId, product]));
-    const lines = draft.lines.flatMap((request) => {
-      const product = sellable.get(request.productId);
-      if (!product) return [];
-      const { course } = request;
-      const served = draft.table && typeof course === 'number' && { course };
-      return { ...lineOfRequest(request, product, fieldsFromInput), ...served };
-    });
-    // A sent order that was emptied gives way: the kitchen would cook this basket in its place.
-    if (cafe.editing) resetTicket();
-    const onTable = cafe.table !== null && !cafe.editing;
-    // A dish that was touched while they were on their way stays.
-    ticket.setBasket((touched) => [...lines, ...touched]);
-    ticket.setBasketDiscount(draft.basketDiscount);
-    ticket.setCustomer(null);
-    ticket.setDraftId(draft.draftId);
-    if (draft.orderMode) cafe.setMode(draft.orderMode);
-    if (draft.table) cafe.returnToTable(draft.table);
-    else if (draft.label && !onTable) cafe.setLabel(draft.label);
-    const dropped = draft.lines.length - lines.length;
-    if (dropped > 0) {
-      toast(
-        translate('{n} article(s) du panier ne sont plus au catalogue et ont été retirés.', { n: dropped }),
-        'bad',
-      );
-    }
-    if (!draft.customerId) return;
-    const customer = await findCustomer(draft.customerId);
-    ticket.setCustomer(customer);
-    if (!customer) toast(translate('Client du panier introuvable : choisissez-le à nouveau.'), 'bad');
-  }
+  const resume = (draft: Pick<ParkedBasket, 'draftId'>) =>
+    orListAgain(resumeParkedBasket(draft, inputs, toast));
 
   /** What waits for the table that was touched on the floor comes onto the ticket by itself. */
   const resumeChosen = useEffectEvent(async (draftId: string) => {
     try {
-      await resumeParkedBasket({ draftId });
+      await resume({ draftId });
     } catch (error) {
       resetTicket();
       toast(errorMessage(error), 'bad');
@@ -169,30 +132,8 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     unsettled: unsettled && (error === undefined || isUnanswered(error)),
     reloadDrafts,
     parkCurrentBasket,
-    resumeParkedBasket,
+    resumeParkedBasket: resume,
     cancelParkedBasket,
     clearTicket,
   };
-}
-
-function lineOfRequest(
-  request: SaleLineRequest,
-  product: Product,
-  fieldsFromInput: FieldsFromInput,
-): BasketLine {
-  const { unitPriceOverride, overrideReason, labelPrice, serials } = request;
-  return {
-    ...newLine(product, request.quantity),
-    discount: request.discount ?? null,
-    override: unitPriceOverride ? { price: unitPriceOverride, reason: overrideReason ?? '' } : null,
-    ...(labelPrice && { labelPrice, fromLabel: true as const }),
-    ...fieldsFromInput(request),
-    ...(serials?.length && { serials }),
-  };
-}
-
-async function findCustomer(customerId: string): Promise<TicketCustomer | null> {
-  const customers = await tillApi.customers().catch(() => []);
-  const found = customers.find((customer) => customer.active && customer.customerId === customerId);
-  return found ? { customerId, displayName: found.displayName, groupId: found.groupId ?? null } : null;
 }
