@@ -39,6 +39,7 @@ test.each([
   ['a joiner between lam and alef', 'ل\u200dا', 'ل:i ا:f'],
   ['a break in a word', 'ب\u200cب', 'ب:s ب:s'],
   ['a stretched word', 'شـاي', 'ش:i ـ ا:f ي:s'],
+  ['spaces that keep words together', 'شاي\u00a0أخضر\u202f3', 'ش:i ا:f ي:s   أ:s خ:i ض:m ر:f   3'],
   ['letters that the font lacks', 'ی·ñ', '? ? ?'],
 ])('draws %s with the right letter forms', (_name, text, keys) => {
   expect(
@@ -76,6 +77,11 @@ test('prints only the lines that hold Arabic as images, as wide as the paper', (
   expect(printedLines(printer.bytes())).toEqual(['Thé', '[image 384x64]', '[image 384x32]', '']);
   expect(() => printer.size(9, 1)).toThrow(RangeError);
   expect(printedLines(printer.line('شاي').bytes()).at(-1)).toBe('[image 384x32]');
+});
+
+test('a long name that was set apart reads on in its own direction on the next line', () => {
+  const lines = wrapDots('2 x \u2068بيتزا Margherita كبيرة 4 أجبان\u2069 (offert)', 300);
+  expect(lines.map(seen)).toEqual(['2 x ةريبك Margherita ازتيب', 'نابجأ 4 (offert)']);
 });
 
 /** First and last black column of a line drawn on 58 mm paper. */

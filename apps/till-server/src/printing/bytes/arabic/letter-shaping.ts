@@ -37,8 +37,8 @@ export function shape(text: string): ShapedItem[] {
 }
 
 function plainCharacters(character: string): string[] {
-  if (character === '\t') return [' '];
   if (DIRECTION_CONTROL.test(character)) return [];
+  if (/^\s$/.test(character)) return [' '];
   return [...character.normalize(PRESENTATION_FORM.test(character) ? 'NFKC' : 'NFC')];
 }
 

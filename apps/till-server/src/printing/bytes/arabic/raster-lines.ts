@@ -64,13 +64,23 @@ export function wrapDots(text: string, dots: number): string[] {
       current = candidate;
       continue;
     }
-    if (current !== '') lines.push(indent + current);
+    if (current !== '') lines.push(current);
     const pieces = cutWord(word, fits);
     current = pieces.pop() ?? '';
-    lines.push(...pieces.map((piece) => indent + piece));
+    lines.push(...pieces);
   }
-  if (current !== '' || lines.length === 0) lines.push(indent + current);
-  return lines;
+  if (current !== '' || lines.length === 0) lines.push(current);
+  return keepApart(lines).map((line) => indent + line);
+}
+
+/** A name that was set apart stays so on every line over which it is broken. */
+function keepApart(lines: readonly string[]): string[] {
+  let open = false;
+  return lines.map((line) => {
+    const opened = open ? `\u2068${line}` : line;
+    open = opened.lastIndexOf('\u2068') > opened.lastIndexOf('\u2069');
+    return open ? `${opened}\u2069` : opened;
+  });
 }
 
 /** Pieces that each fit, or hold a single character. */
