@@ -47,13 +47,16 @@ interface CustomerTally {
 
 type NamedTally = CustomerTally & { displayName: string };
 
+/** A sale that earned 0 points remembers its customer, but only credit or points make a visit. */
+const IS_VISIT = `${NAMES_A_CUSTOMER} AND (customer_id IS NOT NULL OR loyalty_points IS NOT 0)`;
+
 /** A return finds its sale by id alone: that may be the copy of another till's. */
 const PURCHASES = `SELECT coalesce(customer_id, loyalty_customer_id) AS customerId, total AS amount, 1 AS sign
-  FROM sale WHERE tenant_id = @tenantId AND business_date = @date AND ${NAMES_A_CUSTOMER}
+  FROM sale WHERE tenant_id = @tenantId AND business_date = @date AND ${IS_VISIT}
   UNION ALL
   SELECT coalesce(customer_id, loyalty_customer_id), r.refund_total, -1
   FROM "return" r CROSS JOIN sale s ON s.sale_id = r.original_sale_id
-  WHERE r.tenant_id = @tenantId AND r.business_date = @date AND ${NAMES_A_CUSTOMER}`;
+  WHERE r.tenant_id = @tenantId AND r.business_date = @date AND ${IS_VISIT}`;
 
 const NAME = `SELECT display_name AS displayName FROM customer
   WHERE customer_id = ? AND tenant_id = ? AND active = 1 AND coalesce(anonymized_at, '') = ''`;

@@ -160,6 +160,7 @@ it("finds the best customers and those who stay away, also through a return of a
   saleRow(shop, ago(2), { customer_id: 'forgotten', total: '99.00' });
   saleRow(shop, ago(60), { customer_id: 'borderline', total: '1.00' });
   saleRow(shop, ago(61), { sale_id: 'old', customer_id: 'lapsed', total: '8.00' });
+  saleRow(shop, ago(4), { loyalty_customer_id: 'lapsed', loyalty_points: 0, total: '0.50' });
   for (const name of ['loyal', 'elsewhere']) {
     saleRow(shop, ago(3), {
       sale_id: `copy of ${name}`,

@@ -163,6 +163,14 @@ describe('an exchange', () => {
 describe('the points of a loyal customer', () => {
   const balance = () => shop.engine.getLoyaltyBalance(shop.tenantId, 'awa');
   const forAwa = { loyaltyCustomerId: 'awa' };
+  /** As earlier versions stored a sale without points. */
+  const forget = (sale: Sale): Sale => {
+    shop.db.run(
+      'UPDATE sale SET loyalty_customer_id = NULL, loyalty_points = NULL WHERE sale_id = ?',
+      sale.saleId,
+    );
+    return sale;
+  };
 
   it('follow the goods through every exchange, whatever the goods in between had earned', () => {
     addProduct(shop, 'sweet', { unitPrice: '0.50' });
@@ -182,6 +190,21 @@ describe('the points of a loyal customer', () => {
     }
     shop.takeBack(sale, [[0, '1']]);
     expect(balance()).toBe(100);
+  });
+
+  it.each([
+    ['the first goods', () => {}],
+    ['an exchange by an earlier version', (sale: Sale) => forget(swap(sale, [of('sweet', '1')]).sale)],
+  ])('are earned by dearer goods although %s had earned none', (_what, before) => {
+    addProduct(shop, 'sweet', { unitPrice: '0.50' });
+    usePoints(shop, 'awa', 100);
+    const sweet = shop.sell([of('sweet', '1')], [cash('0.5')], forAwa);
+    expect(sweet.loyalty).toBeNull();
+    expect(swap(before(sweet) ?? sweet, [of('coat', '1')], [cash('49.5')]).sale.loyalty).toEqual({
+      customerId: 'awa',
+      points: 50,
+    });
+    expect(balance()).toBe(150);
   });
 
   it.each<[string, () => unknown, Partial<ExchangeRequest>]>([

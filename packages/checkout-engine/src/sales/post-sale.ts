@@ -157,7 +157,7 @@ function earnPoints({ db }: EngineContext, { request, plan, saleId, staffId }: N
   });
 }
 
-const SET_LOYALTY_CUSTOMER = 'UPDATE sale SET loyalty_customer_id = ? WHERE sale_id = ?';
+const SET_SPENDER = 'UPDATE sale SET loyalty_customer_id = ?, loyalty_points = NULL WHERE sale_id = ?';
 
 function spendPoints(ctx: EngineContext, sale: NewSale, earned: PointsChange | null): void {
   const { request, plan, saleId, staffId } = sale;
@@ -166,7 +166,7 @@ function spendPoints(ctx: EngineContext, sale: NewSale, earned: PointsChange | n
   const { customerId, points, shared, approvedByStaffId } = redemption;
   const { tenantId } = request.scope;
   addPointsEntryInTx(ctx.db, { tenantId, customerId, kind: 'redeem', points, saleId, staffId, at });
-  if (!earned) ctx.db.run(SET_LOYALTY_CUSTOMER, customerId, saleId);
+  if (!earned) ctx.db.run(SET_SPENDER, customerId, saleId);
   auditOnSale(ctx, sale, 'loyalty.redeemed', {
     customerId,
     points,
