@@ -1,3 +1,5 @@
+import { existsSync, symlinkSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import type { Connection } from '@kavru/checkout-engine/store/db';
 import { newId } from '@kavru/domain/ids-and-hashes';
@@ -6,6 +8,7 @@ import { cash, openSellingShop } from '@kavru/tests/support/selling-shop';
 import { TEST_PIN } from '@kavru/tests/support/shop';
 import { openTill } from '@kavru/tests/support/till';
 import { checkoutRoutes } from '@kavru/till-server/checkout/checkout-routes';
+import { kitchenSettingsRoutes } from '@kavru/till-server/kitchen/settings-routes';
 import { returnRoutes } from '@kavru/till-server/returns/return-routes';
 import { draftRoutes } from '@kavru/till-server/sales/draft-routes';
 import { beforeAll, expect, it } from 'vitest';
@@ -15,11 +18,22 @@ const LINES = Array.from({ length: 60 }, () => ({ productId: 'savon', quantity: 
 const payment = () => ({ checkoutId: newId(), lines: LINES, tenders: [cash('1500')] });
 
 const shop = openSellingShop({ savon: '25' });
-const till = await openTill(shop, [checkoutRoutes, draftRoutes, returnRoutes]);
+const till = await openTill(shop, [checkoutRoutes, draftRoutes, returnRoutes, kitchenSettingsRoutes]);
 let sold: Sale;
 beforeAll(async () => {
   sold = (await till.call(shop.owner, 'POST /api/checkout', payment())).body.sale;
 });
+
+// Linux has a file whose disk is always full.
+it.runIf(existsSync('/dev/full'))(
+  'says so too when it cannot save settings, and saves them later',
+  async () => {
+    symlinkSync('/dev/full', join(dirname(shop.config.dbPath), 'settings.json.new'));
+    const save = () => till.call(shop.owner, 'POST /api/settings/kitchen', { beep: false });
+    expect(await save()).toMatchObject({ status: 507, body: { error: 'storage_full' } });
+    expect(await save()).toMatchObject({ status: 200, body: { beep: false } });
+  },
+);
 
 it.each<[string, string, () => object, object]>([
   ['a sale', 'POST /api/checkout', payment, { sale: { receiptNumber: 'T-000002' } }],
