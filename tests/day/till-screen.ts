@@ -5,8 +5,8 @@ import type { Locator, Page } from '../../tools/open-chromium.mjs';
 
 /** However busy the machine is, whatever happens in a shop has happened by then. */
 export const PATIENCE_MS = 30_000;
-/** Sooner after a refusal nobody has read it, and Enter does nothing. */
-export const READING_MS = 600;
+/** Sooner nobody has read a refusal or a new screen: Enter does nothing, and neither does a second tap on one spot. */
+export const READING_MS = 700;
 const ARABIC_TEXTS = fileURLToPath(new URL('../../till-web/src/language/arabic/', import.meta.url));
 
 /**

@@ -6,7 +6,7 @@ import { afterAll, expect, it } from 'vitest';
 import { startDevelopmentCloud } from '../../engine/dev/cloud/development-cloud.ts';
 import { type Counter, OWNER, setUpCounter } from './counter.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
-import { eventually } from './till-screen.ts';
+import { eventually, READING_MS } from './till-screen.ts';
 
 // A shop opens a second outlet. Each till is a process of its own, and the cloud is the stand-in of the local run.
 
@@ -212,6 +212,8 @@ it('the second outlet asks for stock, the first sends it, and learns that it has
   await first.openPage('Transferts');
   await first.openRow('DT-000001');
   await first.confirm('Préparer le transfert');
+  // What sends the goods lies where this was pressed.
+  await first.page.waitForTimeout(READING_MS);
   await first.confirm('Envoyer maintenant');
   await first.shows('Transfert TR-000001 envoyé');
   await afterSync(second, '/api/transfers').toMatchObject({ requests: [{ status: 'fulfilled' }] });

@@ -1,5 +1,5 @@
 import { IconPrinter } from '@tabler/icons-react';
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { useApiData } from '../api/api-data.ts';
 import { tillApi } from '../api/calls/till-api.ts';
 import type { CreditNote } from '../api/records/documents.ts';
@@ -9,6 +9,7 @@ import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { LoadState } from '../ui/load-state.tsx';
 import { Alert } from '../ui/notices.tsx';
 import type { PaperRef } from '../ui/print-area.ts';
+import { noteUnread } from '../ui/taps-and-scans/double-tap.ts';
 import { LeftToRight } from '../ui/values/left-to-right.tsx';
 import {
   AmountRow,
@@ -129,6 +130,8 @@ export function CreditNoteDialog({
   );
   const creditNote = note ?? data;
   const paper = useRef<HTMLElement>(null);
+  // The Enter that took the goods back, pressed again, would close this before the money is handed out.
+  useEffect(() => noteUnread('key'), []);
   const { paperWidth, busy, print } = useDocumentPrinter({
     paper,
     send: () => tillApi.printCreditNote(returnId, creditNote?.copy),

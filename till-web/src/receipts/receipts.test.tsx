@@ -100,6 +100,18 @@ it('a credit note just posted goes out once as the original', async () => {
   expect(announced).toHaveBeenCalledOnce();
 });
 
+it('a credit note stays until it can have been read, though the Enter that posted it is pressed again', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(dropStrayTaps());
+  scriptedTill({ 'GET /api/printer': printer });
+  await screen.draw(<CreditNoteDialog returnId="r1" note={creditNoteOf()} onClose={() => {}} />);
+  expect(document.activeElement?.textContent).toBe('Terminé');
+  vi.advanceTimersByTime(250);
+  expect(await screen.key('Enter')).toBe(false);
+  vi.advanceTimersByTime(600);
+  expect(await screen.key('Enter')).toBe(true);
+});
+
 it('an impatient finger gets one paper', async () => {
   onTestFinished(dropStrayTaps());
   const prints = { 'POST /api/returns/r1/print': waits, 'POST /api/sales/s1/print': waits };

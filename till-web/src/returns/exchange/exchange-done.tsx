@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import type { ExchangeAmounts, ExchangeAnswer } from '../../api/records/returns.ts';
 import { ChangeBox } from '../../checkout/tenders/cash-fields.tsx';
 import { amountWithUnit, currencyUnitMark, useLocale } from '../../format/locale.ts';
@@ -13,6 +13,7 @@ import { Modal } from '../../ui/dialogs/dialogs.tsx';
 import { Alert } from '../../ui/notices.tsx';
 import { usePrintArea } from '../../ui/print-area.ts';
 import { recordedEarlier } from '../../ui/sending/recorded-earlier.ts';
+import { noteUnread } from '../../ui/taps-and-scans/double-tap.ts';
 import { FigureRow } from '../../ui/values/figures.tsx';
 import { Money } from '../../ui/values/money.tsx';
 
@@ -31,6 +32,8 @@ export function ExchangeDone({
   const { scale } = useLocale();
   const documents = useRef<HTMLDivElement>(null);
   usePrintArea(documents, { rollMm: 80 });
+  // The Enter that confirmed the exchange, pressed again, would close this before the change is handed out.
+  useEffect(() => noteUnread('key'), []);
   const givesBack = !isZeroDecimal(exchange.netRefund);
   const result = givesBack ? exchange.netRefund : exchange.netDue;
   return (
