@@ -627,6 +627,29 @@ it.each([
   },
 );
 
+it("gives up no other customer's basket when a slow second tap meets its bin in the place of the first", async () => {
+  onTestFinished(dropStrayTaps());
+  const parked = ['d1', 'd2'].map((draftId) => ({
+    draftId,
+    lineCount: 1,
+    updatedAt: '2026-01-15T10:00:00.000Z',
+  }));
+  answers['GET /api/drafts'] = () => ({ drafts: [...parked] });
+  answers['POST /api/drafts/d1/cancel'] = () => parked.shift();
+  answers['POST /api/drafts/d2/cancel'] = () => parked.shift();
+  await openParked();
+  for (const [pauseMs, left] of [
+    [1000, 1],
+    [400, 1],
+    [1000, 0],
+  ] as const) {
+    vi.advanceTimersByTime(pauseMs);
+    const tap = new MouseEvent('click', { bubbles: true, detail: 1 });
+    await act(async () => screen.button('Annuler ce panier').dispatchEvent(tap));
+    expect(parked).toHaveLength(left);
+  }
+});
+
 it('keeps the name of a resumed basket that is put aside again', async () => {
   await resumeParked({ label: 'Mme Alaoui' });
   await screen.press('Mettre en attente');
