@@ -1,5 +1,5 @@
 import { afterEach, expect, it, onTestFinished } from 'vitest';
-import { searchedText, watchScanner } from './scanner.ts';
+import { searchedText, undoStrayScan, watchScanner } from './scanner.ts';
 
 const WATER = '6111234500026';
 
@@ -41,4 +41,13 @@ it.each([
 ])('searches for "%s" after "eau", at %i ms a key, as "%s"', (text, pauseMs, searched) => {
   const enter = enterAfter('<input type="search">', ['eau', 150], [text, pauseMs]);
   expect(searchedText(enter, `eau${text}`)).toBe(searched);
+});
+
+it('gives a list of choices back what was chosen before a scan, whose digits pick what begins with them', () => {
+  const enter = enterAfter('<select><option>Youssef<option>6 Octobre</select>', [WATER, 10]);
+  const customer = document.querySelector('select')!;
+  customer.value = '6 Octobre';
+  expect(undoStrayScan(enter)).toBe(true);
+  expect(customer.value).toBe('Youssef');
+  expect(undoStrayScan(enterAfter('<input type="search">', [WATER, 10]))).toBe(false);
 });
