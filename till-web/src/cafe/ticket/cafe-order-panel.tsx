@@ -44,7 +44,8 @@ function OrderHead({ cafe }: { cafe: OrderController }) {
         onClick={() => cafe.setOrdersDialog(true)}
       >
         <IconClipboardList aria-hidden size={20} className="max-sm:hidden" />
-        {translate('Commandes')}
+        {/* Beside the articles of a small tablet the name of the order needs the room. */}
+        <span className="max-lg:beside:hidden">{translate('Commandes')}</span>
         <Badge tone={n > 0 ? 'warn' : 'neutral'} className="numeric">
           {n}
         </Badge>
