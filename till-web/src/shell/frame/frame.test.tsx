@@ -112,7 +112,9 @@ it('says that a change of the staff is refused for the clock, although every sal
   await screen.draw(<SyncBadge />);
   await screen.press('Poste refusé par le serveur · 1 en attente');
   await act(() => import('./sync-details.tsx'));
-  expect(screen.text()).toContain("Vérifiez la date et l'heure de la caisse");
+  expect(screen.text()).toMatch(
+    /un compte désactivé ici peut encore.*Vérifiez la date et l'heure de la caisse/,
+  );
 });
 
 it('shows after a sale whether it was sent, and nothing rather than something old', async () => {
