@@ -6,10 +6,11 @@ import type { LinkedTill } from './linked-till.ts';
 
 // A till that left while its hub was away tells it later, and hears then whose the orders are that were on their way.
 
-/** Tells every such hub that can be reached. */
+/** Tells every such hub that can be reached, and gives up those that do not come back. */
 export async function endOldLinks(till: LinkedTill): Promise<void> {
   const { engine, config } = till;
   if (!engine.getCafeSetting(config.tenantId).enabled) return;
+  engine.giveUpOldCafeLinks();
   await Promise.all(engine.oldCafeLinks(config.tenantId).map((link) => findAndEnd(till, link)));
 }
 

@@ -14,7 +14,7 @@ import {
   saveCafeLink,
   type ThisTill,
 } from './hub-link-record.ts';
-import { hearLastWord, oldCafeLinks } from './old-links.ts';
+import { giveUpOldLinks, hearLastWord, oldCafeLinks } from './old-links.ts';
 import { buildReplicaBatch } from './replica-batches.ts';
 import { cafeSyncApply, cafeSyncRequest, hasChangesForHub } from './secondary-exchange.ts';
 import { ordersReleasedUnheard } from './unheard-releases.ts';
@@ -35,6 +35,7 @@ export const cafeTillMethods = {
   cafeLinkRemover: withContext(cafeLinkRemover),
   removeCafeLink: withContext(removeCafeLink),
   oldCafeLinks: withDb(oldCafeLinks),
+  giveUpOldCafeLinks: withDb(giveUpOldLinks),
   hearLastWord: asThisTill(hearLastWord),
 
   hasChangesForHub: withDb(hasChangesForHub),

@@ -4,7 +4,6 @@ import { dropNotify } from '../kitchen/counter/notices.ts';
 import { cancelTicketJobs } from '../kitchen/tickets/ticket-jobs.ts';
 import { ticketsOfOrder } from '../kitchen/tickets/ticket-record.ts';
 import { instantAt } from '../kitchen/till-action.ts';
-import { findOrder } from '../order-book/order-records.ts';
 import { areGuestsPaying } from '../order-book/order-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -21,7 +20,8 @@ import {
 import { isId, isInstant } from './replica-format.ts';
 import { type StoredOrder, storedOrder, updateOrder } from './replica-rows.ts';
 
-// The holder's side of a handover, and the hub's: secondaries never talk to each other.
+// The holder's side of a handover, and the hub's: secondaries never talk to each other. Whoever asks for an order that
+// is its own already has never got it, so it is sent again.
 
 /** An answer is repeated for so long, since any round may be lost. */
 const ANSWERS_REPEAT_MS = 60_000;
@@ -102,7 +102,10 @@ function answerInTx(ctx: EngineContext, holder: Holder, request: Request): Decis
   const found = storedOrder(db, orderId);
   const order = found?.tenantId === tenantId ? found : null;
   const reason = order ? reasonToRefuse(db, order, request) : 'unknown_order';
-  if (reason === null && order?.replicaOf === null) release(ctx, holder, order, request);
+  if (reason === null && order) {
+    if (order.replicaOf === null) release(ctx, holder, order, request);
+    else updateOrder(db, order);
+  }
 
   const decision: Decision = { outcome: reason === null ? 'done' : 'refused', reason };
   const asked = { requestId, orderId, fromDeviceId: deviceId, toDeviceId, revision };
@@ -196,10 +199,12 @@ function takeTrafficInTx(db: Db, traffic: HandoverTraffic, now: number): void {
   db.run(EXPIRE, tenantId, instantAt(now));
   for (const { requestId, orderId, revision } of entriesOf(traffic.requests)) {
     if (!isId(requestId) || !isId(orderId) || !isRevision(revision)) continue;
-    const order = findOrder(db, tenantId, orderId);
-    const fromDeviceId = order?.replicaOf ?? traffic.deviceId;
-    if (!order || fromDeviceId === sender) continue;
-    insertHandover(db, tenantId, { requestId, orderId, fromDeviceId, toDeviceId: sender, revision }, now);
+    const order = storedOrder(db, orderId);
+    if (order?.tenantId !== tenantId) continue;
+    const fromDeviceId = order.replicaOf ?? traffic.deviceId;
+    const asked = { requestId, orderId, fromDeviceId, toDeviceId: sender, revision };
+    if (fromDeviceId === sender) updateOrder(db, order);
+    else insertHandover(db, tenantId, asked, now);
   }
   for (const answer of entriesOf(traffic.answers)) {
     const { requestId, outcome } = answer;

@@ -18,7 +18,7 @@ function leaveUnheard() {
   round(terrace);
   terrace.db.run("UPDATE cafe_link SET hub_cert_fp = 'pinned'");
   terrace.engine.removeCafeLink({ ...terrace.atTill, reason: 'left' });
-  const links = (now?: number) => terrace.engine.oldCafeLinks(terrace.tenantId, now);
+  const links = () => terrace.engine.oldCafeLinks(terrace.tenantId);
   const { screenId } = links()[0]!;
   const hear = (ownOrders?: unknown) =>
     terrace.engine.hearLastWord({ ...terrace.atTill, screenId, ownOrders });
@@ -62,6 +62,10 @@ test('a till hears its old hub also when it has joined another, and brings the o
 });
 
 test('a hub that stays away for a week is given up', () => {
-  const { links } = leaveUnheard();
-  expect([6.9, 7.1, 0].map((days) => links(Date.now() + days * DAY_MS).length)).toEqual([1, 0, 0]);
+  const { terrace, links } = leaveUnheard();
+  const linksAfter = (days: number) => {
+    terrace.engine.giveUpOldCafeLinks(Date.now() + days * DAY_MS);
+    return links().length;
+  };
+  expect([linksAfter(6.9), linksAfter(7.1)]).toEqual([1, 0]);
 });

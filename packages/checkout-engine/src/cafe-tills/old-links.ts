@@ -42,9 +42,13 @@ const OLD_LINKS = `SELECT screen_id AS screenId, hub_host AS hubHost, hub_port A
     hub_cert_fp AS hubCertFp
   FROM cafe_old_link WHERE tenant_id = ?`;
 
-/** The hubs that have yet to hear that this till has left. One that does not come back is given up. */
-export function oldCafeLinks(db: Db, tenantId: string, now = Date.now()): OldLink[] {
+/** A hub that has been away for so long is given up. */
+export function giveUpOldLinks(db: Db, now = Date.now()): void {
   db.run(GIVE_UP, instantAt(now - OLD_LINK_KEEP_MS));
+}
+
+/** The hubs that have yet to hear that this till has left. */
+export function oldCafeLinks(db: Db, tenantId: string): OldLink[] {
   return db.all<OldLink>(OLD_LINKS, tenantId);
 }
 
@@ -76,8 +80,8 @@ export function hearLastWord(ctx: EngineContext, p: LastWord): void {
       ({ order }) => left.includes(order.orderId) && !storedOrder(db, order.orderId),
     );
     // None of them is from the future, although this till's clock may have been put back since.
-    const now = Math.max(Date.now(), Date.parse(link.leftAt));
-    const received = { tenantId, deviceId, senderDeviceId: deviceId, senderIsHub: true, orders, now };
+    const sentAt = Date.parse(link.leftAt);
+    const received = { tenantId, deviceId, senderDeviceId: deviceId, senderIsHub: true, orders, sentAt };
     // First as the copies that they were, then taken like any other order that a hub leaves to its till.
     applyCafeReplicasInTx(ctx, received);
     const orderIds = orders.map(({ order }) => order.orderId);

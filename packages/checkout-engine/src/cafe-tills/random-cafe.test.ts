@@ -74,6 +74,8 @@ test.each(
     const unpaired = new Set<CafeShop>();
     const onTheirWay = new Map<CafeShop, () => unknown>();
     const orderIds: string[] = [];
+    /** On some evenings the battery of one till's clock is empty. */
+    const clockOf = (till: CafeShop) => Date.now() - (till === bar && seed % 3 === 0 ? 15 * 60_000 : 0);
 
     const work = (till: CafeShop, orderId: string): void => {
       const order = till.engine.getCafeOrder(till.tenantId, orderId)?.order;
@@ -95,7 +97,7 @@ test.each(
       if (answer) {
         if (chance(67)) answer();
       } else if (unpaired.delete(till)) joinAnew(till);
-      else onTheirWay.set(till, ask(till).apply);
+      else onTheirWay.set(till, ask(till, Date.now(), clockOf(till)).apply);
     };
     const beAway = (till: CafeShop): void => {
       const step = oneOf(['wait', 'wait', 'is unpaired', 'tells the hub', 'joins']);

@@ -28,6 +28,8 @@ export interface ReceivedReplicas {
   senderRegisterId?: string | undefined;
   senderIsHub: boolean;
   orders: unknown;
+  /** By a clock that is trusted. What was there by then is not from the future, although this till's clock is behind. */
+  sentAt?: number | undefined;
   now?: number | undefined;
 }
 
@@ -97,7 +99,7 @@ function applyOne(ctx: EngineContext, batch: Batch, replica: Replica): Outcome {
   const { order: sent } = replica;
   const { tenantId, senderIsHub } = batch;
   const now = instantAt(batch.now);
-  const ahead = instantAt(batch.now + CLOCK_SKEW_MS);
+  const ahead = instantAt(Math.max(batch.now, batch.sentAt ?? 0) + CLOCK_SKEW_MS);
   const local = storedOrder(db, sent.orderId);
   if (local && local.tenantId !== tenantId) return 'conflict';
   if ([sent.createdAt, sent.updatedAt, sent.handedOverAt ?? ''].some((at) => at > ahead)) return 'conflict';
