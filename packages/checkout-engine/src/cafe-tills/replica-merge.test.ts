@@ -2,7 +2,12 @@ import { everyRow } from '@kavru/tests/support/rows';
 import { openCafeTills, ordersAt } from '@kavru/tests/support/shop-network/cafe-tills';
 import { expect, test } from 'vitest';
 import { engineContext } from '../contexts.ts';
-import { type Replica, type ReplicaTicket, validateReplicaOrder } from './replica-format.ts';
+import {
+  type Replica,
+  type ReplicaRevision,
+  type ReplicaTicket,
+  validateReplicaOrder,
+} from './replica-format.ts';
 import { applyCafeReplicas } from './replica-merge.ts';
 import { mergeTicket } from './ticket-merge.ts';
 
@@ -103,6 +108,16 @@ test.each<[string, object]>([
     refused: [sample.orderId],
   });
   expect(everyRow(sample.hub.db)).toEqual(before);
+});
+
+test('an order of another version, which names no promotion, is paid as one without', () => {
+  const { hub, orderId, replica, push } = beforePush();
+  const [{ linesJson, ...sent }] = replica.revisions as [ReplicaRevision];
+  push([
+    { ...replica, revisions: [{ ...sent, linesJson: changed(linesJson, { pricedBasket: undefined }) }] },
+  ]);
+  hub.db.run('UPDATE cafe_order SET replica_of = NULL');
+  expect(hub.pay(orderId).total).toBe('84.00');
 });
 
 test('an order that clashes halfway leaves nothing and holds up no other; any other failure undoes all', () => {
