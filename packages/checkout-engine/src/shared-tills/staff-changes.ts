@@ -1,6 +1,5 @@
 import type { EngineContext, StaffRequest, StaffRole } from '../context-types.ts';
 import { localOutletId } from '../lookups.ts';
-import { rememberDismissal } from '../staff/dismissals.ts';
 import { getTillRole } from '../staff/permissions.ts';
 import { revokeSessionsOfStaff } from '../staff/sessions.ts';
 import { staffEvent } from '../staff/staff-audit.ts';
@@ -57,7 +56,6 @@ export function updateStaff(ctx: EngineContext, p: UpdateStaff): void {
     assertSecretsHere(row);
     const next = checkedChange(ctx, p, actor, row);
     db.run(UPDATE_STAFF, { ...next, active: next.active ? 1 : 0, staffId: row.staff_id });
-    if (row.active === 1 && !next.active) rememberDismissal(db, row.staff_id);
     if (!next.active || changesAuthority(row, next)) {
       revokeSessionsOfStaff(db, row.staff_id, new Date().toISOString());
     }
