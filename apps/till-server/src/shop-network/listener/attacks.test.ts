@@ -128,6 +128,7 @@ test('a stranger who still asks for new keys when the till has hung up does not 
   const shared = createSharedPort({
     tls: { key, cert: lanCertificatePem(certDer) },
     mayConnect: () => true,
+    isOwnDevice: () => false,
     onError: crashed,
     handle: ({ socket }) =>
       void setTimeout(() => {

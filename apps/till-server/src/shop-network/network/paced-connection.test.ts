@@ -31,7 +31,7 @@ async function connectToHub(): Promise<{ socket: Socket; hub: Socket }> {
 
 function hearing(connection: PacedConnection): string[] {
   const heard: string[] = [];
-  connection.on('data', (bite) => heard.push(String(bite)));
+  connection.on('data', (chunk) => heard.push(String(chunk)));
   return heard;
 }
 

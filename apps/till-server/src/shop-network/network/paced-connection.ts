@@ -9,21 +9,21 @@ const READING_MS = 2;
 /** Holds all that two tills say in the TLS handshake, with one small certificate each. */
 const HANDSHAKE_MAX_BYTES = 4096;
 
-/** The connections that want to be read, by the address of the other end. */
+/** The connections that want to be read, by the device at the other end. */
 const waiting = new Map<string | undefined, Set<PacedConnection>>();
 let turnIsSet = false;
 
 /**
- * Reads one address for a moment, chunk by chunk, and the next one at the next turn of the event loop. In between, the
+ * Reads one device for a moment, chunk by chunk, and the next one at the next turn of the event loop. In between, the
  * counter is served. A stranger with many connections is read no longer than a till with its one.
  */
-function readNextAddress(): void {
+function readNextDevice(): void {
   const [next] = waiting;
   turnIsSet = next !== undefined;
   if (!next) return;
   // Arranged before anything is read, because what is read may fail.
-  setImmediate(readNextAddress);
-  const [address, connections] = next;
+  setImmediate(readNextDevice);
+  const [device, connections] = next;
   const pauseAt = performance.now() + READING_MS;
   // Whoever waits for another chunk comes up again in this very loop, after the others.
   for (const connection of connections) {
@@ -31,8 +31,8 @@ function readNextAddress(): void {
     connection.readChunk();
     if (performance.now() >= pauseAt) break;
   }
-  waiting.delete(address);
-  if (connections.size > 0) waiting.set(address, connections);
+  waiting.delete(device);
+  if (connections.size > 0) waiting.set(device, connections);
 }
 
 /**
@@ -43,12 +43,15 @@ export class PacedConnection extends Duplex {
   readonly remoteAddress: string | undefined;
   readonly localAddress: string | undefined;
   private readonly socket: Socket;
+  private readonly device: string | undefined;
   /** How many more bytes are read. Whoever has used them up is cut off. */
   private allowance = Number.POSITIVE_INFINITY;
 
-  constructor(socket: Socket) {
+  /** All connections of one `device` share its turn to be read. */
+  constructor(socket: Socket, device = socket.remoteAddress) {
     super();
     this.socket = socket;
+    this.device = device;
     this.remoteAddress = socket.remoteAddress;
     this.localAddress = socket.localAddress;
     socket.once('end', () => this.push(null));
@@ -76,9 +79,9 @@ export class PacedConnection extends Duplex {
   }
 
   override _read(): void {
-    const ofAddress = waiting.get(this.remoteAddress) ?? new Set();
-    waiting.set(this.remoteAddress, ofAddress.add(this));
-    if (!turnIsSet) setImmediate(readNextAddress);
+    const ofDevice = waiting.get(this.device) ?? new Set();
+    waiting.set(this.device, ofDevice.add(this));
+    if (!turnIsSet) setImmediate(readNextDevice);
     turnIsSet = true;
   }
 
