@@ -19,4 +19,7 @@ test('a challenge serves once, and nobody else can make one', () => {
   challenges.spend(spent);
   const forged = [new Challenges(() => 7).issue(), live.slice(0, -1), `${live}A`, 'A'.repeat(22), 'é', ''];
   expect([spent, ...forged, live].filter((challenge) => challenges.isLive(challenge))).toEqual([live]);
+
+  for (let others = 0; others < 5000; others++) challenges.spend(challenges.issue());
+  expect(challenges.isLive(spent)).toBe(false);
 });
