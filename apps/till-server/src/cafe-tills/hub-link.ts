@@ -18,7 +18,7 @@ const MAX_ROUNDS_PER_TICK = 5;
 const HUB_OFFLINE_MS = 15_000;
 /** The hub's manager has two minutes to confirm the till. */
 const PENDING_GIVE_UP_MS = 3 * 60_000;
-const CHORE_EVERY_MS = { upgrade: 60_000, search: 30_000, purge: 10 * 60_000, farewell: 60_000 };
+const CHORE_EVERY_MS = { upgrade: 60_000, search: 30_000, purge: 10 * 60_000, oldLinks: 60_000 };
 
 type Chore = keyof typeof CHORE_EVERY_MS;
 
@@ -58,7 +58,7 @@ export class HubLink {
   private timer: NodeJS.Timeout | undefined;
   private stopped = false;
   private lastTick: Promise<void> = Promise.resolve();
-  private lastFarewell: Promise<void> = Promise.resolve();
+  private oldLinksEnded: Promise<void> = Promise.resolve();
   private lastTickWaits = false;
 
   constructor({ log, timeoutMs = REQUEST_TIMEOUT_MS, ...till }: HubLinkOptions) {
@@ -76,7 +76,7 @@ export class HubLink {
   async stop(): Promise<void> {
     clearInterval(this.timer);
     this.stopped = true;
-    await Promise.all([this.lastTick, this.lastFarewell]);
+    await Promise.all([this.lastTick, this.oldLinksEnded]);
   }
 
   /** Resolves when a tick that began after this call has ended. Kicks share the one that waits, so none pile up. */
@@ -116,7 +116,7 @@ export class HubLink {
     await (link && cafeLinkFresh(link) ? this.leaveInStep(link, sessionId) : leaveHub(this.till, sessionId));
     this.lastSuccessAt = null;
     // The hub may not have heard it.
-    this.choresDoneAt.delete('farewell');
+    this.choresDoneAt.delete('oldLinks');
   }
 
   /**
@@ -133,7 +133,7 @@ export class HubLink {
   }
 
   private async tick(): Promise<void> {
-    if (!this.stopped && this.isDue('farewell')) this.sayFarewell();
+    if (!this.stopped && this.isDue('oldLinks')) this.endOldLinks();
     const link = this.link();
     if (!link) return;
     if (link.status === 'active' && !link.hubCertFp && link.hubMacKey && this.isDue('upgrade')) {
@@ -149,9 +149,9 @@ export class HubLink {
   }
 
   /** Beside the ticks: a hub that is away for good must not hold up the rounds with another. */
-  private sayFarewell(): void {
-    this.lastFarewell = endOldLinks(this.till).catch((error) =>
-      this.log('[hub-link] farewell failed', error),
+  private endOldLinks(): void {
+    this.oldLinksEnded = endOldLinks(this.till).catch((error) =>
+      this.log('[hub-link] ending old links failed', error),
     );
   }
 
