@@ -99,6 +99,14 @@ export function openRestaurant(currency?: string) {
       engine.setKdsSetting({ ...on(''), enabled: true });
       engine.setKdsStationRoute({ ...on(''), station: 'cuisine', route });
     },
+    /** Pairs a tablet of the kitchen, and gives what each of its requests begins with. */
+    pairTablet(stations: string[]) {
+      const manager = on('');
+      const { code } = engine.issueKdsPairingCode({ ...manager, kind: 'kitchen', stations, label: 'Chaud' });
+      const { screenId } = engine.pairKdsScreen({ ...manager, code });
+      engine.confirmKdsScreen({ ...manager, screenId, addresses: [] });
+      return { ...manager, screen: { tenantId, screenId } };
+    },
     /** The details of the audit events of one action, oldest first. */
     audited: (action: string): unknown[] =>
       db

@@ -1,4 +1,5 @@
 import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
+import { COUNTS_FOR_COOKS } from '../kitchen/tickets/ticket-record.ts';
 import { CAFE_FACT_EVENTS, enqueueOutboxEvent } from '../outbox.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -74,9 +75,9 @@ const TICKET = `SELECT t.ticket_id AS ticketId, t.order_id AS orderId, o.busines
     t.fallback_reason AS fallbackReason, t.superseded_by_revision AS supersededByRevision
   FROM kitchen_ticket t CROSS JOIN cafe_order o ON o.order_id = t.order_id
     LEFT JOIN cafe_order_revision r ON r.order_id = t.order_id AND r.revision = t.revision
-  WHERE t.ticket_id = ? AND t.tenant_id = ? AND o.replica_of IS NULL`;
+  WHERE t.ticket_id = ? AND t.tenant_id = ? AND o.replica_of IS NULL AND ${COUNTS_FOR_COOKS}`;
 
-/** None for an order that another till holds: that till tells. */
+/** None for an order that another till holds: that till tells. Nor for dishes that another check's ticket tells of. */
 function kitchenTicketFact(db: Db, { tenantId, id, observedAt }: Subject): object | null {
   const ticket = db.get<{ orderNumber: number; orderRef: string | null }>(TICKET, id, tenantId);
   if (!ticket) return null;

@@ -1,14 +1,13 @@
 import type { HeldCourse, VoidReason } from '@kavru/domain/cafe/table-service';
 import {
   createKitchenTickets,
-  type RevisionForKitchen,
   writeCourseTickets,
   writeStationTickets,
 } from '../kitchen/tickets/station-tickets.ts';
+import { revisionForKitchen } from '../kitchen/tickets/write-ticket.ts';
 import type { CafeOrder, OrderRevision } from '../order-book/order-records.ts';
 import type { NewRevision } from '../order-book/order-writes.ts';
 import type { Db } from '../store/db.ts';
-import { checkTicketContext } from '../tables/course-fires.ts';
 
 /**
  * Writes the tickets of a revision, inside the transaction that writes it. On a table's check the courses are fired
@@ -20,7 +19,7 @@ export function tellKitchen(
   written: NewRevision,
   voidReason?: VoidReason | null,
 ): void {
-  const write = forKitchen(db, order, written, { now: written.createdAt, voidReason });
+  const write = revisionForKitchen(db, order, written, { now: written.createdAt, voidReason });
   if (written.revision === 1) createKitchenTickets(db, write);
   else writeStationTickets(db, { ...write, cancel: written.kind === 'cancelled' });
 }
@@ -29,27 +28,12 @@ export function tellKitchen(
 export function callCourses(
   db: Db,
   order: CafeOrder,
-  current: RevisionOnTickets,
+  current: OrderRevision | NewRevision,
   courses: readonly HeldCourse[],
   now: string,
 ): void {
   // Since its last revision the check may have moved to another table.
   const { label } = order;
   if (courses.length > 0)
-    writeCourseTickets(db, forKitchen(db, order, { ...current, label }, { now }), courses);
-}
-
-type RevisionOnTickets = Pick<OrderRevision, 'revision' | 'lines' | 'mode' | 'label'>;
-
-function forKitchen(
-  db: Db,
-  order: CafeOrder,
-  { revision, lines, mode, label }: RevisionOnTickets,
-  { now, voidReason }: { now: string; voidReason?: VoidReason | null | undefined },
-): RevisionForKitchen {
-  const { tenantId, orderId, tableId, covers = null, serverStaffId = null } = order;
-  const restaurant = tableId
-    ? checkTicketContext(db, { orderId, tableLabel: label, covers, serverStaffId, lines, voidReason })
-    : null;
-  return { tenantId, orderId, revision, lines, mode, label, now, restaurant };
+    writeCourseTickets(db, revisionForKitchen(db, order, { ...current, label }, { now }), courses);
 }

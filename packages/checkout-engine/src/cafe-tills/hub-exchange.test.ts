@@ -169,6 +169,24 @@ test("dishes that moved to another check of a secondary come onto the hub's scre
   expect(cardAtHub()).toBeGreaterThan(before);
 });
 
+test("the till that holds a divided table's second check gives its dishes their card when the first one changes", () => {
+  const { hub, terrace, settle, requestOrder, tableId } = openRestaurantTills();
+  const lines = [of('tajine', '1'), of('tajine', '1')];
+  const { order, revision } = terrace.send(lines, { restaurant: { tableId, covers: 2 } });
+  const { cafeLineId } = revision.lines[1]!.input;
+  const items = [{ cafeLineId, quantity: '1' }];
+  const split = { ...terrace.atTill, orderId: order.orderId, requestId: 'split', items };
+  const { orderId } = terrace.engine.splitCheck(split).to.order;
+  settle();
+  requestOrder(hub, orderId);
+  settle();
+  expect([hub.detail(orderId).order.replicaOf, hub.detail(orderId).tickets]).toEqual([undefined, []]);
+  terrace.revise(order.orderId, [...terrace.linesOf(order.orderId), of('tajine', '1')]);
+  settle();
+  for (const till of [hub, terrace])
+    expect(till.detail(orderId).tickets).toMatchObject([{ lines: { diff: [{ line: { cafeLineId } }] } }]);
+});
+
 test("of the hub's view a till keeps only what is sound", () => {
   const tills = Array.from({ length: 9 }, (_, index) => ({
     deviceId: 'd',

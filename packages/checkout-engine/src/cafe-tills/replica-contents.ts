@@ -1,5 +1,5 @@
 import { enqueueReadyNotificationInTx } from '../kitchen/counter/notices.ts';
-import { refreshSources } from '../kitchen/tickets/station-tickets.ts';
+import { replaceCard } from '../kitchen/tickets/write-ticket.ts';
 import { currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
 import { startCourseInTx } from '../tables/course-fires.ts';
@@ -91,8 +91,7 @@ function takeTicket(
   const local = storedTicket(db, sent.ticketId);
   if (!local) {
     if (!receipt.isOwner) return null;
-    insertTicket(db, order, sent);
-    refreshSources(db, order, sent.station);
+    replaceCard(db, { ...order, now: receipt.now }, sent.station, () => insertTicket(db, order, sent));
     return 'other';
   }
   const changes = local.orderId === order.orderId ? mergeTicket(local, sent, receipt.tillOnly) : null;

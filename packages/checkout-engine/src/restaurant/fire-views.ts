@@ -5,7 +5,7 @@ import {
   type KitchenRoute,
   kitchenRouteAt,
 } from '../kitchen/routing/station-routes.ts';
-import { missingOnCard } from '../kitchen/tickets/moved-lines.ts';
+import { DishPlaces } from '../kitchen/tickets/dish-places.ts';
 import { revisionStations, stationLines } from '../kitchen/tickets/ticket-lines.ts';
 import type { TicketLine } from '../kitchen/tickets/ticket-record.ts';
 import {
@@ -176,7 +176,9 @@ export function cardShowsFire(
   { orderId, firedAt }: CourseFire,
   { station, lines }: FireStation,
 ): boolean {
-  const missing = new Set(missingOnCard(db, orderId, station, lines).map(({ line }) => line.cafeLineId));
+  const missing = new Set(
+    new DishPlaces(db).missingOnCard(orderId, station, lines).map(({ line }) => line.cafeLineId),
+  );
   if (missing.size === 0) return true;
   const { revision } = db.get<{ revision: number }>(REVISION_AT, orderId, firedAt)!;
   return !nearestRevision(db, orderId, revision).lines.some(({ input }) => missing.has(input.cafeLineId));

@@ -5,16 +5,10 @@ import { compareFrench } from '@kavru/domain/text-order';
 import { NO_QUANTITY, quantityOf, quantityOfMilli } from '../../amounts.ts';
 import { optionKeys, optionUnits } from '../../basket/option-keys.ts';
 import type { Db } from '../../store/db.ts';
+import { DishPlaces } from '../tickets/dish-places.ts';
 import { leftToMake } from '../tickets/left-to-make.ts';
-import { adjustBaseForTransfers, transferRecords } from '../tickets/moved-lines.ts';
 import { qtyText } from '../tickets/ticket-lines.ts';
-import {
-  type KitchenTicket,
-  type KitchenTicketRow,
-  liveTicketsOf,
-  type TicketLine,
-  ticketFromRow,
-} from '../tickets/ticket-record.ts';
+import { liveTicketsOf, type TicketLine } from '../tickets/ticket-record.ts';
 import { instantAt } from '../till-action.ts';
 import { presentDay, STILL_WAITED_FOR } from './present-orders.ts';
 
@@ -43,7 +37,7 @@ export interface StationWork {
 type Counted = Omit<WorkItem, 'quantity'> & { quantity: Fixed };
 
 const SELECT_IN_PROGRESS = `SELECT order_id FROM cafe_order
-  WHERE tenant_id = @tenantId AND created_at > @horizon AND status <> 'cancelled' AND +handed_over_at IS NULL
+  WHERE tenant_id = @tenantId AND created_at > @horizon AND +handed_over_at IS NULL
     AND ${STILL_WAITED_FOR}`;
 
 /** What is left to make, by station. */
@@ -56,47 +50,22 @@ export function kitchenTotals(
   const orderIds = db
     .all<{ order_id: string }>(SELECT_IN_PROGRESS, { tenantId, horizon, ...presentDay(db, tenantId, now) })
     .map((row) => row.order_id);
-  const cards = [...liveTicketsOf(db, tenantId, orderIds).values()]
+  const places = new DishPlaces(db);
+  const open = [...liveTicketsOf(db, tenantId, orderIds).values()]
     .flatMap((stations) => [...stations.values()])
-    .map((live) => ({ live, latest: ticketFromRow(live.at(-1)!) }));
-  const told = new Set(
-    cards.flatMap(({ latest }) => latest.lines.lines.map((line) => toldKey(latest, line))),
-  );
-  const open = cards
-    .filter(({ latest }) => latest.readyAt === null && latest.kind !== 'cancelled')
-    .map((card) => ({ station: card.latest.station, lines: linesLeft(db, card, told) }))
-    .filter(({ lines }) => lines.length > 0);
+    .flatMap((live) => {
+      const latest = live.at(-1)!;
+      if (latest.ready_at !== null || latest.kind === 'cancelled') return [];
+      const { lines, movedAway = [] } = places.contentOf(latest);
+      const left = [...leftToMake(db, live, lines), ...movedAway];
+      return left.length > 0 ? { station: latest.station, lines: left } : [];
+    });
 
   const stations = sortStationIds(open.map(({ station }) => station)).map((station) => {
     const here = open.filter((card) => card.station === station);
     return { station, cards: here.length, items: aggregateKitchenLines(here.flatMap(({ lines }) => lines)) };
   });
   return { stations };
-}
-
-/** One order at one station. */
-interface OpenCard {
-  live: readonly KitchenTicketRow[];
-  latest: KitchenTicket;
-}
-
-function toldKey({ station }: KitchenTicket, { cafeLineId }: Pick<TicketLine, 'cafeLineId'>): string {
-  return `${station} ${cafeLineId}`;
-}
-
-/** Without the dishes that have gone to another table's check since, and stand on a ticket of that one too. */
-function linesLeft(db: Db, { live, latest }: OpenCard, told: ReadonlySet<string>): readonly TicketLine[] {
-  const { orderId, revision, station, lines } = latest;
-  const toMake = leftToMake(db, live, lines.lines);
-  if (!lines.restaurant) return toMake;
-  const moves = transferRecords(db, orderId).map(({ transfer, ...record }) => {
-    const out = transfer.out.filter(
-      ({ toOrderId, toCafeLineId }) =>
-        toOrderId !== orderId && told.has(toldKey(latest, { cafeLineId: toCafeLineId })),
-    );
-    return { ...record, transfer: { out, in: [] } };
-  });
-  return adjustBaseForTransfers(toMake, revision, station, moves);
 }
 
 /** Notes and formules do not set dishes apart here; the most wanted comes first. */

@@ -1,14 +1,9 @@
+import type { Fixed } from '@kavru/decimal/fixed';
 import { NO_QUANTITY, quantityOf } from '../../amounts.ts';
 import type { LineTransfer, RevisionLine, RevisionSnapshot } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
-import { qtyText, stationDiff, stationLines } from './ticket-lines.ts';
-import {
-  type DiffEntry,
-  goesToScreen,
-  type TicketContext,
-  type TicketLine,
-  ticketsOfOrder,
-} from './ticket-record.ts';
+import { qtyText, stationLines } from './ticket-lines.ts';
+import type { TicketContext, TicketLine } from './ticket-record.ts';
 
 // Lines that move between the checks of tables write no ticket: the kitchen keeps what it has. Later tickets must
 // therefore take what was moved as known at its station.
@@ -35,6 +30,12 @@ export function transferRecords(
       const { lines, transfer } = JSON.parse(lines_json) as Partial<RevisionSnapshot>;
       return lines && transfer ? { revision, at, lines, transfer: { out: [], in: [], ...transfer } } : [];
     });
+}
+
+/** How much of a line the move left on the check. */
+export function quantityAfter({ lines }: MoveRecord, cafeLineId: string): Fixed {
+  const line = lines.find(({ input }) => input.cafeLineId === cafeLineId);
+  return line ? quantityOf(line.input.quantity) : NO_QUANTITY;
 }
 
 /** The lines that came onto the check, each with the quantity that was moved. */
@@ -71,30 +72,4 @@ export function adjustBaseForTransfers(
     }
   }
   return lines;
-}
-
-/**
- * What the screens of a station do not show of these lines of an order. Dishes that came from another check stand on
- * that one's card, and the card goes when a later ticket of the order goes to paper.
- */
-export function missingOnCard(
-  db: Db,
-  orderId: string,
-  station: string,
-  lines: readonly TicketLine[],
-): DiffEntry[] {
-  const latest = ticketsOfOrder(db, orderId).findLast(
-    (ticket) => ticket.station === station && ticket.delivery !== 'superseded',
-  );
-  if (!latest || !goesToScreen(latest.route)) return stationDiff([], lines);
-  // A line that was cut to offer a part of it is on the card still, under its old id.
-  const cuts = transferRecords(db, orderId).map(({ transfer, ...record }) => ({
-    ...record,
-    transfer: {
-      out: transfer.out.filter(({ toOrderId }) => toOrderId === orderId),
-      in: transfer.in.filter(({ fromOrderId }) => fromOrderId === orderId),
-    },
-  }));
-  const onCard = adjustBaseForTransfers(latest.lines.lines, latest.revision, station, cuts);
-  return stationDiff(onCard, lines).filter(({ sign }) => sign === '+');
 }

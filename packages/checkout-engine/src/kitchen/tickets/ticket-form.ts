@@ -45,6 +45,7 @@ const isContent = recordOf({
   label: orNull(isText),
   diff: listOf(isChange),
   lines: listOf(isLine),
+  madeElsewhere: orNull(listOf(recordOf({ cafeLineId: isFilledText, quantity: isQuantity }))),
   restaurant: orNull(isHeader),
 });
 

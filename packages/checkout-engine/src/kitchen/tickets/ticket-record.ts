@@ -59,6 +59,8 @@ export interface TicketContent {
   diff: DiffEntry[];
   /** All that the station has of the order now. */
   lines: TicketLine[];
+  /** How much of them the cards of other checks had ready when the dishes came from there. */
+  madeElsewhere?: Pick<TicketLine, 'cafeLineId' | 'quantity'>[];
   restaurant?: CheckHeader;
 }
 
@@ -100,7 +102,7 @@ export interface KitchenTicketRow {
 /** What one station has to make, change or drop after one revision of an order, and how far the news has come. */
 export type KitchenTicket = ReturnType<typeof ticketFromRow>;
 
-export function ticketFromRow(row: KitchenTicketRow) {
+function ticketFromRow(row: KitchenTicketRow) {
   return {
     ticketId: row.ticket_id,
     tenantId: row.tenant_id,
@@ -156,6 +158,12 @@ export function ticketsOfOrder(db: Db, orderId: string): KitchenTicket[] {
   return db.all<KitchenTicketRow>(SELECT_OF_ORDER, orderId).map(ticketFromRow);
 }
 
+/** Those that no later revision replaced, in the order in which they were written. */
+export function liveTicketsOfOrder(db: Db, orderId: string): KitchenTicketRow[] {
+  const tickets = db.all<KitchenTicketRow>(SELECT_OF_ORDER, orderId);
+  return tickets.filter(({ delivery }) => delivery !== 'superseded');
+}
+
 /** The tickets of one order that no later revision replaced, by station, the latest last. */
 export type LiveTickets = Map<string, KitchenTicketRow[]>;
 
@@ -174,6 +182,17 @@ export function liveTicketsOf(
   }
   return orders;
 }
+
+const WAS_TOLD_BY = (ticket: string) =>
+  `(${ticket}.delivered_via IS NOT 'till' OR ${ticket}.route IS 'none')`;
+
+/**
+ * For whoever judges the cooks by the tickets `t`. A check that took over dishes in the making has a card of them on the
+ * screens, and they count on the card that they came from. With a later ticket of its own, a check counts from there on.
+ */
+export const COUNTS_FOR_COOKS = `(${WAS_TOLD_BY('t')} OR EXISTS (SELECT 1 FROM kitchen_ticket earlier
+  WHERE earlier.order_id = t.order_id AND earlier.station = t.station AND earlier.revision < t.revision
+    AND ${WAS_TOLD_BY('earlier')}))`;
 
 export function goesToScreen(route: KitchenRoute | null): boolean {
   return route === 'screen' || route === 'both';

@@ -1,4 +1,5 @@
 import type { KitchenTicketRow } from '@kavru/domain/cafe-report/kitchen-timing';
+import { COUNTS_FOR_COOKS } from '../../kitchen/tickets/ticket-record.ts';
 import { partsOf, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
 import { FIRST_READY_AT, RECALLS_BY_COOKS } from '../../tables/course-fires.ts';
@@ -24,7 +25,7 @@ const TICKETS = `SELECT o.order_id, o.order_number, t.ticket_id, t.station, t.re
     t.created_at, t.acknowledged_at, ${FIRST_READY_AT} AS ready_at, t.fallback_at, t.ack_source,
     ${RECALLS_BY_COOKS} AS recall_count, t.fallback_reason, t.superseded_by_revision, r.operation
   FROM json_each(?) picked CROSS JOIN cafe_order o ON o.rowid = picked.value
-    CROSS JOIN kitchen_ticket t ON t.order_id = o.order_id
+    CROSS JOIN kitchen_ticket t ON t.order_id = o.order_id AND ${COUNTS_FOR_COOKS}
     LEFT JOIN cafe_order_revision r ON r.order_id = t.order_id AND r.revision = t.revision
   ORDER BY picked.key, t.station, t.revision`;
 

@@ -1,0 +1,259 @@
+import type { Fixed } from '@kavru/decimal/fixed';
+import { lineCourse } from '@kavru/domain/cafe/table-service';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { quantityOf, smallerOf, sumOf } from '../../amounts.ts';
+import type { Db } from '../../store/db.ts';
+import { calledCourses, stillToMake } from './left-to-make.ts';
+import { type MoveRecord, quantityAfter, transferRecords } from './moved-lines.ts';
+import { ticketContent } from './ticket-form.ts';
+import { qtyText, stationDiff } from './ticket-lines.ts';
+import {
+  type DiffEntry,
+  goesToScreen,
+  type KitchenTicketRow,
+  liveTicketsOfOrder,
+  type TicketContent,
+  type TicketLine,
+} from './ticket-record.ts';
+
+// A move writes no ticket. A dish that goes to another check stays on the card that it is on until a ticket of a check
+// that has it by then names it: from there on it stands on the card of that check, and nowhere else.
+
+/** What the card of a ticket shows by now. */
+export interface CardContent extends Pick<TicketContent, 'diff' | 'lines'> {
+  /** Dishes of other checks, which have not called for them yet. Only where there are any. */
+  movedAway?: TicketLine[];
+}
+
+/** A line of a check, or some of it. */
+interface Portion {
+  orderId: string;
+  cafeLineId: string;
+  quantity: Fixed;
+  /** When it came from another check. Null when it has not, since a ticket named it. */
+  cameAt: string | null;
+}
+
+/** Tells on which card each dish stands. It reads a check once, so it holds until one of them changes. */
+export class DishPlaces {
+  private readonly db: Db;
+  private readonly tickets = new Map<string, readonly KitchenTicketRow[]>();
+  private readonly moves = new Map<string, readonly MoveRecord[]>();
+  /** What is still to be made of a card's line, once some of it was taken over. */
+  private readonly left = new Map<string, Fixed>();
+
+  constructor(db: Db) {
+    this.db = db;
+  }
+
+  contentOf(ticket: KitchenTicketRow): CardContent {
+    const { diff, lines, restaurant } = ticketContent(ticket.lines_json);
+    const { order_id: orderId, revision } = ticket;
+    if (!restaurant || !this.movesOf(orderId).some((move) => move.revision > revision))
+      return { diff, lines };
+    const shown = new Map<string, TicketLine[]>();
+    const movedAway: TicketLine[] = [];
+    for (const line of lines) {
+      const portions = this.portionsOn(ticket, line);
+      const isCooked = (portion: Portion) => this.isCookedFrom(ticket, portion, line);
+      shown.set(line.cafeLineId, partOf(line, portions.filter(isCooked)));
+      const waiting = portions.filter((portion) => !isCooked(portion));
+      movedAway.push(...partOf(line, waiting));
+    }
+    return {
+      diff: diff.flatMap((entry) => {
+        if (entry.sign === '-' || !shown.has(entry.line.cafeLineId)) return entry;
+        return shown.get(entry.line.cafeLineId)!.map((line) => {
+          const fits = quantityOf(entry.quantity).cmp(quantityOf(line.quantity)) <= 0;
+          return { ...entry, line, quantity: fits ? entry.quantity : line.quantity };
+        });
+      }),
+      lines: lines.flatMap((line) => shown.get(line.cafeLineId)!),
+      ...(movedAway.length > 0 && { movedAway }),
+    };
+  }
+
+  /** The other checks whose dishes stand on this one's card on a screen, and are still to be made. */
+  guestsOnCard(orderId: string, station: string): Set<string> {
+    const ticket = this.ticketsOf(orderId, station).at(-1);
+    if (!ticket || !goesToScreen(ticket.route) || this.movesOf(orderId).length === 0) return new Set();
+    const { called, waiting } = this.leftOn(ticket);
+    const toMake = new Set([...called, ...waiting].map(({ cafeLineId }) => cafeLineId));
+    const portions = ticketContent(ticket.lines_json)
+      .lines.filter(({ cafeLineId }) => toMake.has(cafeLineId))
+      .flatMap((line) => this.portionsOn(ticket, line));
+    const guests = new Set(portions.map((portion) => portion.orderId));
+    guests.delete(orderId);
+    return guests;
+  }
+
+  /**
+   * Takes the dishes of a check's lines off the cards of others, for a ticket that is to name them, and tells how much
+   * of them was ready there. Of a line that was made in part, what is still to be made goes first.
+   */
+  takeOver(orderId: string, station: string, lines: readonly TicketLine[]) {
+    return lines.flatMap((line) => {
+      const { cafeLineId } = line;
+      const origin = this.originOf(inCheck(orderId, line), station);
+      if (!origin?.cameAt) return [];
+      const part = this.isCookedFrom(origin.ticket, { ...origin, orderId }, line) ? 'called' : 'waiting';
+      const key = `${origin.ticket.ticket_id} ${origin.cafeLineId} ${part}`;
+      const onCard = this.leftOn(origin.ticket)[part].find((one) => one.cafeLineId === origin.cafeLineId);
+      const left = this.left.get(key) ?? quantityOf(onCard?.quantity ?? '0');
+      const toMake = smallerOf(origin.quantity, left);
+      this.left.set(key, left.sub(toMake));
+      const made = origin.quantity.sub(toMake);
+      return made.isZero() ? [] : { cafeLineId, quantity: qtyText(made) };
+    });
+  }
+
+  /** What the station's own card of an order does not show of these lines, as something to make. */
+  missingOnCard(orderId: string, station: string, lines: readonly TicketLine[]): DiffEntry[] {
+    const latest = this.ticketsOf(orderId, station).at(-1);
+    // A card goes when a later ticket goes to paper.
+    if (!latest || !goesToScreen(latest.route)) return stationDiff([], lines);
+    const named = new Set(ticketContent(latest.lines_json).lines.map(({ cafeLineId }) => cafeLineId));
+    const onCard = lines.filter((line) => {
+      const origin = this.originOf(inCheck(orderId, line), station);
+      return origin?.ticket === latest && named.has(origin.cafeLineId);
+    });
+    return stationDiff(onCard, lines);
+  }
+
+  /** The latest last. */
+  private ticketsOf(orderId: string, station: string): readonly KitchenTicketRow[] {
+    const tickets = this.tickets.get(orderId) ?? liveTicketsOfOrder(this.db, orderId);
+    this.tickets.set(orderId, tickets);
+    return tickets.filter((ticket) => ticket.station === station);
+  }
+
+  private movesOf(orderId: string): readonly MoveRecord[] {
+    const moves = this.moves.get(orderId) ?? transferRecords(this.db, orderId);
+    this.moves.set(orderId, moves);
+    return moves;
+  }
+
+  /** How a line, by its id at the end, went from one check to another, which may be several times. */
+  private waysOf(cafeLineId: string, fromOrderId: string, toOrderId: string) {
+    return {
+      departures: this.movesOf(fromOrderId).filter(({ transfer }) =>
+        transfer.out.some((move) => move.toOrderId === toOrderId && move.toCafeLineId === cafeLineId),
+      ),
+      arrivals: this.movesOf(toOrderId).filter(({ transfer }) =>
+        transfer.in.some((move) => move.fromOrderId === fromOrderId && move.cafeLineId === cafeLineId),
+      ),
+    };
+  }
+
+  /**
+   * Whether a portion is made with its course on the ticket's card: it is on that check, or was cooking already when it
+   * came to its own. What that one has called for since is on a card of its own.
+   */
+  private isCookedFrom(ticket: KitchenTicketRow, { orderId, cameAt }: Portion, line: TicketLine): boolean {
+    const course = lineCourse(line);
+    if (orderId === ticket.order_id || course === 0 || cameAt === null) return true;
+    return calledCourses(this.db, orderId, cameAt).includes(course);
+  }
+
+  /** What a ticket's card has that is still to be made, and apart what waits for another check to call for it. */
+  private leftOn(ticket: KitchenTicketRow): Record<'called' | 'waiting', readonly TicketLine[]> {
+    const { lines, movedAway = [] } = this.contentOf(ticket);
+    const live = this.ticketsOf(ticket.order_id, ticket.station);
+    const until = live.filter(({ revision }) => revision <= ticket.revision);
+    return { called: stillToMake(this.db, until, lines), waiting: movedAway };
+  }
+
+  /** Where the dishes of a ticket's line are by now, as far as no later ticket names them. */
+  private portionsOn(ticket: KitchenTicketRow, line: TicketLine): Portion[] {
+    const { order_id: orderId, station, revision } = ticket;
+    const { cafeLineId, quantity } = line;
+    const portion = { orderId, cafeLineId, quantity: quantityOf(quantity), cameAt: null };
+    // Paper names only what is new on it, so it takes nothing off a screen.
+    const takes = ({ route }: KitchenTicketRow) => goesToScreen(route) || !goesToScreen(ticket.route);
+    return this.follow(portion, { station, since: revision, namedFrom: revision + 1, takes });
+  }
+
+  /** The portion came to its check by the revision `since`; a ticket of `namedFrom` or later names it there. */
+  private follow(
+    portion: Portion,
+    on: {
+      station: string;
+      since: number;
+      namedFrom: number;
+      takes: (ticket: KitchenTicketRow) => boolean;
+    },
+  ): Portion[] {
+    const { orderId, cafeLineId } = portion;
+    const named = this.ticketsOf(orderId, on.station).find(
+      (ticket) => ticket.revision >= on.namedFrom && on.takes(ticket),
+    );
+    const until = named?.revision ?? Number.POSITIVE_INFINITY;
+    const portions: Portion[] = [];
+    let left = portion.quantity;
+    for (const move of this.movesOf(orderId)) {
+      if (move.revision <= on.since || move.revision > until) continue;
+      for (const out of move.transfer.out.filter((one) => one.cafeLineId === cafeLineId)) {
+        const quantity = smallerOf(left, quantityOf(out.quantity));
+        if (quantity.isZero()) continue;
+        left = left.sub(quantity);
+        const { toOrderId, toCafeLineId } = out;
+        const moved = { orderId: toOrderId, cafeLineId: toCafeLineId, quantity, cameAt: move.at };
+        const ways = this.waysOf(toCafeLineId, orderId, toOrderId);
+        // The copy of another till's check may lack its last revisions.
+        const since = ways.arrivals[ways.departures.indexOf(move)]?.revision;
+        portions.push(
+          ...(since === undefined ? [moved] : this.follow(moved, { ...on, since, namedFrom: since })),
+        );
+      }
+    }
+    return named || left.isZero() ? portions : [...portions, { ...portion, quantity: left }];
+  }
+
+  /** The ticket on whose card a line of a check stands, and what it is there. */
+  private originOf(
+    line: Portion,
+    station: string,
+    before = Number.POSITIVE_INFINITY,
+  ): (Portion & { ticket: KitchenTicketRow }) | null {
+    const { orderId, cafeLineId, quantity } = line;
+    const ticket = this.ticketsOf(orderId, station).findLast(({ revision }) => revision < before);
+    const since = this.movesOf(orderId).filter(
+      ({ revision }) => revision > (ticket?.revision ?? 0) && revision < before,
+    );
+    const arrivedBy = since.findLastIndex((move) => arrivalOf(move, cafeLineId) !== undefined);
+    const move = since[arrivedBy];
+    if (!move) return ticket ? { ...line, ticket } : null;
+
+    const { fromOrderId, fromCafeLineId } = arrivalOf(move, cafeLineId)!;
+    const ways = this.waysOf(cafeLineId, fromOrderId, orderId);
+    const left = ways.departures[ways.arrivals.indexOf(move)];
+    if (!left) return null;
+    // More of it may have been ordered here since.
+    const stayed = since.slice(arrivedBy).map((later) => quantityAfter(later, cafeLineId));
+    const source = {
+      orderId: fromOrderId,
+      cafeLineId: fromCafeLineId,
+      quantity: stayed.reduce(smallerOf, quantity),
+      cameAt: line.cameAt ?? (fromOrderId === orderId ? null : move.at),
+    };
+    return this.originOf(source, station, left.revision);
+  }
+}
+
+function inCheck(orderId: string, { cafeLineId, quantity }: TicketLine): Portion {
+  return { orderId, cafeLineId, quantity: quantityOf(quantity), cameAt: null };
+}
+
+function arrivalOf({ transfer }: MoveRecord, cafeLineId: string) {
+  return transfer.in.find((move) => move.cafeLineId === cafeLineId);
+}
+
+/** The line with what these portions have of it, if they have any. */
+function partOf(line: TicketLine, portions: readonly Portion[]): TicketLine[] {
+  const quantity = sumOf(
+    portions.map((portion) => portion.quantity),
+    QUANTITY_SCALE,
+  );
+  if (quantity.isZero()) return [];
+  return [quantity.eq(quantityOf(line.quantity)) ? line : { ...line, quantity: qtyText(quantity) }];
+}
