@@ -1,4 +1,5 @@
 import type { Fixed } from '@kavru/decimal/fixed';
+import { heldCourses } from '@kavru/domain/cafe/table-service';
 import { atLeastZero, NO_QUANTITY, quantityOf, smallerOf } from '../amounts.ts';
 import type { EngineContext } from '../context-types.ts';
 import { effectiveKitchenRoute } from '../kitchen/routing/station-routes.ts';
@@ -9,6 +10,7 @@ import { alreadyWrittenOff } from '../recipes/losses/kitchen-waste.ts';
 import { getSaleLineRecipe } from '../recipes/sale-recipes.ts';
 import { saleLineAllowances } from '../returns/returned-lines.ts';
 import type { Db } from '../store/db.ts';
+import { firedCourses } from '../tables/course-fires.ts';
 import { linesById } from './revision-lines.ts';
 
 // The ingredients of a dish that is taken back are lost when it was made, and still in stock when it was not.
@@ -16,13 +18,20 @@ import { linesById } from './revision-lines.ts';
 /** Where nobody knows the printers, every station counts as having one. */
 export type KitchenReach = Pick<EngineContext, 'db' | 'kitchenPrinterConfigured'>;
 
-/** For each line of an order: how much the kitchen may have made and no waste document has counted yet. */
+/**
+ * For each of an order's lines: how much the kitchen may have made and no waste document has counted yet. It has the
+ * dishes of a held course on its tickets, and makes none before somebody calls for them.
+ */
 export function madeAndNotWrittenOff(
   db: Db,
   { tenantId, orderId }: CafeOrder,
+  lines: readonly RevisionLine[],
 ): (cafeLineId: string) => Fixed {
   const made = deliveredQuantities(db, tenantId, orderId);
   const writtenOff = alreadyWrittenOff(db, orderId);
+  const fired = firedCourses(db, orderId);
+  const held = lines.filter((line) => heldCourses([line], fired).length > 0);
+  for (const { input } of held) made.delete(input.cafeLineId);
   return (cafeLineId) =>
     atLeastZero(quantityOf(made.get(cafeLineId) ?? '0').sub(writtenOff.get(cafeLineId) ?? NO_QUANTITY));
 }
@@ -33,7 +42,7 @@ export function preparedQuantities(
   order: CafeOrder,
   lines: readonly RevisionLine[],
 ): (cafeLineId: string, quantity: Fixed) => Fixed {
-  const madeOf = madeAndNotWrittenOff(reach.db, order);
+  const madeOf = madeAndNotWrittenOff(reach.db, order, lines);
   const byId = linesById(lines);
   return (cafeLineId, quantity) => {
     const station = byId.get(cafeLineId)?.station;

@@ -37,7 +37,7 @@ export function writeKitchenCancelWaste(
   });
   if (removed.length === 0) return;
 
-  const madeOf = madeAndNotWrittenOff(ctx.db, order);
+  const madeOf = madeAndNotWrittenOff(ctx.db, order, before);
   const lines = removed.flatMap(({ input: { cafeLineId, productId, modifiers }, quantity }) => {
     const lost = smallerOf(quantity, madeOf(cafeLineId));
     return lost.isZero()
