@@ -10,6 +10,8 @@ interface StationState {
   online: boolean;
   screens: number;
   conditions: StationCondition[];
+  /** Nothing can be printed in place of its screens. */
+  withoutPaper?: true;
   /** Tickets that are overdue and still only on the screen. */
   unackedActive: number;
 }
@@ -47,6 +49,7 @@ export class StationReport {
         online: watch.isOnline(station),
         screens: watch.screensAt(station),
         conditions: conditionsOf({ station, route }, watch, unackedActive),
+        ...(!watch.paperReachable(station) && { withoutPaper: true }),
         unackedActive,
       };
     });
