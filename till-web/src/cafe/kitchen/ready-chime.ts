@@ -10,9 +10,9 @@ export function useReadyChime(): void {
     let known: ReadonlySet<string> | undefined;
     let gone = false;
     async function listen(): Promise<void> {
-      const kitchen = await cafeApi.kitchen().catch(() => null);
-      if (gone || !kitchen) return;
-      const ready = kitchen.ready.map(({ orderId }) => orderId);
+      const orders = await cafeApi.readyOrders().catch(() => null);
+      if (gone || !orders) return;
+      const ready = orders.map(({ orderId }) => orderId);
       if (ready.some((orderId) => known?.has(orderId) === false)) playTone('ready');
       known = new Set(ready);
     }
