@@ -14,9 +14,10 @@ import { openTestDatabase, type TestDatabase } from '@kavru/tests/support/databa
 import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createBackup } from './backup.ts';
+import { connect } from './connection.ts';
 import { EncryptionKeyUnavailableError, keyPathFor, loadOrCreateEncryptionKey } from './encryption-key.ts';
 import { moneyScaleIn } from './money-scale.ts';
-import { openDatabase } from './open-database.ts';
+import { openDatabase, unlockingOf } from './open-database.ts';
 import { createPrivateFile } from './private-file.ts';
 
 let folder: string;
@@ -144,6 +145,13 @@ describe('the log beside the database', () => {
       },
     ],
     [
+      'a backup (and it holds no transaction)',
+      async () => {
+        await createBackup(shop.path, path);
+        writeFileSync(`${path}-wal`, Buffer.alloc(5000));
+      },
+    ],
+    [
       'an earlier copy',
       () => {
         take(shop.path, ['', '.key']);
@@ -190,6 +198,20 @@ describe('the log beside the database', () => {
       expect(killed.get('SELECT count(*) AS films FROM film')).toEqual({ films: sold + 2 });
       killed.close();
     }
+  });
+
+  test('is taken in where an earlier version opened a backup beside a broken one', async () => {
+    const backup = join(folder, 'backup.db');
+    await createBackup(shop.path, backup);
+    writeFileSync(`${backup}-wal`, Buffer.alloc(5000));
+    const earlier = connect(backup);
+    earlier.exec(`${unlockingOf(shop.path)}; PRAGMA journal_mode = WAL`);
+    earlier.run('INSERT INTO film VALUES (zeroblob(5000000))');
+    take(backup, ['', '-wal', '.key']);
+    earlier.close();
+    const opened = openDatabase(path);
+    expect(opened.get('SELECT count(*) AS films FROM film')).toEqual({ films: 2 });
+    opened.close();
   });
 
   test.each<[string, (log: Buffer) => Buffer]>([

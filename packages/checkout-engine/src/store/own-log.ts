@@ -11,7 +11,7 @@ const MAX_PAGE_BYTES = 65_536;
 /** How page 1 begins, which is never encrypted: the salt of the encryption, the page size and the journal mode. */
 const BEGINNING_BYTES = 24;
 const JOURNAL_MODE_AT = 18;
-/** Every backup has another mode until it is opened. */
+/** A backup has another mode until it is opened, and so it has never had a log. */
 const WAL_MODE = 2;
 /** SQLite never writes the page that begins at 1 GB. */
 const SKIPPED_PAGES = 1;
@@ -22,8 +22,7 @@ const SKIPPED_PAGES = 1;
  */
 export function assertOwnLog(path: string): void {
   const log = `${path}-wal`;
-  // A device that is set up anew begins with an empty database.
-  if (isEmpty(log) || isEmpty(path) || isLogOf(path, log)) return;
+  if (mayBelongTogether(path, log)) return;
   throw new Error(
     `the log ${log} does not belong to the database beside it, and would destroy it. Nothing was changed. If the ` +
       `database was put back from a backup, move ${log} to another folder. If it comes from a copied folder, put all ` +
@@ -31,17 +30,32 @@ export function assertOwnLog(path: string): void {
   );
 }
 
+function mayBelongTogether(path: string, log: string): boolean {
+  try {
+    // A device that is set up anew begins with an empty database.
+    return isEmpty(log) || isEmpty(path) || isLogOf(path, log);
+  } catch {
+    // On Windows a virus scanner may have one of them open. SQLite waits for it, and names what else is wrong.
+    return true;
+  }
+}
+
 const isEmpty = (path: string) => !statSync(path, { throwIfNoEntry: false })?.size;
 
 function isLogOf(path: string, log: string): boolean {
   const { beginning, bytes } = beginningOf(path);
+  let hasHadLog = beginning[JOURNAL_MODE_AT] === WAL_MODE;
   const added = new Set<number>();
   let ownPages = 0;
   /** Of the database after the last whole transaction. Without one, SQLite ignores the log. */
   let pages = 0;
   for (const { page, pagesAfter, content } of framesOf(log)) {
     ownPages = Math.floor(bytes / content.length);
-    if (page === 1 && !content.subarray(0, BEGINNING_BYTES).equals(beginning)) return false;
+    if (page === 1) {
+      if (!content.subarray(0, BEGINNING_BYTES).equals(beginning)) return false;
+      // Opened beside a log without a transaction, a backup uses that log and keeps its mode.
+      hasHadLog = true;
+    }
     // The first transaction goes on where the database ends.
     if (pages === 0) {
       if (page > ownPages) added.add(page);
@@ -50,7 +64,7 @@ function isLogOf(path: string, log: string): boolean {
     pages = pagesAfter || pages;
   }
   // A database never shrinks.
-  return pages === 0 || (beginning[JOURNAL_MODE_AT] === WAL_MODE && ownPages <= pages);
+  return hasHadLog && (pages === 0 || ownPages <= pages);
 }
 
 function beginningOf(path: string) {
@@ -64,21 +78,12 @@ function beginningOf(path: string) {
   }
 }
 
-/** Differs after every change of the database. Undefined when there is no log to tell by. */
-export function logStateOf(path: string): string | undefined {
-  let state: string | undefined;
-  for (const frame of framesOf(`${path}-wal`)) state = frame.state;
-  return state;
-}
-
 interface Frame {
   page: number;
   /** The size of the database in pages, where a transaction ends; otherwise 0. */
   pagesAfter: number;
   /** Valid until the next frame is read. */
   content: Buffer;
-  /** Salt of the log, and checksum of everything in it so far. */
-  state: string;
 }
 
 /** As far as SQLite would read them: what lies behind is left from an earlier log, or a kill interrupted it. */
@@ -98,12 +103,7 @@ function* framesOf(log: string): Generator<Frame> {
       for (const summed of [frame.subarray(0, 8), content]) addToChecksum(checksum, summed);
       const isWhole = frame.readUInt32BE(16) === checksum[0] && frame.readUInt32BE(20) === checksum[1];
       if (!isWhole || !frame.subarray(8, 16).equals(salt)) return;
-      yield {
-        page: frame.readUInt32BE(0),
-        pagesAfter: frame.readUInt32BE(4),
-        content,
-        state: frame.toString('hex', 8, FRAME_HEADER_BYTES),
-      };
+      yield { page: frame.readUInt32BE(0), pagesAfter: frame.readUInt32BE(4), content };
     }
   } finally {
     closeSync(file);
