@@ -96,6 +96,11 @@ it.each<[string, string, (old: string, shop: TestDatabase) => unknown]>([
       copyFileSync(`${path}-wal`, `${old}/checkout.db-wal`);
     },
   ],
+  [
+    'the old one, where the till ran while it was copied',
+    'old',
+    () => writeFileSync(join(folder, 'copy', 'checkout.db'), 'half of the shop'),
+  ],
   ['the old one, where nobody can tell', 'old', (old) => rmSync(`${old}/checkout.db-wal`)],
   ['a database that is kept elsewhere on purpose', 'old', (old) => rmSync(`${old}/device.json`)],
   ['the old one, which is missing', 'old', (old) => rmSync(old, { recursive: true })],
@@ -107,7 +112,7 @@ it.each<[string, string, (old: string, shop: TestDatabase) => unknown]>([
       symlinkSync(old, join(folder, 'copy'));
     },
   ],
-])('a copied folder goes on with %s', (_what, goesOnWith, change) => {
+])('a copied folder goes on with %s', async (_what, goesOnWith, change) => {
   const [old, copy] = [join(folder, 'old'), join(folder, 'copy')];
   const shop = openTestDatabase();
   shop.db.run("INSERT INTO device_sequence (device_id) VALUES ('till')");
@@ -118,7 +123,7 @@ it.each<[string, string, (old: string, shop: TestDatabase) => unknown]>([
   change(old, shop);
 
   vi.stubEnv('KAVRU_CHECKOUT_DIR', copy);
-  const used = useOwnDatabase(loadConfig()!);
+  const used = await useOwnDatabase(loadConfig()!);
   expect(used).toEqual({ ...config, dbPath: join(folder, goesOnWith, 'checkout.db') });
   expect(loadConfig()).toEqual(used);
 });

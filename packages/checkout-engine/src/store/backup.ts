@@ -50,7 +50,7 @@ export async function createBackup(sourceDbPath: string, destPath: string): Prom
 }
 
 /** In pieces, since a shop's database may be larger than the memory that is free. */
-async function sizeAndDigest(path: string): Promise<{ sizeBytes: number; sha256: string }> {
+export async function sizeAndDigest(path: string): Promise<{ sizeBytes: number; sha256: string }> {
   const hash = createHash('sha256');
   let sizeBytes = 0;
   for await (const piece of createReadStream(path, { highWaterMark: HASHED_AT_ONCE_BYTES })) {
