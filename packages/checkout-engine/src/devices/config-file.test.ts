@@ -89,6 +89,13 @@ it('names a file that cannot be read', () => {
 it.each<[string, string, (old: string, shop: TestDatabase) => unknown]>([
   ['its own database', 'copy', () => {}],
   [
+    'its own database, where the till was stopped in good order',
+    'copy',
+    () => {
+      for (const copied of ['old', 'copy']) rmSync(join(folder, copied, 'checkout.db-wal'));
+    },
+  ],
+  [
     'the old one, where it has sold on',
     'old',
     (old, { db, path }) => {

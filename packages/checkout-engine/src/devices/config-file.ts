@@ -94,6 +94,8 @@ async function isUnchangedCopy(path: string, original: string): Promise<boolean>
   return (await isSameFile(`${path}-wal`, `${original}-wal`)) && (await isSameFile(path, original));
 }
 
+/** A till that was stopped in good order has left no log in either folder. */
 async function isSameFile(one: string, other: string): Promise<boolean> {
-  return (await sizeAndDigest(one)).sha256 === (await sizeAndDigest(other)).sha256;
+  const digestOf = async (path: string) => existsSync(path) && (await sizeAndDigest(path)).sha256;
+  return (await digestOf(one)) === (await digestOf(other));
 }
