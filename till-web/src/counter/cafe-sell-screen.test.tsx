@@ -276,6 +276,18 @@ it('takes no payment for an order from the list while an article is on its way t
   expect(screen.text()).not.toContain('Valider le paiement');
 });
 
+it('keeps an article on the ticket that was being scanned when the total of an order from the list came', async () => {
+  let total = (_answer: object) => {};
+  await payFromList({}, '', () => new Promise((resolve) => (total = resolve)));
+  await screen.write('Rechercher un produit', '61112345');
+  await act(async () => total({ total: '35.00', revision: 2 }));
+  await screen.write('Rechercher un produit', coffee.sku);
+  await screen.key('Enter');
+  await quiet();
+  expect(screen.text()).toContain('1Café1 pce');
+  expect(document.querySelector('[role=dialog]')).toBeNull();
+});
+
 /** A payment that is booked and got no answer. The till says so once it is heard. */
 async function payUnheard(ticketKey: string, heard?: Promise<void>): Promise<void> {
   const payment = requestWithId(['checkoutId'], ticketKey);

@@ -91,7 +91,11 @@ export function useSelling(useCafe: UseCafe) {
       if (maySellAtPricesOf(ticket, me)) setPayment({ of: 'ticket' });
       else toast(translate("Ce ticket a un prix modifié ou une remise : un gérant doit l'encaisser."), 'bad');
     },
-    payOrder: (order) => setPayment({ of: 'order', ...order }),
+    payOrder(order) {
+      // What else is on the ticket is not in that total, and would be cleared away with it.
+      const isFree = ticket.basket.length === 0 || (cafe.editing && !cafe.changed);
+      if (isFree) setPayment({ of: 'order', ...order });
+    },
     send: () => cafe.sendable && cafe.send(),
     show: setDialog,
   });

@@ -29,15 +29,11 @@ export function orderPayment(
       toast(translate('Un article a été offert sur une autre caisse : un gérant doit encaisser.'), 'bad');
       return;
     }
-    // What was touched meanwhile is not in the total, and would be cleared away with the ticket.
-    const session = ticket.state.latest();
-    const touched = ticket.latestBasket.current;
-    if (touched.length > 0 && (!session.editing || isChanged(session, touched))) return;
     openPickupPayment({ total, payment: { kind: 'pickup', orderId, revision, orderNumber } });
     // A colleague has changed it: closed again, the payment would uncover another total than it asked.
-    if (session.editing?.orderId === orderId && session.editing.baseRevision !== revision) {
-      await ticket.loadOrder(orderId, true);
-    }
+    const session = ticket.state.latest();
+    const isOutdated = session.editing?.orderId === orderId && session.editing.baseRevision !== revision;
+    if (isOutdated && !isChanged(session, ticket.latestBasket.current)) await ticket.loadOrder(orderId, true);
   }
 
   async function payOrder(order: OrderToPay): Promise<void> {
