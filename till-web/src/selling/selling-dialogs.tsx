@@ -10,9 +10,11 @@ import { lastUnanswered } from '../ui/sending/request-with-id.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { WeighedQuantityDialog } from './ticket/lines/line-dialogs.tsx';
 import { ParkBasketDialog, ParkedBasketsDialog } from './ticket/parked-baskets.tsx';
-import { CustomerPickerDialog } from './ticket/ticket-customer.tsx';
 import type { Selling } from './use-selling.ts';
 
+const CustomerPickerDialog = lazyPart(
+  async () => (await import('./ticket/customer-picker.tsx')).CustomerPickerDialog,
+);
 const SerialPickerDialog = lazyPart(
   async () => (await import('./ticket/lines/serial-picker.tsx')).SerialPickerDialog,
 );

@@ -2,7 +2,8 @@ import { useState } from 'react';
 import { PaymentDialog } from '../../checkout/payment-dialog.tsx';
 import type { PaymentDialogProps } from '../../checkout/payment-props.ts';
 import { translate } from '../../language/translate.ts';
-import { CustomerPickerDialog, CustomerRow } from '../../selling/ticket/ticket-customer.tsx';
+import { CustomerPickerDialog } from '../../selling/ticket/customer-picker.tsx';
+import { CustomerRow } from '../../selling/ticket/ticket-customer.tsx';
 import type { TicketCustomer } from '../../selling/ticket/use-ticket.ts';
 
 /** An order keeps no customer, and here it is on no ticket that shows one: who collects the points is chosen now. */
