@@ -14,3 +14,16 @@ it('refuses a field that the store would forget, and a name that is more than a 
     'no names for supplier',
   );
 });
+
+it('stores a record under its own names, whatever the one before it had', () => {
+  const { db } = openTestDatabase();
+  const supplier = { tenantId: 't', displayName: 'Atlas', createdAt: '2026-01-01' };
+  insertRecord(db, 'supplier', { ...supplier, supplierId: 's1', phone: '0522' });
+  insertRecord(db, 'supplier', { ...supplier, supplierId: 's2', openingBalance: '10' });
+  insertRecord(db, 'supplier', { ...supplier, supplierId: 's3' });
+  expect(db.all('SELECT phone, opening_balance FROM supplier ORDER BY supplier_id')).toEqual([
+    { phone: '0522', opening_balance: null },
+    { phone: null, opening_balance: '10' },
+    { phone: null, opening_balance: null },
+  ]);
+});

@@ -7,12 +7,21 @@ const NAME = /^[a-z][A-Za-z0-9]*$/;
  * be forgotten in a list: the database refuses one that has no column.
  */
 export function insertRecord(db: Db, table: string, record: Readonly<Record<string, SqlValue>>): void {
-  const names = Object.keys(record);
+  db.run(insertStatement(table, Object.keys(record)), record);
+}
+
+/** The last one of each table. To write it anew for every line would slow a sale down. */
+const statements = new Map<string, { names: readonly string[]; sql: string }>();
+
+function insertStatement(table: string, names: readonly string[]): string {
+  const last = statements.get(table);
+  if (last?.names.length === names.length && names.every((name, place) => name === last.names[place])) {
+    return last.sql;
+  }
   // They become part of the statement. A record that was spread from a request could bring any.
   if (!names.every((name) => NAME.test(name))) throw new Error(`no names for ${table}: ${names}`);
   const columns = names.map((name) => name.replace(/[A-Z]/g, (capital) => `_${capital.toLowerCase()}`));
-  db.run(
-    `INSERT INTO ${table} (${columns.join()}) VALUES (${names.map((name) => `@${name}`).join()})`,
-    record,
-  );
+  const sql = `INSERT INTO ${table} (${columns.join()}) VALUES (${names.map((name) => `@${name}`).join()})`;
+  statements.set(table, { names, sql });
+  return sql;
 }
