@@ -1,18 +1,12 @@
 import { newJournalId, payloadHash } from '@kavru/domain/ids-and-hashes';
 import type { OutboxEntry } from './context-types.ts';
 import type { Db } from './store/db.ts';
+import { insertRecord } from './store/insert-record.ts';
 
 const NEXT_SEQUENCE = 'SELECT next_sequence FROM device_sequence WHERE device_id = ?';
 
 const SET_NEXT_SEQUENCE = `INSERT INTO device_sequence (device_id, next_sequence) VALUES (?, ?)
   ON CONFLICT (device_id) DO UPDATE SET next_sequence = excluded.next_sequence`;
-
-const INSERT_EVENT = `INSERT INTO outbox
-  (event_id, tenant_id, aggregate_id, aggregate_version, event_type, local_sequence, payload_json, payload_hash,
-   created_at, status)
-  VALUES
-  (@eventId, @tenantId, @aggregateId, @aggregateVersion, @eventType, @localSequence, @payloadJson, @payloadHash,
-   @createdAt, 'pending')`;
 
 /**
  * Queues an event for the cloud. Only inside the transaction of the change that it reports: then no change is
@@ -21,7 +15,7 @@ const INSERT_EVENT = `INSERT INTO outbox
 export function enqueueOutboxEvent(db: Db, entry: OutboxEntry): void {
   const localSequence = db.get<{ next_sequence: number }>(NEXT_SEQUENCE, entry.deviceId)?.next_sequence ?? 1;
   db.run(SET_NEXT_SEQUENCE, entry.deviceId, localSequence + 1);
-  db.run(INSERT_EVENT, {
+  insertRecord(db, 'outbox', {
     eventId: newJournalId(),
     tenantId: entry.tenantId,
     aggregateId: entry.aggregateId,
@@ -31,6 +25,7 @@ export function enqueueOutboxEvent(db: Db, entry: OutboxEntry): void {
     payloadJson: JSON.stringify(entry.payload),
     payloadHash: payloadHash(entry.payload),
     createdAt: entry.occurredAt,
+    status: 'pending',
   });
 }
 

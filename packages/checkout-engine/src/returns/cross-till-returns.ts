@@ -9,6 +9,7 @@ import type { Sale } from '../sales/sale-types.ts';
 import { isRefTenant, refTenant } from '../shared-tills/reference-tenant.ts';
 import { insertClaims } from '../shared-tills/return-claims.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -91,30 +92,14 @@ function hasReferenceCopy(db: Db, tenantId: string, saleId: string): boolean {
   return true;
 }
 
-const INSERT_SALE = `INSERT INTO sale
-  (sale_id, checkout_id, tenant_id, entity_id, outlet_id, register_id, device_id, device_epoch, staff_id,
-   business_date, posted_at, calculation_version, subtotal, tax_total, total, cash_tendered, change_given,
-   receivable_amount, customer_id, receipt_number, currency, utc_offset_minutes)
-  VALUES
-  (@saleId, @checkoutId, @tenantId, @legalEntityId, @outletId, @registerId, @deviceId, @deviceEpoch, @staffId,
-   @businessDate, @postedAt, @calculationVersion, @subtotal, @taxTotal, @total, @cashTendered, @changeGiven,
-   @receivableAmount, NULL, @receiptNumber, @currency, @utcOffsetMinutes)`;
-
-const INSERT_LINE = `INSERT INTO sale_line
-  (line_id, sale_id, product_id, quantity, unit_price, line_subtotal, tax_category_id, tax_rate_percent, tax_amount,
-   line_total, override_reason)
-  VALUES
-  (@lineId, @saleId, @productId, @quantity, @unitPrice, @lineSubtotal, @taxCategoryId, @taxRatePercent, @taxAmount,
-   @lineTotal, @overrideReason)`;
-
 /** The sale and its lines only: payments, stock and accounts stay with the till that sold. */
 function insertReferenceCopy(db: Db, tenantId: string, sale: Sale): void {
   const { legalEntityId, outletId, registerId } = sale.scope;
-  db.run(INSERT_SALE, {
+  insertRecord(db, 'sale', {
     saleId: sale.saleId,
     checkoutId: sale.checkoutId,
     tenantId: refTenant(tenantId),
-    legalEntityId,
+    entityId: legalEntityId,
     outletId,
     registerId,
     deviceId: sale.deviceId,
@@ -134,7 +119,7 @@ function insertReferenceCopy(db: Db, tenantId: string, sale: Sale): void {
     utcOffsetMinutes: sale.utcOffsetMinutes ?? null,
   });
   for (const line of sale.lines) {
-    db.run(INSERT_LINE, {
+    insertRecord(db, 'sale_line', {
       lineId: line.lineId,
       saleId: sale.saleId,
       productId: line.productId,

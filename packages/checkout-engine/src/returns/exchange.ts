@@ -13,6 +13,7 @@ import { getSaleById } from '../sales/sale-record.ts';
 import { assertOneTicketCustomer, assertSaleAmounts, validateSaleRequest } from '../sales/sale-request.ts';
 import type { Sale } from '../sales/sale-types.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { ExchangeIdConflictError } from './errors.ts';
 import {
@@ -204,12 +205,6 @@ function assertCustomerPays(db: Db, request: SaleRequest, netDue: Fixed): void {
 
 // The record
 
-const INSERT_EXCHANGE = `INSERT INTO exchange
-  (exchange_id, tenant_id, original_sale_id, return_id, sale_id, refund_total, new_total, net_due, net_refund,
-   created_at)
-  VALUES
-  (@exchangeId, @tenantId, @originalSaleId, @returnId, @saleId, @refundTotal, @newTotal, @netDue, @netRefund, @now)`;
-
 function recordExchange(
   ctx: EngineContext,
   { request, authority }: ExchangePosting,
@@ -220,7 +215,7 @@ function recordExchange(
   const { tenantId } = scope;
   const documents = { originalSaleId, returnId, saleId };
   const now = new Date().toISOString();
-  ctx.db.run(INSERT_EXCHANGE, { exchangeId, tenantId, ...documents, ...amounts, now });
+  insertRecord(ctx.db, 'exchange', { exchangeId, tenantId, ...documents, ...amounts, createdAt: now });
   const { requestedBy, approvalId } = authority;
   ctx.audit({
     tenantId,

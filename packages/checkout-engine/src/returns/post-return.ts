@@ -14,6 +14,7 @@ import { enqueueSerialEvents, type SentSerialEvent } from '../serials/events.ts'
 import { returnIn } from '../serials/returns.ts';
 import { restoreStockForReturnLine } from '../stock/lot-allocation.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { payRefundInTx, type RefundSplit } from './refund-split.ts';
 import type { Return, ReturnLine } from './return-record.ts';
@@ -126,15 +127,6 @@ function recordOf(
   };
 }
 
-const INSERT_RETURN = `INSERT INTO "return"
-  (return_id, original_sale_id, tenant_id, outlet_id, register_id, device_id, device_epoch, staff_id, business_date,
-   posted_at, reason, refund_subtotal, refund_tax_total, refund_total, credit_note_number, requested_by_staff_id,
-   currency, utc_offset_minutes, cross_till_reservation_id)
-  VALUES
-  (@returnId, @originalSaleId, @tenantId, @outletId, @registerId, @deviceId, @deviceEpoch, @staffId, @businessDate,
-   @postedAt, @reason, @refundSubtotal, @refundTaxTotal, @refundTotal, @creditNoteNumber, @requestedBy,
-   @currency, @utcOffsetMinutes, @reservationId)`;
-
 const INSERT_REASON = 'INSERT INTO return_reason (return_id, tenant_id, reason_code) VALUES (?, ?, ?)';
 
 function insertReturn(
@@ -144,7 +136,7 @@ function insertReturn(
 ): void {
   const { returnId, reasonCode, scope } = request;
   const { tenantId, outletId, registerId } = scope;
-  db.run(INSERT_RETURN, {
+  insertRecord(db, '"return"', {
     returnId,
     originalSaleId: request.originalSaleId,
     tenantId,
@@ -157,19 +149,14 @@ function insertReturn(
     postedAt,
     reason: request.reason,
     creditNoteNumber,
-    requestedBy: authority?.requestedBy ?? null,
-    reservationId: reservationId ?? null,
+    requestedByStaffId: authority?.requestedBy ?? null,
+    crossTillReservationId: reservationId ?? null,
     ...amounts,
   });
   if (reasonCode) db.run(INSERT_REASON, returnId, tenantId, reasonCode);
 }
 
 // Goods
-
-const INSERT_LINE = `INSERT INTO return_line
-  (return_line_id, return_id, original_line_id, product_id, quantity, unit_price, line_subtotal, tax_amount, line_total)
-  VALUES
-  (@returnLineId, @returnId, @originalLineId, @productId, @quantity, @unitPrice, @lineSubtotal, @taxAmount, @lineTotal)`;
 
 /** Writes the lines and puts their goods, units or ingredients back. */
 function takeBackGoods(
@@ -192,7 +179,7 @@ function takeBackGoods(
       taxAmount: line.tax.toString(),
       lineTotal: line.total.toString(),
     };
-    db.run(INSERT_LINE, { ...row, returnId: request.returnId });
+    insertRecord(db, 'return_line', { ...row, returnId: request.returnId });
     if (line.serials) serialEvents.push(...takeBackUnits(db, newReturn, line, row.returnLineId));
     const dish = restoreStock(db, newReturn, line, row.returnLineId);
     if (dish) dishes.push(dish);

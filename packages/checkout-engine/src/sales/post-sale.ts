@@ -85,11 +85,14 @@ export function postSaleInTx(ctx: EngineContext, posting: SalePosting): Sale {
 function writeSaleRow({ db }: EngineContext, sale: NewSale): void {
   const { request, plan, paidOrder } = sale;
   const { basket, totals, paid, priceGroup } = plan;
-  const { basketDiscount } = request;
+  const { scope, basketDiscount } = request;
   insertSale(db, {
     saleId: sale.saleId,
     checkoutId: request.checkoutId,
-    ...request.scope,
+    tenantId: scope.tenantId,
+    entityId: scope.legalEntityId,
+    outletId: scope.outletId,
+    registerId: scope.registerId,
     deviceId: request.deviceId,
     deviceEpoch: request.deviceEpoch,
     staffId: sale.staffId,
@@ -103,16 +106,16 @@ function writeSaleRow({ db }: EngineContext, sale: NewSale): void {
     changeGiven: plan.settlement.changeGiven.toString(),
     receivableAmount: paid.credit.toString(),
     customerId: carnetCustomer(sale),
-    discountKind: basketDiscount?.kind ?? null,
-    discountValue: basketDiscount?.value ?? null,
-    discountReason: basketDiscount?.reason ?? null,
-    discountTotal: basket.basketTotal?.toString() ?? null,
+    basketDiscountKind: basketDiscount?.kind ?? null,
+    basketDiscountValue: basketDiscount?.value ?? null,
+    basketDiscountReason: basketDiscount?.reason ?? null,
+    basketDiscountTotal: basket.basketTotal?.toString() ?? null,
     receiptNumber: sale.receiptNumber,
     currency: plan.money.currency,
     utcOffsetMinutes: utcOffsetMinutes(plan.timeZone, plan.at),
-    promotionId: basket.promotionBasket?.promotionId ?? null,
-    promotionName: basket.promotionBasket?.name ?? null,
-    promotionTotal: basket.promotionBasket?.total.toString() ?? null,
+    promotionBasketId: basket.promotionBasket?.promotionId ?? null,
+    promotionBasketName: basket.promotionBasket?.name ?? null,
+    promotionBasketTotal: basket.promotionBasket?.total.toString() ?? null,
     priceGroupId: priceGroup?.groupId ?? null,
     priceGroupName: priceGroup?.name ?? null,
     priceCustomerId: priceGroup?.customerId ?? null,

@@ -97,8 +97,7 @@ export interface TipExportRow extends SaleTipRow {
   receipt_number: string | null;
 }
 
-const EXPORT_ROWS = `SELECT t.tip_id, t.sale_id, t.kind, t.reverses_tip_id, t.tenant_id, t.register_id, t.shift_id,
-    t.staff_id, t.device_id, t.method, t.amount, t.business_date, t.occurred_at, s.receipt_number
+const EXPORT_ROWS = `SELECT t.*, s.receipt_number
   FROM sale_tip t JOIN sale s ON s.sale_id = t.sale_id
   WHERE t.tenant_id = ? AND t.business_date BETWEEN ? AND ? AND +t.rowid <= ?
   ORDER BY t.occurred_at, t.kind = 'reversal'`;

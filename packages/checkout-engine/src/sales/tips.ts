@@ -10,6 +10,7 @@ import { permittedAuthor } from '../input-rules.ts';
 import { requireOpenShift } from '../shifts/open-shift.ts';
 import { hasPermission } from '../staff/permissions.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 
@@ -82,13 +83,6 @@ export interface SaleTipRow {
   occurred_at: string;
 }
 
-const COLUMNS = `tip_id, sale_id, kind, reverses_tip_id, tenant_id, register_id, shift_id, staff_id, device_id,
-  method, amount, business_date, occurred_at`;
-
-const INSERT_TIP = `INSERT INTO sale_tip (${COLUMNS}) VALUES
-  (@tipId, @saleId, @kind, @reversesTipId, @tenantId, @registerId, @shiftId, @staffId, @deviceId,
-   @method, @amount, @businessDate, @occurredAt)`;
-
 export interface NewSaleTip {
   saleId: string;
   /** Only on a reversal. */
@@ -110,7 +104,7 @@ export interface NewSaleTip {
 /** Gives the new row's id. Only inside the transaction of the sale, or of the reversal. */
 export function insertTipRow(db: Db, tip: NewSaleTip): string {
   const tipId = newJournalId();
-  db.run(INSERT_TIP, {
+  insertRecord(db, 'sale_tip', {
     ...tip,
     tipId,
     kind: tip.reversesTipId === undefined ? 'tip' : 'reversal',
@@ -120,7 +114,7 @@ export function insertTipRow(db: Db, tip: NewSaleTip): string {
   return tipId;
 }
 
-const TIP_ROWS = `SELECT ${COLUMNS} FROM sale_tip WHERE sale_id = ? ORDER BY kind = 'reversal'`;
+const TIP_ROWS = "SELECT * FROM sale_tip WHERE sale_id = ? ORDER BY kind = 'reversal'";
 
 /** At most two: the tip, then its reversal. */
 export function tipRowsOfSale(db: Db, saleId: string): SaleTipRow[] {

@@ -2,6 +2,7 @@ import type { Fixed } from '@kavru/decimal/fixed';
 import type { SerialTracking } from '../catalogue/product-record.ts';
 import { trackingOf } from '../catalogue/serial-tracking.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import {
   SerialDuplicateError,
   SerialInvalidError,
@@ -102,9 +103,6 @@ function readSerial(given: unknown, tracking: SerialTracking, sold: ReadonlySet<
 
 const SOLD_UNIT = 'SELECT serial_id AS serialId FROM sale_line_serial WHERE line_id = ? AND serial = ?';
 
-const INSERT_RETURNED_UNIT = `INSERT INTO return_line_serial (return_line_id, original_line_id, serial_id, serial)
-  VALUES (@returnLineId, @originalLineId, @serialId, @serial)`;
-
 /**
  * Puts returned units back into the stock of the return's outlet, inside the return's transaction. They have
  * passed `serialsForReturnLine`. Gives the events to queue for the cloud.
@@ -117,7 +115,7 @@ export function returnIn(
   return movement.serials.map((serial) => {
     const { serialId } = db.get<{ serialId: string }>(SOLD_UNIT, originalLineId, serial)!;
     putInStock(db, serialId, movement);
-    db.run(INSERT_RETURNED_UNIT, { returnLineId, originalLineId, serialId, serial });
+    insertRecord(db, 'return_line_serial', { returnLineId, originalLineId, serialId, serial });
     return writeEvent(db, { ...movement, serialId, serial });
   });
 }

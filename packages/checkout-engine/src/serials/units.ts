@@ -1,5 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { SerialAlreadyKnownError, SerialNotInStockError } from './errors.ts';
 import { type SentSerialEvent, type SerialChange, type SerialEventKind, writeEvent } from './events.ts';
 
@@ -65,10 +66,6 @@ function assertUnitCanComeIn(unit: Unit | undefined, serial: string, allowInTran
   );
 }
 
-const INSERT_UNIT = `INSERT INTO product_serial
-  (serial_id, tenant_id, product_id, serial, status, outlet_id, created_at, updated_at)
-  VALUES (@serialId, @tenantId, @productId, @serial, 'in_stock', @outletId, @at, @at)`;
-
 const PUT_IN_STOCK = `UPDATE product_serial
   SET status = 'in_stock', outlet_id = @outletId, sale_id = NULL, sale_line_id = NULL, warranty_ends_on = NULL,
     updated_at = @at
@@ -99,7 +96,8 @@ function bringIn(db: Db, movement: SerialMovement, serial: string, known: Unit |
   }
   const { tenantId, productId, outletId, at } = movement;
   const serialId = newId();
-  db.run(INSERT_UNIT, { serialId, tenantId, productId, serial, outletId, at });
+  const unit = { serialId, tenantId, productId, serial, status: 'in_stock', outletId };
+  insertRecord(db, 'product_serial', { ...unit, createdAt: at, updatedAt: at });
   return serialId;
 }
 
@@ -134,10 +132,6 @@ const TAKE_OUT = `UPDATE product_serial
     updated_at = @at
   WHERE serial_id = @serialId`;
 
-const INSERT_SALE_LINE_SERIAL = `INSERT INTO sale_line_serial
-  (line_id, serial_id, product_id, serial, warranty_ends_on, seq)
-  VALUES (@lineId, @serialId, @productId, @serial, @warrantyEndsOn, @seq)`;
-
 /** Takes units out of stock, inside the document's transaction. Gives the events to queue for the cloud. */
 export function stockOut(db: Db, movement: SerialMovement): SentSerialEvent[] {
   const { productId, at } = movement;
@@ -151,7 +145,7 @@ export function stockOut(db: Db, movement: SerialMovement): SentSerialEvent[] {
     const { serialId } = unitInStock(db, movement, serial);
     db.run(TAKE_OUT, { serialId, status, saleId, saleLineId, warrantyEndsOn, at });
     if (saleLineId !== null) {
-      db.run(INSERT_SALE_LINE_SERIAL, {
+      insertRecord(db, 'sale_line_serial', {
         lineId: saleLineId,
         serialId,
         productId,

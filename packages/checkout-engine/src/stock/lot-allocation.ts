@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { quantityOfMilli, smallerOf } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { milliExpr } from '../store/schema/stock.ts';
 import { LotExpiredError, LotRecalledError } from './errors.ts';
 import { lotOfProduct, lotsWithGoods } from './lots.ts';
@@ -41,9 +42,6 @@ export interface SoldStock {
   at: string;
 }
 
-const INSERT_SALE_LINE_LOT =
-  'INSERT INTO sale_line_lot (line_id, lot_id, quantity, seq) VALUES (@lineId, @lotId, @quantity, @seq)';
-
 /**
  * Takes a sold quantity out of stock, inside the sale's transaction, and gives the lots it came from. A sale is
  * never refused for lack of stock, only when the goods lie in a recalled lot.
@@ -57,7 +55,7 @@ export function consumeStockForSaleLine(db: Db, line: SoldStock): LotQuantity[] 
   return lots.map(({ lotId, quantity }, seq) => {
     takeOut(quantity, lotId);
     const taken = { lotId, quantity: quantity.toString() };
-    db.run(INSERT_SALE_LINE_LOT, { lineId: line.lineId, ...taken, seq });
+    insertRecord(db, 'sale_line_lot', { lineId: line.lineId, ...taken, seq });
     return taken;
   });
 }
@@ -137,9 +135,6 @@ export const GIVEN_BACK_MILLI = `(SELECT coalesce(sum(${milliExpr('g.quantity')}
 const OPEN_LOTS = `SELECT s.lot_id AS lotId, ${milliExpr('s.quantity')} - ${GIVEN_BACK_MILLI} AS openMilli
   FROM sale_line_lot s WHERE s.line_id = ? ORDER BY s.seq DESC`;
 
-const INSERT_RETURN_LINE_LOT = `INSERT INTO return_line_lot (return_line_id, original_line_id, lot_id, quantity)
-  VALUES (@returnLineId, @originalLineId, @lotId, @quantity)`;
-
 /**
  * Puts a returned quantity back into stock, inside the return's transaction, and gives the lots that took it:
  * those it came from, the last one first, recalled and expired ones included.
@@ -153,7 +148,7 @@ export function restoreStockForReturnLine(db: Db, line: ReturnedStock): LotQuant
     bringIn(quantity, lotId);
     const given = { lotId, quantity: quantity.toString() };
     const { returnLineId, originalLineId } = line;
-    db.run(INSERT_RETURN_LINE_LOT, { returnLineId, originalLineId, ...given });
+    insertRecord(db, 'return_line_lot', { returnLineId, originalLineId, ...given });
     return given;
   });
   if (!withoutLot.isZero()) bringIn(withoutLot, null);

@@ -3,6 +3,7 @@ import { addDays, isCalendarDate } from '@kavru/domain/time/local-time';
 import { milliToQuantity } from '../amounts.ts';
 import { getProduct } from '../catalogue/product-record.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { LotExpiryMismatchError, LotNotFoundError, LotRequiredError } from './errors.ts';
 
 /** One delivery of a product, known by the number printed on it. */
@@ -74,10 +75,6 @@ const LOT_BY_NUMBER = `SELECT ${LOT_COLUMNS} FROM stock_lot l
   WHERE l.tenant_id = @tenantId AND l.outlet_id = @outletId AND l.product_id = @productId
     AND l.lot_number = @lotNumber`;
 
-const INSERT_LOT = `INSERT INTO stock_lot
-  (lot_id, tenant_id, outlet_id, product_id, lot_number, expiry_date, received_at)
-  VALUES (@lotId, @tenantId, @outletId, @productId, @lotNumber, @expiryDate, @at)`;
-
 const SET_EXPIRY = 'UPDATE stock_lot SET expiry_date = ? WHERE lot_id = ?';
 
 /**
@@ -113,7 +110,8 @@ function findOrMakeLot(
   const known = db.get<Lot>(LOT_BY_NUMBER, { tenantId, outletId, productId, lotNumber });
   if (!known) {
     const lotId = newId();
-    db.run(INSERT_LOT, { lotId, tenantId, outletId, productId, lotNumber, expiryDate, at });
+    const lot = { lotId, tenantId, outletId, productId, lotNumber, expiryDate, receivedAt: at };
+    insertRecord(db, 'stock_lot', lot);
     return lotId;
   }
   if (expiryDate !== null && known.expiryDate === null) db.run(SET_EXPIRY, expiryDate, known.lotId);
