@@ -53,10 +53,8 @@ interface OptionRow {
   station: string | null;
 }
 
-const GROUPS = `SELECT group_id, name_fr, name_ar, min_choices, max_choices, sort_order, active
-  FROM modifier_group WHERE tenant_id = ?`;
-const OPTIONS = `SELECT option_id, group_id, name_fr, name_ar, price_delta, is_default, sort_order, active,
-  max_quantity, station FROM modifier_option WHERE tenant_id = ?`;
+const GROUPS = 'SELECT * FROM modifier_group WHERE tenant_id = ?';
+const OPTIONS = 'SELECT * FROM modifier_option WHERE tenant_id = ?';
 
 const ALL_GROUPS = `${GROUPS} ORDER BY sort_order, rowid`;
 const ALL_OPTIONS = `${OPTIONS} ORDER BY sort_order, rowid`;

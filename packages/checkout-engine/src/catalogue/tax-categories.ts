@@ -48,11 +48,8 @@ interface TaxCategoryRow {
   rate_by_mode_json: string | null;
 }
 
-const SELECT_CATEGORIES = `SELECT tax_category_id, tenant_id, name, rate_percent, inclusive, effective_from,
-    rate_by_mode_json
-  FROM tax_category`;
-const CATEGORY_BY_ID = `${SELECT_CATEGORIES} WHERE tax_category_id = ?`;
-const CATEGORIES_OF_TENANT = `${SELECT_CATEGORIES} WHERE tenant_id = ? ORDER BY name`;
+const CATEGORY_BY_ID = 'SELECT * FROM tax_category WHERE tax_category_id = ?';
+const CATEGORIES_OF_TENANT = 'SELECT * FROM tax_category WHERE tenant_id = ? ORDER BY name';
 
 export function getTaxCategory(db: Db, taxCategoryId: string, tenantId: string): TaxCategory {
   const row = db.get<TaxCategoryRow>(CATEGORY_BY_ID, taxCategoryId);

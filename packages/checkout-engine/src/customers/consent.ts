@@ -1,5 +1,6 @@
 import { newId } from '@kavru/domain/ids-and-hashes';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { ContactConsentRequiredError } from './errors.ts';
 
 /** Refuses a new phone number that the customer did not agree to be called at. */
@@ -25,18 +26,22 @@ export interface ContactDecision {
   at: string;
 }
 
-const INSERT_CONSENT = `INSERT INTO customer_consent
-  (consent_id, tenant_id, customer_id, purpose, granted, method, recorded_by_staff_id, recorded_at)
-  VALUES (@consentId, @tenantId, @customerId, 'contact_phone', @granted, @method, @staffId, @at)`;
-
 /** Adds a decision to the customer's history, inside the transaction that changes the phone. */
 export function insertConsent(
   db: Db,
   decision: ContactDecision & { granted: boolean; method: ConsentMethod },
 ): void {
   const { tenantId, customerId, staffId, at, method, granted } = decision;
-  const row = { consentId: newId(), tenantId, customerId, staffId, at, method, granted: granted ? 1 : 0 };
-  db.run(INSERT_CONSENT, row);
+  insertRecord(db, 'customer_consent', {
+    consentId: newId(),
+    tenantId,
+    customerId,
+    purpose: 'contact_phone',
+    granted: granted ? 1 : 0,
+    method,
+    recordedByStaffId: staffId,
+    recordedAt: at,
+  });
 }
 
 /** A customer who is created with a phone number has agreed to be called. */

@@ -31,8 +31,7 @@ export interface LocaleRow {
   updated_at: string;
 }
 
-const SELECT_LOCALE =
-  'SELECT time_zone, currency, country, updated_at FROM locale_setting WHERE tenant_id = ?';
+const SELECT_LOCALE = 'SELECT * FROM locale_setting WHERE tenant_id = ?';
 
 export function localeRow(db: Db, tenantId: string): LocaleRow | undefined {
   return db.get<LocaleRow>(SELECT_LOCALE, tenantId);
@@ -50,9 +49,7 @@ export interface OutletZoneRow {
   pending_tenant_changed_at: string | null;
 }
 
-const SELECT_OUTLET_ZONE = `SELECT outlet_id, time_zone, version, pending, pending_time_zone, pending_version,
-    pending_tenant_time_zone, pending_tenant_changed_at
-  FROM outlet_time_zone WHERE tenant_id = ?`;
+const SELECT_OUTLET_ZONE = 'SELECT * FROM outlet_time_zone WHERE tenant_id = ?';
 
 export function outletZoneRow(db: Db, tenantId: string): OutletZoneRow | undefined {
   return db.get<OutletZoneRow>(SELECT_OUTLET_ZONE, tenantId);

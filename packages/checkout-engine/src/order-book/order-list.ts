@@ -2,7 +2,6 @@ import type { Db } from '../store/db.ts';
 import {
   type CafeOrder,
   type CafeOrderRow,
-  ORDER_COLUMNS,
   ORDER_STATUSES,
   type OrderStatus,
   orderFromRow,
@@ -23,7 +22,7 @@ export interface ListedOrder extends CafeOrder {
   saleCount: number;
 }
 
-const LISTED = `SELECT ${ORDER_COLUMNS},
+const LISTED = `SELECT o.*,
     (SELECT total FROM cafe_order_revision AS r
       WHERE r.order_id = o.order_id AND r.revision = o.current_revision) AS total,
     (SELECT COUNT(*) FROM cafe_order_revision AS r WHERE r.order_id = o.order_id AND r.operation = 'add') AS additions

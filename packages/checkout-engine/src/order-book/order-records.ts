@@ -71,11 +71,6 @@ export interface CafeOrderRow {
   bill_printed_revision: number | null;
 }
 
-/** What `orderFromRow` reads. */
-export const ORDER_COLUMNS = `order_id, tenant_id, device_id, register_id, business_date, order_number, mode, label,
-    payment, status, current_revision, sale_id, shift_id, created_by_staff_id, created_at, updated_at, order_prefix,
-    replica_of, taken_over_at, table_id, covers, server_staff_id, seated_at, bill_printed_revision`;
-
 export function orderFromRow(row: CafeOrderRow): CafeOrder {
   return {
     orderId: row.order_id,
@@ -107,7 +102,7 @@ export function orderFromRow(row: CafeOrderRow): CafeOrder {
   };
 }
 
-const SELECT_ORDER = `SELECT ${ORDER_COLUMNS} FROM cafe_order WHERE order_id = ? AND tenant_id = ?`;
+const SELECT_ORDER = 'SELECT * FROM cafe_order WHERE order_id = ? AND tenant_id = ?';
 
 export function findOrder(db: Db, tenantId: string, orderId: string): CafeOrder | null {
   const row = typeof orderId === 'string' ? db.get<CafeOrderRow>(SELECT_ORDER, orderId, tenantId) : undefined;
@@ -216,10 +211,6 @@ interface RevisionRow {
   created_at: string;
 }
 
-/** What `revisionFromRow` reads. */
-const REVISION_COLUMNS = `order_id, revision, kind, lines_json, total, business_date, reason, operation,
-    request_id, return_id, change_seq, staff_id, created_at`;
-
 function revisionFromRow(row: RevisionRow): OrderRevision {
   const { lines, pricedBasket, mode, label, saleId, transfer } = JSON.parse(
     row.lines_json,
@@ -247,7 +238,7 @@ function revisionFromRow(row: RevisionRow): OrderRevision {
   };
 }
 
-const SELECT_REVISION = `SELECT ${REVISION_COLUMNS} FROM cafe_order_revision WHERE order_id = ? AND revision = ?`;
+const SELECT_REVISION = 'SELECT * FROM cafe_order_revision WHERE order_id = ? AND revision = ?';
 
 export function loadRevision(db: Db, orderId: string, revision: number): OrderRevision {
   const row = db.get<RevisionRow>(SELECT_REVISION, orderId, revision);
@@ -268,7 +259,7 @@ export function currentRevisionOf(db: Db, order: CafeOrder): OrderRevision {
   return loadRevision(db, order.orderId, order.currentRevision);
 }
 
-const SELECT_REVISIONS = `SELECT ${REVISION_COLUMNS} FROM cafe_order_revision WHERE order_id = ? ORDER BY revision`;
+const SELECT_REVISIONS = 'SELECT * FROM cafe_order_revision WHERE order_id = ? ORDER BY revision';
 
 export function revisionsOfOrder(db: Db, orderId: string): OrderRevision[] {
   return db.all<RevisionRow>(SELECT_REVISIONS, orderId).map(revisionFromRow);

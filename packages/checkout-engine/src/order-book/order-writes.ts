@@ -1,16 +1,10 @@
 import { currentOrderPrefix } from '../cafe/order-numbers.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { nextChangeSeq } from './change-sequence.ts';
 import type { CafeOrder, OrderRevision, OrderStatus, RevisionKind } from './order-records.ts';
 
 // All of this runs inside the caller's transaction.
-
-const INSERT_ORDER = `INSERT INTO cafe_order (order_id, tenant_id, device_id, register_id, business_date, order_number,
-    mode, label, payment, status, current_revision, sale_id, shift_id, created_by_staff_id, created_at, updated_at,
-    order_prefix, table_id, covers, server_staff_id, seated_at, split_of)
-  VALUES (@orderId, @tenantId, @deviceId, @registerId, @businessDate, @orderNumber,
-    @mode, @label, @payment, @status, 1, @saleId, @shiftId, @createdByStaffId, @createdAt, @createdAt,
-    @orderPrefix, @tableId, @covers, @serverStaffId, @seatedAt, @splitOf)`;
 
 export interface NewOrder
   extends Pick<
@@ -45,8 +39,10 @@ export interface NewOrder
 
 /** The order stands at revision 1, which the caller inserts next. */
 export function insertOrder(db: Db, { check, ...order }: NewOrder): void {
-  db.run(INSERT_ORDER, {
+  insertRecord(db, 'cafe_order', {
     ...order,
+    currentRevision: 1,
+    updatedAt: order.createdAt,
     orderPrefix: currentOrderPrefix(db, order.tenantId),
     tableId: check?.tableId ?? null,
     covers: check?.covers ?? null,
@@ -55,11 +51,6 @@ export function insertOrder(db: Db, { check, ...order }: NewOrder): void {
     splitOf: check?.splitOf ?? null,
   });
 }
-
-const INSERT_REVISION = `INSERT INTO cafe_order_revision (order_id, revision, tenant_id, kind, lines_json, total,
-    business_date, reason, operation, request_id, request_hash, return_id, change_seq, staff_id, created_at)
-  VALUES (@orderId, @revision, @tenantId, @kind, @linesJson, @total,
-    @businessDate, @reason, @operation, @requestId, @requestHash, @returnId, @changeSeq, @staffId, @createdAt)`;
 
 export interface NewRevision extends Omit<OrderRevision, 'changeSeq' | 'payable' | 'reason' | 'returnId'> {
   tenantId: string;
@@ -80,7 +71,7 @@ export function insertRevision(db: Db, revision: NewRevision): void {
     returnId = null,
     ...row
   } = revision;
-  db.run(INSERT_REVISION, {
+  insertRecord(db, 'cafe_order_revision', {
     ...row,
     linesJson: JSON.stringify({ lines, pricedBasket, mode, label, saleId, transfer }),
     reason,

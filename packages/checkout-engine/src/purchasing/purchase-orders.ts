@@ -6,6 +6,7 @@ import { getSupplierRow } from '../customers/supplier-records.ts';
 import { getDevice } from '../devices/identity.ts';
 import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { positiveQuantity } from './amounts.ts';
 import { nextNumber } from './document-numbers.ts';
@@ -71,12 +72,6 @@ interface NewOrder extends Omit<CreatePurchaseOrder, 'lines' | 'deviceId' | 'ses
   central: { number: string | null; createdBy: string | null } | null;
 }
 
-const INSERT_ORDER = `INSERT INTO purchase_order
-  (po_id, tenant_id, supplier_id, number, status, expected_date, note, created_by_staff_id, created_at, sent_at,
-   central_po_id, central_number, central_created_by)
-  VALUES (@poId, @tenantId, @supplierId, @number, @status, @expectedDate, @note, @createdBy, @at, @sentAt,
-   @centralPoId, @centralNumber, @centralCreatedBy)`;
-
 const INSERT_LINE = `INSERT INTO purchase_order_line
   (po_line_id, po_id, line_no, product_id, quantity_ordered, unit_cost_expected)
   VALUES (@poLineId, @poId, @lineNo, @productId, @quantity, @unitCostExpected)`;
@@ -86,13 +81,13 @@ export function insertOrderInTx(db: Db, order: NewOrder): string {
   const { poId, tenantId, supplierId, createdBy, central } = order;
   const number = nextNumber(db, tenantId, 'purchase_order');
   const at = new Date().toISOString();
-  db.run(INSERT_ORDER, {
+  insertRecord(db, 'purchase_order', {
     poId,
     tenantId,
     supplierId,
     number,
-    createdBy,
-    at,
+    createdByStaffId: createdBy,
+    createdAt: at,
     status: central ? 'sent' : 'draft',
     expectedDate: order.expectedDate ?? null,
     note: nonBlank(order.note),

@@ -12,6 +12,7 @@ import { applyReceiptToAverage } from '../stock/average-cost.ts';
 import { lotForReceipt } from '../stock/lots.ts';
 import { writeMovementInTx } from '../stock/movements.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { documentTotal } from './amounts.ts';
 import { nextNumber } from './document-numbers.ts';
@@ -100,18 +101,12 @@ function supplierOf(db: Db, params: ReceiveSupplierGoods, order: PurchaseOrderHe
   return getSupplierRow(db, supplierId, params.tenantId);
 }
 
-const INSERT_LINE = `INSERT INTO supplier_receipt_line
-  (receipt_line_id, receipt_id, po_line_id, product_id, quantity, unit_cost, line_total, over_reason,
-   stock_movement_id, serials_json)
-  VALUES (@lineId, @receiptId, @poLineId, @productId, @quantity, @unitCost, @lineTotal, @overReason,
-   @movementId, @serialsJson)`;
-
 /** The average comes first: it weighs the line against the stock that was there before it. */
 function takeLineIn(db: Db, posting: SupplierPosting, line: CheckedReceiptLine): SentSerialEvent[] {
   const { poLineId, productId, unitCost, overReason, serials, lotNumber, expiryDate } = line;
   const goods = { ...posting, productId, unitCost, quantity: line.quantity.toString() };
   applyReceiptToAverage(db, goods);
-  const movementId = writeMovementInTx(db, {
+  const stockMovementId = writeMovementInTx(db, {
     ...goods,
     quantityDelta: line.quantity,
     reason: 'receipt',
@@ -119,14 +114,14 @@ function takeLineIn(db: Db, posting: SupplierPosting, line: CheckedReceiptLine):
     occurredAt: posting.at,
     lotId: lotForReceipt(db, { ...goods, lotNumber, expiryDate }),
   });
-  db.run(INSERT_LINE, {
+  insertRecord(db, 'supplier_receipt_line', {
     poLineId,
     productId,
     unitCost,
     overReason,
-    movementId,
+    stockMovementId,
     quantity: goods.quantity,
-    lineId: newJournalId(),
+    receiptLineId: newJournalId(),
     receiptId: posting.documentId,
     lineTotal: line.lineTotal.toString(),
     serialsJson: serialsJson(serials),

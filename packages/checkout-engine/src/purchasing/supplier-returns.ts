@@ -14,6 +14,7 @@ import { expiredOn } from '../stock/lot-allocation.ts';
 import { type Lot, lotsWithGoods } from '../stock/lots.ts';
 import { writeMovementInTx } from '../stock/movements.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { documentTotal, lineValue, positiveQuantity, quantitySum } from './amounts.ts';
 import { nextNumber } from './document-numbers.ts';
@@ -150,10 +151,6 @@ function stillReturnable(db: Db, receipt: SupplierReceipt, productId: string): F
 
 type ReturnPosting = SupplierPosting & { receiptId: string | null; reason: string };
 
-const INSERT_LINE = `INSERT INTO supplier_return_line
-  (return_line_id, return_id, product_id, quantity, unit_cost, line_total, stock_movement_id, serials_json)
-  VALUES (@lineId, @returnId, @productId, @quantity, @unitCost, @lineTotal, @movementId, @serialsJson)`;
-
 function takeLineOut(db: Db, posting: ReturnPosting, line: CheckedLine): SentSerialEvent[] {
   const { productId, unitCost, serials } = line;
   const lots = line.trackLots ? lotsToSendBack(db, posting, productId) : [];
@@ -169,11 +166,11 @@ function takeLineOut(db: Db, posting: ReturnPosting, line: CheckedLine): SentSer
       occurredAt: posting.at,
     }),
   );
-  db.run(INSERT_LINE, {
+  insertRecord(db, 'supplier_return_line', {
     productId,
     unitCost,
-    movementId: movementId!,
-    lineId: newJournalId(),
+    stockMovementId: movementId!,
+    returnLineId: newJournalId(),
     returnId: posting.documentId,
     quantity: line.quantity.toString(),
     lineTotal: line.lineTotal.toString(),

@@ -2,6 +2,7 @@ import { Fixed } from '@kavru/decimal/fixed';
 import { paddedAmount, storedAmount } from '@kavru/domain/money';
 import { atLeastZero, sumOfStored } from '../amounts.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { moneyScaleIn } from '../store/money-scale.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { isCloudMoney } from './cloud-values.ts';
@@ -86,15 +87,14 @@ export interface CreditSale {
 
 const SET_CONSUMED = `UPDATE credit_allowance SET consumed_total = @consumed, updated_at = @at
   WHERE tenant_id = @tenantId AND customer_id = @customerId`;
-const INSERT_USE = `INSERT INTO credit_allowance_use (sale_id, tenant_id, customer_id, amount, used_at)
-  VALUES (@saleId, @tenantId, @customerId, @amount, @at)`;
 
 /** Spends the share that `assertCreditAllowance` found large enough, inside the sale's transaction. */
 export function chargeCreditAllowanceInTx(db: Db, sale: CreditSale): void {
   const { tenantId, customerId, amount, saleId, at } = sale;
   const consumed = shareOf(db, tenantId, customerId).consumed.add(amount).toString();
   db.run(SET_CONSUMED, { tenantId, customerId, consumed, at });
-  db.run(INSERT_USE, { saleId, tenantId, customerId, amount: amount.toString(), at });
+  const use = { saleId, tenantId, customerId, amount: amount.toString(), usedAt: at };
+  insertRecord(db, 'credit_allowance_use', use);
 }
 
 const SET_GRANTED = `INSERT INTO credit_allowance

@@ -1,5 +1,6 @@
 import { isWholeNumber } from '@kavru/domain/json-values';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { withTransaction } from '../store/transaction.ts';
 
 // With several tills, no till sees what a customer spent at the others. So each one spends only the points that the
@@ -73,14 +74,12 @@ export interface ChargeLoyaltyAllowance {
 
 const CHARGE = `UPDATE loyalty_allowance SET consumed_points = consumed_points + @points, updated_at = @at
   WHERE tenant_id = @tenantId AND customer_id = @customerId`;
-const INSERT_USE = `INSERT INTO loyalty_allowance_use (sale_id, tenant_id, customer_id, points, used_at)
-  VALUES (@saleId, @tenantId, @customerId, @points, @at)`;
 
 /** Takes the points that a sale spends out of this till's share. */
 export function chargeLoyaltyAllowanceInTx(db: Db, charge: ChargeLoyaltyAllowance): void {
   const { tenantId, customerId, points, saleId, at } = charge;
   db.run(CHARGE, { tenantId, customerId, points, at });
-  db.run(INSERT_USE, { saleId, tenantId, customerId, points, at });
+  insertRecord(db, 'loyalty_allowance_use', { saleId, tenantId, customerId, points, usedAt: at });
 }
 
 // Giving points back that this till does not need

@@ -6,8 +6,9 @@ import { CLEAR_FAILURES } from '../staff/credentials.ts';
 import { deleteBackupCodes } from '../staff/second-factor.ts';
 import { revokeSessionsOfRole, revokeSessionsOfStaff } from '../staff/sessions.ts';
 import { parseOutletIds, worksAt } from '../staff/staff-limits.ts';
-import { findStaffRow, isStaffRole, STAFF_COLUMNS, type StaffRow } from '../staff/staff-row.ts';
+import { findStaffRow, isStaffRole, type StaffRow } from '../staff/staff-row.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { outletsText } from './staff-changes.ts';
 import { raiseStaffVersion } from './till-count.ts';
@@ -64,7 +65,7 @@ interface Feed extends RemoteStaff {
   now: string;
 }
 
-const PENDING_STAFF = `SELECT ${STAFF_COLUMNS} FROM staff
+const PENDING_STAFF = `SELECT * FROM staff
   WHERE tenant_id = ? AND staff_rev > staff_synced_rev AND pin_hash <> '' ORDER BY staff_id`;
 const MARK_SYNCED = `UPDATE staff SET staff_synced_rev = max(staff_synced_rev, ?),
   cloud_version = max(cloud_version, ?) WHERE staff_id = ?`;
@@ -87,9 +88,6 @@ const SYNCED_WITH_OUTLETS = `SELECT staff_id, outlet_ids FROM staff WHERE tenant
   AND outlet_ids IS NOT NULL AND pin_hash <> '' AND staff_rev <= staff_synced_rev`;
 const WITHHOLD_SECRETS = `UPDATE staff SET pin_hash = '', pin_salt = '', totp_secret = NULL, ${AS_SYNCED}
   WHERE staff_id = ?`;
-const INSERT_UNCHAINED_AUDIT = `INSERT INTO audit_event
-  (audit_id, tenant_id, device_id, staff_id, action, subject_type, subject_id, detail, occurred_at)
-  VALUES (@auditId, @tenantId, @deviceId, NULL, @action, @subjectType, @subjectId, @detail, @now)`;
 
 export function pendingStaffProposals(db: Db, tenantId: string): StaffProposal[] {
   const pending = db.all<StaffRow>(PENDING_STAFF, tenantId).filter((row) => isUuid(row.staff_id));
@@ -260,7 +258,7 @@ function auditOutsideChain(
 ): void {
   const { tenantId, deviceId, now } = feed;
   if (deviceId === null) return;
-  db.run(INSERT_UNCHAINED_AUDIT, {
+  insertRecord(db, 'audit_event', {
     auditId: newId(),
     tenantId,
     deviceId,
@@ -268,6 +266,6 @@ function auditOutsideChain(
     subjectType,
     subjectId,
     detail: JSON.stringify(detail),
-    now,
+    occurredAt: now,
   });
 }

@@ -63,12 +63,8 @@ function hydrateShift(row: ShiftRow): Shift {
   };
 }
 
-const SHIFT = `SELECT shift_id, tenant_id, outlet_id, register_id, opened_by_staff_id, opened_at, opening_float,
-    status, closed_by_staff_id, closed_at, counted_cash, expected_cash, variance, opened_utc_offset_minutes,
-    closed_utc_offset_minutes, cash_tips
-  FROM register_shift`;
-const SHIFT_BY_ID = `${SHIFT} WHERE shift_id = ?`;
-const OPEN_SHIFT = `${SHIFT} WHERE tenant_id = ? AND register_id = ? AND status = 'open'`;
+const SHIFT_BY_ID = 'SELECT * FROM register_shift WHERE shift_id = ?';
+const OPEN_SHIFT = "SELECT * FROM register_shift WHERE tenant_id = ? AND register_id = ? AND status = 'open'";
 
 /** The shift of that id, whatever its tenant. */
 export function findShift(db: Db, shiftId: string): Shift | null {

@@ -2,6 +2,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import type { EngineContext, StaffRequest, StaffRole } from '../context-types.ts';
 import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { getTillRole } from './permissions.ts';
 import { assertPinFormat, hashPin } from './pins.ts';
@@ -58,9 +59,6 @@ export interface StaffListEntry {
   roleDeleted?: true;
 }
 
-const INSERT_STAFF = `INSERT INTO staff
-  (staff_id, tenant_id, display_name, pin_hash, pin_salt, role, role_id, outlet_ids, active)
-  VALUES (@staffId, @tenantId, @displayName, @pinHash, @pinSalt, @role, @roleId, @outletIds, 1)`;
 const STAFF_OF_TENANT = `SELECT s.staff_id, s.display_name, s.pin_hash, s.role, s.role_id, s.active,
     s.totp_secret, s.outlet_ids, r.name AS role_name, r.status AS role_status
   FROM staff s LEFT JOIN staff_role r ON r.role_id = s.role_id AND r.tenant_id = s.tenant_id
@@ -72,7 +70,7 @@ export function registerStaff(
   staff: NewStaff,
   limits: { roleId: string | null; outletIds: string | null } = { roleId: null, outletIds: null },
 ): void {
-  db.run(INSERT_STAFF, {
+  insertRecord(db, 'staff', {
     staffId: staff.staffId,
     tenantId: staff.tenantId,
     displayName: staff.displayName,
@@ -81,6 +79,7 @@ export function registerStaff(
     role: staff.role,
     roleId: limits.roleId,
     outletIds: limits.outletIds,
+    active: 1,
   });
 }
 

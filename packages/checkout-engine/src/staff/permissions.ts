@@ -30,9 +30,8 @@ export interface TillRoleRow {
 /** What decides over an account's permissions. */
 export type RoleHolder = Pick<StaffRow, 'tenant_id' | 'role' | 'role_id'>;
 
-const ROLE_COLUMNS = 'role_id, tenant_id, name, permissions, status, version';
-const ROLE_BY_ID = `SELECT ${ROLE_COLUMNS} FROM staff_role WHERE role_id = ?`;
-const ROLES_OF_TENANT = `SELECT ${ROLE_COLUMNS} FROM staff_role WHERE tenant_id = ?
+const ROLE_BY_ID = 'SELECT * FROM staff_role WHERE role_id = ?';
+const ROLES_OF_TENANT = `SELECT * FROM staff_role WHERE tenant_id = ?
   ORDER BY status <> 'active', name COLLATE NOCASE, role_id`;
 
 export function rowToRole(row: TillRoleRow): TillRole {

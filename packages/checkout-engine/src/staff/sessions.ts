@@ -3,6 +3,7 @@ import { type PermissionKey, sortPermissions } from '@kavru/domain/staff/permiss
 import type { Actor, EngineContext, StaffRole } from '../context-types.ts';
 import { TenantIsolationError } from '../errors.ts';
 import type { Db } from '../store/db.ts';
+import { insertRecord } from '../store/insert-record.ts';
 import { type StaffCredentials, verifyStaffCredentials } from './credentials.ts';
 import { MfaEnrollmentRequiredError, SessionInvalidError, UnknownStaffError } from './errors.ts';
 import { getTillRole, isPrivilegedRow, permissionsOfRow } from './permissions.ts';
@@ -48,11 +49,7 @@ export interface SessionRow {
   mfa_pending: number;
 }
 
-const SESSION_BY_ID = `SELECT session_id, tenant_id, staff_id, device_id, expires_at, revoked_at, mfa_pending
-  FROM staff_session WHERE session_id = ?`;
-const INSERT_SESSION = `INSERT INTO staff_session
-  (session_id, tenant_id, staff_id, device_id, created_at, expires_at, revoked_at, mfa_pending)
-  VALUES (@sessionId, @tenantId, @staffId, @deviceId, @createdAt, @expiresAt, NULL, @mfaPending)`;
+const SESSION_BY_ID = 'SELECT * FROM staff_session WHERE session_id = ?';
 const REVOKE_SESSION = 'UPDATE staff_session SET revoked_at = ? WHERE session_id = ?';
 const REVOKE_SESSIONS_OF_STAFF = `UPDATE staff_session SET revoked_at = ?
   WHERE staff_id = ? AND revoked_at IS NULL AND session_id <> ?`;
@@ -73,15 +70,7 @@ export function startSession(ctx: EngineContext, params: StaffCredentials): Staf
     revokedAt: null,
     mfaPending: staff.totp_secret === null && isPrivilegedRow(ctx.db, staff),
   };
-  ctx.db.run(INSERT_SESSION, {
-    sessionId: session.sessionId,
-    tenantId: session.tenantId,
-    staffId: session.staffId,
-    deviceId: session.deviceId,
-    createdAt: session.createdAt,
-    expiresAt: session.expiresAt,
-    mfaPending: session.mfaPending ? 1 : 0,
-  });
+  insertRecord(ctx.db, 'staff_session', { ...session, mfaPending: session.mfaPending ? 1 : 0 });
   return session;
 }
 

@@ -30,11 +30,7 @@ export function isStaffRole(role: unknown): role is StaffRole {
   return role === 'cashier' || role === 'owner' || role === 'admin';
 }
 
-export const STAFF_COLUMNS = `staff_id, tenant_id, display_name, pin_hash, pin_salt, role, role_id, active,
-  totp_secret, outlet_ids, failed_pin_attempts, pin_locked_until, pin_last_failed_at, cloud_version, staff_rev,
-  staff_synced_rev`;
-
-const STAFF_BY_ID = `SELECT ${STAFF_COLUMNS} FROM staff WHERE staff_id = ?`;
+const STAFF_BY_ID = 'SELECT * FROM staff WHERE staff_id = ?';
 
 export function findStaffRow(db: Db, staffId: string): StaffRow | undefined {
   return db.get<StaffRow>(STAFF_BY_ID, staffId);

@@ -8,6 +8,7 @@ import type { Author, EngineContext, StaffRequest } from '../../context-types.ts
 import { permittedAuthor } from '../../input-rules.ts';
 import { mapSliced, type Sliced } from '../../slices.ts';
 import type { Db } from '../../store/db.ts';
+import { insertRecord } from '../../store/insert-record.ts';
 import { moneyScaleIn } from '../../store/money-scale.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { findProductIdBySku, isProductUnit } from '../product-record.ts';
@@ -239,22 +240,16 @@ interface DraftBatch extends Author {
   errorCount: number;
 }
 
-const INSERT_BATCH = `INSERT INTO product_import_batch
-  (batch_id, tenant_id, device_id, staff_id, status, row_count, valid_count, error_count, created_at)
-  VALUES (@batchId, @tenantId, @deviceId, @staffId, 'draft', @rowCount, @validCount, @errorCount, @createdAt)`;
-
-const INSERT_ROW = `INSERT INTO product_import_row (row_id, batch_id, row_number, sku, name_fr, name_ar, unit,
-    unit_price, tax_category_id, carton_size, reorder_threshold, barcode, active, product_id, error,
-    category_name, extra_barcodes, scale_code, brand, unit_label)
-  VALUES (@rowId, @batchId, @rowNumber, @sku, @nameFr, @nameAr, @unit,
-    @unitPrice, @taxCategoryId, @cartonSize, @reorderThreshold, @barcode, @active, @productId, @error,
-    @categoryName, @extraBarcodes, @scaleCode, @brand, @unitLabel)`;
-
 function storeDraftInTx(db: Db, batch: DraftBatch, rows: readonly CheckedRecord[]): void {
-  db.run(INSERT_BATCH, { ...batch, rowCount: rows.length, createdAt: new Date().toISOString() });
+  insertRecord(db, 'product_import_batch', {
+    ...batch,
+    status: 'draft',
+    rowCount: rows.length,
+    createdAt: new Date().toISOString(),
+  });
   for (const row of rows) {
     const { record, unitPrice, taxCategoryId, productId, error } = row;
-    db.run(INSERT_ROW, {
+    insertRecord(db, 'product_import_row', {
       rowId: newId(),
       batchId: batch.batchId,
       rowNumber: record.rowNumber,
