@@ -69,9 +69,9 @@ export async function ensureShare(
 }
 
 /**
- * When the cloud grants nothing new and holds more for this till than the till can explain, all of it goes back, and the
- * till asks again, once. What the cloud does not take back is the till's; without an answer, it may be another till's by
- * now.
+ * When the cloud holds more for this till than the till can explain, and more is needed than it has just granted, all of
+ * it goes back, and the till asks again, once. What the cloud does not take back is the till's; without an answer, it may
+ * be another till's by now.
  */
 async function topUp(
   share: Share,
@@ -111,8 +111,9 @@ async function askForMore(
       share.store(total, answered);
       return true;
     }
-    // Nobody can have used what was granted a moment ago. The rest goes back with a later round.
-    if (!refusal && !missing.isZero()) share.store(explained, answered);
+    // Nobody can have used what was granted a moment ago, while a restored till may have used what its backup says remains.
+    // What the cloud holds beyond goes back with a later round.
+    if (!refusal && !missing.isZero() && remaining.isZero()) share.store(explained, answered);
     else unexplained = total;
     return false;
   });
