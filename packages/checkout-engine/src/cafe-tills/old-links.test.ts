@@ -40,6 +40,8 @@ test('an order that is on its way is in no list until the hub has said whose it 
 test('an order comes back also when the clock was put back meanwhile', () => {
   const { terrace, orderId, hear } = leaveUnheard();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - DAY_MS });
+  // Or already before this till left.
+  terrace.db.run('UPDATE cafe_old_link SET left_at = ?', new Date().toISOString());
   hear([orderId]);
   expect(terrace.detail(orderId).order.replicaOf).toBeUndefined();
 });

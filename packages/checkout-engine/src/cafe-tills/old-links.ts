@@ -6,7 +6,7 @@ import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { keepOwnOrdersInTx } from './own-orders.ts';
 import type { Replica } from './replica-format.ts';
-import { applyCafeReplicasInTx } from './replica-merge.ts';
+import { applyCafeReplicasInTx, LATEST_CLOCK } from './replica-merge.ts';
 import { orderPayload, storedOrder } from './replica-rows.ts';
 
 // A till can leave its café while the hub does not hear it. The hub decides whose the orders are that were on their way
@@ -62,8 +62,7 @@ export interface LastWord {
   ownOrders: unknown;
 }
 
-const WAITING = `SELECT orders_json AS orders, left_at AS leftAt FROM cafe_old_link
-  WHERE screen_id = ? AND tenant_id = ?`;
+const WAITING = 'SELECT orders_json AS orders FROM cafe_old_link WHERE screen_id = ? AND tenant_id = ?';
 const FORGET = 'DELETE FROM cafe_old_link WHERE screen_id = ?';
 
 /** Brings back the orders that are this till's. The others have a holder elsewhere. */
@@ -71,7 +70,7 @@ export function hearLastWord(ctx: EngineContext, p: LastWord): void {
   const { db } = ctx;
   const { tenantId, deviceId, screenId, ownOrders } = p;
   withTransaction(db, () => {
-    const link = db.get<{ orders: string; leftAt: string }>(WAITING, screenId, tenantId);
+    const link = db.get<{ orders: string }>(WAITING, screenId, tenantId);
     if (!link) return;
     const waiting = JSON.parse(link.orders) as Replica[];
     if (waiting.length > 0 && !Array.isArray(ownOrders)) return;
@@ -79,11 +78,10 @@ export function hearLastWord(ctx: EngineContext, p: LastWord): void {
     const orders = waiting.filter(
       ({ order }) => left.includes(order.orderId) && !storedOrder(db, order.orderId),
     );
-    // None of them is from the future, although this till's clock may have been put back since.
-    const sentAt = Date.parse(link.leftAt);
-    const received = { tenantId, deviceId, senderDeviceId: deviceId, senderIsHub: true, orders, sentAt };
+    // This till had them all, whatever its clock or the hub's has been since.
+    const sender = { senderDeviceId: deviceId, senderIsHub: true, sentAt: LATEST_CLOCK };
     // First as the copies that they were, then taken like any other order that a hub leaves to its till.
-    applyCafeReplicasInTx(ctx, received);
+    applyCafeReplicasInTx(ctx, { tenantId, deviceId, ...sender, orders });
     const orderIds = orders.map(({ order }) => order.orderId);
     keepOwnOrdersInTx(ctx, p, orderIds);
     db.run(FORGET, screenId);

@@ -19,6 +19,9 @@ import { differs, insertReplicaOrder, type StoredOrder, storedOrder, updateOrder
 const REPLICA_OPEN_MAX_PER_TILL = 200;
 const REPLICA_HORIZON_MAX_PER_TILL = 2000;
 
+/** Later instants no longer compare as texts. */
+export const LATEST_CLOCK = Date.UTC(9999, 0);
+
 export interface ReceivedReplicas {
   tenantId: string;
   /** This till's. */
@@ -102,7 +105,6 @@ function applyOne(ctx: EngineContext, batch: Batch, replica: Replica): Outcome {
   const ahead = instantAt(Math.max(batch.now, batch.sentAt ?? 0) + CLOCK_SKEW_MS);
   const local = storedOrder(db, sent.orderId);
   if (local && local.tenantId !== tenantId) return 'conflict';
-  if ([sent.createdAt, sent.updatedAt, sent.handedOverAt ?? ''].some((at) => at > ahead)) return 'conflict';
 
   if (!local) {
     if (!mayIntroduce(db, batch, sent)) return 'conflict';
@@ -110,12 +112,16 @@ function applyOne(ctx: EngineContext, batch: Batch, replica: Replica): Outcome {
       insertReplicaOrder(db, tenantId, { ...sent, holder: batch.senderDeviceId, holderSeq: -1 }, now);
       return applyOne(ctx, batch, replica);
     }
+    if (isFromFuture(sent, ahead)) return 'conflict';
     const order = insertReplicaOrder(db, tenantId, sent, now);
     mergeContents(db, order, replica, { isOwner: true, tillOnly: false, senderIsHub, now, ahead });
     return 'changed';
   }
 
   const isOwner = hasOwnerRights(db, batch, local, sent);
+  // The holder before has let go already: refused for a wrong clock, the order would be nobody's.
+  const changesHands = isOwner && sent.holderSeq > local.holderSeq;
+  if (!changesHands && isFromFuture(sent, ahead, local)) return 'conflict';
   const tillOnly = !senderIsHub && local.replicaOf !== batch.senderDeviceId;
   const changes = orderChanges(batch, local, isOwner ? withPairedHolder(db, batch, sent) : sent, isOwner);
   const order = mergeOrderRow(db, local, changes, now);
@@ -125,6 +131,13 @@ function applyOne(ctx: EngineContext, batch: Batch, replica: Replica): Outcome {
     return 'taken_over';
   }
   return order !== local || contentsChanged ? 'changed' : 'unchanged';
+}
+
+/** What was taken in here before is not refused because a clock has been put back since. */
+function isFromFuture(sent: ReplicaOrder, ahead: string, local?: StoredOrder): boolean {
+  const known = [local?.createdAt, local?.updatedAt, local?.handedOverAt];
+  const instants = [sent.createdAt, sent.updatedAt, sent.handedOverAt ?? ''];
+  return instants.some((at) => at > ahead && !known.includes(at));
 }
 
 const RECENT_OF_TILL = `SELECT count(*) AS orders, count(*) FILTER (WHERE status = 'open') AS open FROM cafe_order

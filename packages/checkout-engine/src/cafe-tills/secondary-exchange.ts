@@ -17,7 +17,7 @@ import { assertThisTill, recordCafeLinkSync, type ThisTill } from './hub-link-re
 import { type CafeTill, sanitizeHubState } from './hub-state.ts';
 import { buildReplicaBatch } from './replica-batches.ts';
 import { isId, isPrefix } from './replica-format.ts';
-import { applyCafeReplicas } from './replica-merge.ts';
+import { applyCafeReplicas, LATEST_CLOCK } from './replica-merge.ts';
 import { storedOrder, updateOrder } from './replica-rows.ts';
 import { applySoldOut, recentSoldOut } from './sold-out-exchange.ts';
 import { ordersLetGoUnheard } from './unheard-releases.ts';
@@ -26,8 +26,6 @@ import { ordersLetGoUnheard } from './unheard-releases.ts';
 // cut short before is sent and asked for again, and changes nothing the second time.
 
 const EPOCH_MAX = 64;
-/** Later instants no longer compare as texts. */
-const LATEST_CLOCK = Date.UTC(9999, 0);
 
 export interface SyncRequest {
   tenantId: string;
