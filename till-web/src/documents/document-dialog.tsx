@@ -8,7 +8,7 @@ import { navigate } from '../base/hash-route.ts';
 import { currencyUnit } from '../format/locale.ts';
 import { formatDecimal } from '../format/money.ts';
 import { translate } from '../language/translate.ts';
-import { WhatsAppShareButton } from '../receipts/whatsapp-dialog.tsx';
+import { WhatsAppShareButton } from '../receipts/whatsapp-button.tsx';
 import { Button } from '../ui/buttons/button.tsx';
 import { PrintButton } from '../ui/buttons/print-button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';

@@ -9,7 +9,7 @@ import { dropStrayTaps } from '../ui/taps-and-scans/double-tap.ts';
 import { CreditNoteDialog, CreditNoteView } from './credit-note.tsx';
 import { ReprintButton, SaleReceiptPreview } from './receipt-preview.tsx';
 import { ReceiptView } from './receipt-view.tsx';
-import { WhatsAppReceiptButton } from './whatsapp-dialog.tsx';
+import { WhatsAppReceiptButton } from './whatsapp-button.tsx';
 
 const screen = testScreen();
 const combo = { instanceId: 'a', nameFr: 'Midi', nameAr: null, quantity: '2' };
@@ -161,6 +161,7 @@ it('opens WhatsApp with the receipt only for a number that can be reached', asyn
     </SessionContext>,
   );
   await screen.press('WhatsApp');
+  await act(() => import('./whatsapp-dialog.tsx'));
   await screen.write('Numéro WhatsApp du client', '77 123 45 67');
   await screen.press('Ouvrir WhatsApp');
   expect(screen.text()).toContain('Numéro invalide.');

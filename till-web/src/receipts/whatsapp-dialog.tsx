@@ -1,17 +1,15 @@
 import { IconMessageCircle } from '@tabler/icons-react';
 import { useId, useState } from 'react';
-import { tillApi } from '../api/calls/till-api.ts';
-import type { Receipt } from '../api/records/documents.ts';
 import { useLocale } from '../format/locale.ts';
 import { leftToRight, translate } from '../language/translate.ts';
-import { Button, type ButtonSize } from '../ui/buttons/button.tsx';
+import { Button } from '../ui/buttons/button.tsx';
 import { Modal } from '../ui/dialogs/dialogs.tsx';
 import { Field, Input } from '../ui/forms/fields.tsx';
 import { Alert } from '../ui/notices.tsx';
 import { useSubmit } from '../ui/sending/use-submit.ts';
-import { phoneExample, receiptShareText, whatsAppLink, whatsAppNumber } from './whatsapp.ts';
+import { phoneExample, whatsAppLink, whatsAppNumber } from './whatsapp.ts';
 
-interface Message {
+export interface Message {
   title: string;
   hint: string;
   /** What is known of the customer already. */
@@ -20,43 +18,8 @@ interface Message {
   buildMessage: () => Promise<string> | string;
 }
 
-export function WhatsAppReceiptButton({
-  receipt,
-  saleId,
-  size,
-}: {
-  /** Without it the receipt is loaded when it is sent. */
-  receipt?: Receipt | null;
-  saleId: string;
-  size?: ButtonSize;
-}) {
-  return (
-    <WhatsAppShareButton
-      {...(size && { size })}
-      title={translate('Envoyer le reçu par WhatsApp')}
-      hint={translate(
-        "WhatsApp s'ouvre avec le reçu écrit : appuyez sur Envoyer. Le numéro n'est pas enregistré.",
-      )}
-      buildMessage={async () => receiptShareText(receipt ?? (await tillApi.receipt(saleId)))}
-    />
-  );
-}
-
-export function WhatsAppShareButton({ size = 'md', ...message }: Message & { size?: ButtonSize }) {
-  const [open, setOpen] = useState(false);
-  return (
-    <>
-      <Button size={size} className={size === 'xl' ? 'px-3 text-base' : ''} onClick={() => setOpen(true)}>
-        <IconMessageCircle aria-hidden size={20} />
-        {translate('WhatsApp')}
-      </Button>
-      {open && <WhatsAppPhoneDialog {...message} onClose={() => setOpen(false)} />}
-    </>
-  );
-}
-
 /** Asks for the number. The cashier sends the message in WhatsApp itself; the till keeps nothing. */
-function WhatsAppPhoneDialog({
+export function WhatsAppPhoneDialog({
   title,
   hint,
   initialPhone = '',

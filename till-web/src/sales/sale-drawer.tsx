@@ -9,7 +9,7 @@ import { saleNumber } from '../format/short-id.ts';
 import { currentLanguage, localizedName, translate } from '../language/translate.ts';
 import { CreditNoteDialog } from '../receipts/credit-note.tsx';
 import { ReprintButton, SaleReceiptPreview } from '../receipts/receipt-preview.tsx';
-import { WhatsAppReceiptButton } from '../receipts/whatsapp-dialog.tsx';
+import { WhatsAppReceiptButton } from '../receipts/whatsapp-button.tsx';
 import { ExchangeDialog } from '../returns/exchange/exchange-dialog.tsx';
 import { PostReturnButton, ReturnForm } from '../returns/return-form.tsx';
 import { isMoreThanLeft } from '../returns/return-request.ts';

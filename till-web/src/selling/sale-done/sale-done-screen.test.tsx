@@ -67,6 +67,7 @@ it('starts the next sale with Enter, but not with the Enter that took the paymen
   const held = new KeyboardEvent('keydown', { key: 'Enter', repeat: true, bubbles: true });
   await act(async () => void document.body.dispatchEvent(held));
   await screen.press('WhatsApp');
+  await act(() => import('../../receipts/whatsapp-dialog.tsx'));
   await screen.key('Enter');
   expect(nextSale).not.toHaveBeenCalled();
   await screen.press('Fermer');

@@ -10,7 +10,7 @@ import { isZeroDecimal } from '../../format/money.ts';
 import { translate } from '../../language/translate.ts';
 import { ReceiptView } from '../../receipts/receipt-view.tsx';
 import { tipText } from '../../receipts/tender-details.ts';
-import { WhatsAppReceiptButton } from '../../receipts/whatsapp-dialog.tsx';
+import { WhatsAppReceiptButton } from '../../receipts/whatsapp-button.tsx';
 import { Button } from '../../ui/buttons/button.tsx';
 import { isDialogOpen } from '../../ui/dialogs/dialog-stack.ts';
 import { Alert } from '../../ui/notices.tsx';
