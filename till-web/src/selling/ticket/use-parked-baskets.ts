@@ -121,6 +121,8 @@ export function useParkedBaskets(inputs: ParkedBasketsInputs): ParkedBaskets {
     }
     const { draftId } = ticket;
     resetTicket();
+    // The button for what is parked comes under the finger.
+    noteUnread('finger');
     // What is tapped next would belong to no table.
     if (cafe.table) navigate('/salle');
     if (!draftId) return;
