@@ -224,6 +224,25 @@ it('sells what is scanned after a quantity was typed beside a mouse', async () =
   expect(ticket()).toEqual(['milk 21,00', 'oil 60,00']);
 });
 
+it('sells what is scanned after a brand was chosen, and keeps the choice', async () => {
+  onTestFinished(watchScanner());
+  const [bread, ...others] = catalogue.products;
+  answers['GET /api/catalogue'] = { ...catalogue, products: [{ ...bread, brand: '6 Épis' }, ...others] };
+  await screen.draw(null);
+  await open();
+  const brands = document.querySelector('select')!;
+  brands.focus();
+  for (const digit of '6111000000001') await screen.key(digit);
+  await act(async () => {
+    brands.value = '6 Épis';
+    brands.dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  await screen.key('Enter');
+  await quiet();
+  expect(brands.value).toBe('');
+  expect(ticket()).toEqual(['milk 7,00']);
+});
+
 it('sells what is scanned after the menu gave the focus to the page', async () => {
   await act(async () => {
     const page = document.querySelector('main')!;
@@ -479,13 +498,25 @@ it('keeps the ticket when an earlier attempt has made the quote, without what wa
   expect(ticket()).toEqual(['milk 7,00', 'oil 60,00']);
 });
 
-it('takes no article that is scanned while a ticket is put aside for its name', async () => {
+it.each([
+  ['the name of a ticket that is put aside', ['Mettre en attente'], 'Nom ou repère (facultatif)'],
+  ['the reason of a discount', ['Remise sur le ticket'], 'Motif'],
+  ['the reference of a payment', ['Encaisser60,00F9', 'Carte (TPE)'], 'Référence du ticket TPE'],
+])('tells of an article that is scanned into %s, and keeps its code out', async (_case, opening, label) => {
   onTestFinished(watchScanner());
   await tapTile('oil');
-  await screen.press('Mettre en attente');
+  await quiet();
+  for (const name of opening) await screen.press(name);
+  const told = () => screen.text().split("Un article n'est pas encore sur le ticket").length - 1;
+  await screen.write(label, '4711');
   await scan('6111000000001', 4);
-  expect(document.querySelector<HTMLInputElement>('[role=dialog] input')?.value).toBe('');
-  expect(screen.text()).toContain('Code scanné ignoré');
+  expect(document.activeElement).toMatchObject({ value: '4711' });
+  expect(told()).toBe(1);
+
+  document.querySelector<HTMLElement>('[role=dialog] button')?.focus();
+  await scan('6111000000001', 4);
+  expect(told()).toBe(2);
+  expect(ticket()).toEqual(['oil 60,00']);
 });
 
 /** Gives the way to say what became of it. */
@@ -647,6 +678,26 @@ it("gives up no other customer's basket when a slow second tap meets its bin in 
     const tap = new MouseEvent('click', { bubbles: true, detail: 1 });
     await act(async () => screen.button('Annuler ce panier').dispatchEvent(tap));
     expect(parked).toHaveLength(left);
+  }
+});
+
+it('opens no parked basket when a slow second tap meets their button in the place of "Vider"', async () => {
+  onTestFinished(dropStrayTaps());
+  answers['GET /api/drafts'] = {
+    drafts: [{ draftId: 'd1', lineCount: 1, updatedAt: '2026-01-15T10:00:00Z' }],
+  };
+  await screen.draw(null);
+  await open();
+  await tapTile('oil');
+  for (const [pauseMs, name, isOpen] of [
+    [1000, 'Vider', false],
+    [550, 'Paniers en attente', false],
+    [1000, 'Paniers en attente', true],
+  ] as const) {
+    vi.advanceTimersByTime(pauseMs);
+    const tap = new MouseEvent('click', { bubbles: true, detail: 1 });
+    await act(async () => button(name)?.dispatchEvent(tap));
+    expect(document.querySelector('[role=dialog]') !== null).toBe(isOpen);
   }
 });
 

@@ -1,6 +1,9 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { translate } from '../language/translate.ts';
 import { isDialogOpen } from '../ui/dialogs/dialog-stack.ts';
 import { isTouchOnlyDevice } from '../ui/forms/quiet-input.tsx';
+import { undoStrayScan } from '../ui/taps-and-scans/scanner.ts';
+import { useToast } from '../ui/toasts.tsx';
 
 /** After a dialog or screen has gone, the focus is free a moment later. */
 const FOCUS_DELAY_MS = 50;
@@ -9,6 +12,8 @@ export interface KeyActions {
   pay: () => void;
   /** Adds a character to the search text. */
   capture: (character: string) => void;
+  /** Sells the article with this code. */
+  scan: (code: string) => void;
 }
 
 /**
@@ -18,8 +23,9 @@ export interface KeyActions {
  */
 export function useSellingKeys(
   searchField: RefObject<HTMLInputElement | null>,
-  { pay, capture }: KeyActions,
+  { pay, capture, scan }: KeyActions,
 ): () => void {
+  const toast = useToast();
   const [touchOnly] = useState(isTouchOnlyDevice);
   // A scan does not wait for the focus to come back.
   const focusIsComing = useRef(false);
@@ -39,8 +45,23 @@ export function useSellingKeys(
     } else if (event.key === 'F9' && !isDialogOpen()) {
       event.preventDefault();
       pay();
-    }
+    } else sellStrayScan(event);
   });
+
+  /** The scanner has beeped, but wrote into a name or a choice. What lies over the ticket lets no article through. */
+  function sellStrayScan(event: KeyboardEvent): void {
+    const isCovered = isDialogOpen();
+    // The screen after a sale hands its scans on itself.
+    if (!isCovered && !searchField.current) return;
+    const code = undoStrayScan(event);
+    if (code === undefined) return;
+    if (isCovered) {
+      toast(translate("Un article n'est pas encore sur le ticket : vérifiez-le d'abord."), 'bad');
+    } else {
+      (event.target as HTMLElement).blur();
+      scan(code);
+    }
+  }
 
   useEffect(() => {
     window.addEventListener('keydown', onKeyDown);

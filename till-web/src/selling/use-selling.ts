@@ -53,7 +53,6 @@ export function useSelling(useCafe: UseCafe) {
     basketDiscount: ticket.basketDiscount,
     draftId: ticket.draftId,
     resetTicket,
-    scan: (code) => void entry.lookupSearchCode(code),
     turnsOutPaid,
     openPickupPayment: (order) => endTicket({ order }),
     toast,
@@ -102,6 +101,7 @@ export function useSelling(useCafe: UseCafe) {
   const focusSearch = useSellingKeys(searchField, {
     pay: () => endTicket('pay'),
     capture: entry.addToSearch,
+    scan: (code) => void entry.lookupSearchCode(code),
   });
   const sale = useAfterPayment({ cafe, data, entry, order: paidOrder?.payment, closeTicket, focusSearch });
   const display = useCustomerDisplay({

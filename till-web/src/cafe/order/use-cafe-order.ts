@@ -24,7 +24,7 @@ export type OrderController = ReturnType<typeof useCafeOrder>;
 
 /** The café's half of the selling screen. The components of the café and of table service only draw it. */
 export function useCafeOrder(inputs: CafeOrderInputs) {
-  const { me, basket, setBasket, resetTicket, scan, toast, paying } = inputs;
+  const { me, basket, setBasket, resetTicket, toast, paying } = inputs;
   const open = useApiData(() => cafeApi.orders('open'));
   usePoll(open.reload, OPEN_ORDERS_POLL_MS);
   const [ordersDialog, setOrdersDialog] = useState(false);
@@ -47,7 +47,6 @@ export function useCafeOrder(inputs: CafeOrderInputs) {
     basket,
     setBasket,
     resetTicket,
-    scan,
     ...menu,
     ...choices,
     /** Every tile of a colleague's check is disabled, but a scanner needs none. */

@@ -46,8 +46,6 @@ export interface CafeOrderInputs {
   basketDiscount: Discount | null;
   draftId: string | null;
   resetTicket: () => void;
-  /** Sells the article with this code. */
-  scan: (code: string) => void;
   /** Asked before the ticket goes to the kitchen as a new order. */
   turnsOutPaid: () => Promise<boolean>;
   openPickupPayment: (payment: PickupPayment) => void;

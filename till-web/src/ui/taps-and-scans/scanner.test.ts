@@ -47,7 +47,7 @@ it('gives a list of choices back what was chosen before a scan, whose digits pic
   const enter = enterAfter('<select><option>Youssef<option>6 Octobre</select>', [WATER, 10]);
   const customer = document.querySelector('select')!;
   customer.value = '6 Octobre';
-  expect(undoStrayScan(enter)).toBe(true);
+  expect(undoStrayScan(enter)).toBe(WATER);
   expect(customer.value).toBe('Youssef');
-  expect(undoStrayScan(enterAfter('<input type="search">', [WATER, 10]))).toBe(false);
+  expect(undoStrayScan(enterAfter('<input type="search">', [WATER, 10]))).toBeUndefined();
 });
