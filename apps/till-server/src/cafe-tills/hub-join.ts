@@ -136,7 +136,7 @@ export async function leaveHub(till: LinkedTill, sessionId: string): Promise<voi
   const request = { ...thisTill(till), sessionId };
   // The hub forgets a till for good, so whoever may not leave is refused before it is told.
   engine.cafeLinkRemover(request);
-  const lastWord = link.status === 'active' ? await calls.unpair(link) : null;
+  const unpairingAnswer = link.status === 'active' ? await calls.unpair(link) : null;
   if (!isStillLinked(till, link)) return;
-  engine.removeCafeLink({ ...request, reason: 'left', ownOrders: ordersLeftByHub(link, lastWord) });
+  engine.removeCafeLink({ ...request, reason: 'left', ownOrders: ordersLeftByHub(link, unpairingAnswer) });
 }

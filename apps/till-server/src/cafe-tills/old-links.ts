@@ -26,6 +26,6 @@ export async function endOldLink(till: LinkedTill, link: OldLink): Promise<boole
   const answer = await till.calls.unpair(link);
   if (!answer || !hasLetGo(answer)) return false;
   const { screenId } = link;
-  till.engine.hearLastWord({ ...thisTill(till), screenId, ownOrders: answer.json.ownOrders });
+  till.engine.hearUnpairingAnswer({ ...thisTill(till), screenId, ownOrders: answer.json.ownOrders });
   return true;
 }

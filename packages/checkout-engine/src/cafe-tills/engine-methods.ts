@@ -14,7 +14,7 @@ import {
   saveCafeLink,
   type ThisTill,
 } from './hub-link-record.ts';
-import { giveUpOldLinks, hearLastWord, oldCafeLinks } from './old-links.ts';
+import { giveUpOldLinks, hearUnpairingAnswer, oldCafeLinks } from './old-links.ts';
 import { buildReplicaBatch } from './replica-batches.ts';
 import { cafeSyncApply, cafeSyncRequest, hasChangesForHub } from './secondary-exchange.ts';
 import { ordersReleasedUnheard } from './unheard-releases.ts';
@@ -36,7 +36,7 @@ export const cafeTillMethods = {
   removeCafeLink: withContext(removeCafeLink),
   oldCafeLinks: withDb(oldCafeLinks),
   giveUpOldCafeLinks: withDb(giveUpOldLinks),
-  hearLastWord: asThisTill(hearLastWord),
+  hearUnpairingAnswer: asThisTill(hearUnpairingAnswer),
 
   hasChangesForHub: withDb(hasChangesForHub),
   cafeSyncRequest: withDb(cafeSyncRequest),

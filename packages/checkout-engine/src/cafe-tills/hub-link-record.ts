@@ -150,7 +150,7 @@ export interface RemoveCafeLink extends ThisTill {
   /** None when the hub ended the link. */
   sessionId?: string | undefined;
   reason: 'left' | 'revoked';
-  /** The hub's last word: the open orders that it knew to be this till's when it let the till go. No list is no word. */
+  /** The hub's answer to the unpairing: the open orders that it knew to be this till's. No list is no answer. */
   ownOrders?: unknown;
 }
 

@@ -21,7 +21,7 @@ function leaveUnheard() {
   const links = () => terrace.engine.oldCafeLinks(terrace.tenantId);
   const { screenId } = links()[0]!;
   const hear = (ownOrders?: unknown) =>
-    terrace.engine.hearLastWord({ ...terrace.atTill, screenId, ownOrders });
+    terrace.engine.hearUnpairingAnswer({ ...terrace.atTill, screenId, ownOrders });
   return { hub, terrace, orderId, links, hear };
 }
 

@@ -24,7 +24,7 @@ const KEEP = `REPLACE INTO cafe_old_link
     (screen_id, tenant_id, hub_host, hub_port, hub_token, hub_cert_fp, left_at, orders_json)
   VALUES (@screenId, @tenantId, @hubHost, @hubPort, @hubToken, @hubCertFp, @now, @orders)`;
 
-/** Before the link and the copies go. Without a pinned hub, anybody could give its last word. */
+/** Before the link and the copies go. Without a pinned hub, anybody could answer in its place. */
 export function keepOldLinkInTx(
   db: Db,
   { tenantId, screenId, hubHost, hubPort, hubToken, hubCertFp, status }: CafeLink,
@@ -52,7 +52,7 @@ export function oldCafeLinks(db: Db, tenantId: string): OldLink[] {
   return db.all<OldLink>(OLD_LINKS, tenantId);
 }
 
-export interface LastWord {
+export interface UnpairingAnswer {
   tenantId: string;
   /** This till's. */
   deviceId: string;
@@ -66,7 +66,7 @@ const WAITING = 'SELECT orders_json AS orders FROM cafe_old_link WHERE screen_id
 const FORGET = 'DELETE FROM cafe_old_link WHERE screen_id = ?';
 
 /** Brings back the orders that are this till's. The others have a holder elsewhere. */
-export function hearLastWord(ctx: EngineContext, p: LastWord): void {
+export function hearUnpairingAnswer(ctx: EngineContext, p: UnpairingAnswer): void {
   const { db } = ctx;
   const { tenantId, deviceId, screenId, ownOrders } = p;
   withTransaction(db, () => {

@@ -23,13 +23,13 @@ function partings({ hub, all, round }: ReturnType<typeof openCafeTills>) {
       hub.engine.revokeKdsScreen({ ...hub.atTill, screenId });
     }
   };
-  const lastWordTo = (link: Link) => {
+  const unpairingAnswerTo = (link: Link) => {
     unpair(link);
     return hub.engine.ordersOfUnpairedTill({ tenantId: hub.tenantId, token: link.hubToken, peerFp });
   };
   const tellHub = (till: CafeShop): void => {
     for (const link of oldLinksOf(till)) {
-      till.engine.hearLastWord({ ...till.atTill, ...link, ownOrders: lastWordTo(link) });
+      till.engine.hearUnpairingAnswer({ ...till.atTill, ...link, ownOrders: unpairingAnswerTo(link) });
     }
   };
   return {
@@ -45,7 +45,7 @@ function partings({ hub, all, round }: ReturnType<typeof openCafeTills>) {
     joinAnew(till: CafeShop): void {
       const link = linkOf(till);
       const ending = { ...till.atTill, reason: 'revoked' } as const;
-      if (link) till.engine.removeCafeLink({ ...ending, ownOrders: lastWordTo(link) });
+      if (link) till.engine.removeCafeLink({ ...ending, ownOrders: unpairingAnswerTo(link) });
       tellHub(till);
       for (const { db } of all) db.run("UPDATE cafe_handover SET expires_at = '2020-01-01T00:00:00.000Z'");
       linkTill(hub, till);
