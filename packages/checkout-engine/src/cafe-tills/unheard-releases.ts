@@ -1,8 +1,8 @@
 import { type OrderInWords, orderInWords } from '../order-book/orders-in-words.ts';
 import type { Db } from '../store/db.ts';
 
-// A till and its hub hear of a release one after the other. If their link ends in between, only the hub's answer to the unpairing
-// tells whose the order is.
+// A till and its hub hear of a release one after the other. If their link ends in between, only the hub's answer to the
+// unpairing tells whose the order is.
 
 // Let go here, and the hub may not know. A copy that was received after the release came from the hub, which knew then.
 const LET_GO = `SELECT o.order_id AS orderId FROM cafe_link l

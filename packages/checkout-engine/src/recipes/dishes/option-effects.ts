@@ -4,6 +4,7 @@ import { assertCafeEnabled } from '../../cafe/pack-switch.ts';
 import type { EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';
 import type { Db } from '../../store/db.ts';
+import { insertRecord } from '../../store/insert-record.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { RecipeInvalidError } from '../errors.ts';
 import { recipeManager } from '../gates.ts';
@@ -62,13 +63,8 @@ export function saveOptionEffects(ctx: EngineContext, p: SaveOptionEffects): Opt
   });
 }
 
-const INSERT_EFFECT = `INSERT INTO recipe_option_effect (effect_id, tenant_id, product_id, option_id, kind,
-    target_ingredient_id, target_unit, ingredient_id, ingredient_unit, quantity, factor, sort_order)
-  VALUES (@effectId, @tenantId, @productId, @optionId, @kind,
-    @targetIngredientId, @targetUnit, @ingredientId, @ingredientUnit, @quantity, @factor, @sortOrder)`;
-
 export function insertEffects(db: Db, tenantId: string, effects: readonly OptionEffect[]): void {
-  for (const effect of effects) db.run(INSERT_EFFECT, { ...effect, tenantId });
+  for (const effect of effects) insertRecord(db, 'recipe_option_effect', { ...effect, tenantId });
 }
 
 export function auditedEffect(effect: OptionEffect): (string | null)[] {

@@ -5,6 +5,7 @@ import { getDevice } from '../../devices/identity.ts';
 import { writeMovementInTx } from '../../stock/movements.ts';
 import { getStockOnHand } from '../../stock/on-hand.ts';
 import type { Db } from '../../store/db.ts';
+import { insertRecord } from '../../store/insert-record.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { RecipeVersionConflictError } from '../errors.ts';
 import { recipeManager } from '../gates.ts';
@@ -160,9 +161,6 @@ function writeNextVersion(db: Db, change: Change, { active }: { active: boolean 
 
 const DELETE_LINES = 'DELETE FROM recipe_line WHERE product_id = ?';
 const DELETE_EFFECTS = 'DELETE FROM recipe_option_effect WHERE product_id = ?';
-const INSERT_LINE = `INSERT INTO recipe_line
-  (recipe_line_id, tenant_id, product_id, ingredient_id, quantity, unit, sort_order)
-  VALUES (@recipeLineId, @tenantId, @productId, @ingredientId, @quantity, @unit, @sortOrder)`;
 
 function replaceContent(
   db: Db,
@@ -172,7 +170,7 @@ function replaceContent(
 ): void {
   db.run(DELETE_LINES, productId);
   for (const [sortOrder, line] of lines.entries())
-    db.run(INSERT_LINE, { ...line, tenantId, productId, sortOrder });
+    insertRecord(db, 'recipe_line', { ...line, tenantId, productId, sortOrder });
   db.run(DELETE_EFFECTS, productId);
   insertEffects(db, tenantId, effects);
 }

@@ -1,6 +1,7 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';
+import { insertRecord } from '../../store/insert-record.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { PreparationInvalidError, PreparationVersionConflictError } from '../errors.ts';
 import { recipeManager } from '../gates.ts';
@@ -24,8 +25,6 @@ const WRITE_FORMULA = `INSERT INTO cafe_preparation (product_id, tenant_id, vers
     last_request_id = excluded.last_request_id, last_request_hash = excluded.last_request_hash,
     updated_at = excluded.updated_at, updated_by_staff_id = excluded.updated_by_staff_id`;
 const DELETE_LINES = 'DELETE FROM cafe_preparation_line WHERE product_id = ?';
-const INSERT_LINE = `INSERT INTO cafe_preparation_line (product_id, seq, ingredient_id, quantity, unit)
-  VALUES (@productId, @seq, @ingredientId, @quantity, @unit)`;
 
 export function savePreparation(ctx: EngineContext, p: ChangePreparation & FormulaInput): PreparationView {
   const { db } = ctx;
@@ -41,7 +40,8 @@ export function savePreparation(ctx: EngineContext, p: ChangePreparation & Formu
     const { lines, ...formula } = validateFormula(db, p.tenantId, p);
     db.run(WRITE_FORMULA, { ...by, ...stamp, ...formula, productId, version });
     db.run(DELETE_LINES, productId);
-    for (const [seq, line] of lines.entries()) db.run(INSERT_LINE, { ...line, productId, seq });
+    for (const [seq, line] of lines.entries())
+      insertRecord(db, 'cafe_preparation_line', { ...line, productId, seq });
     ctx.audit({
       ...by,
       action: 'cafe.preparation_saved',
