@@ -1,5 +1,5 @@
 import type { Connection } from './db.ts';
-import { isDiskFull } from './transaction.ts';
+import { unlessDiskFull } from './transaction.ts';
 
 /** The events that tell the cloud about a customer. A query with this very condition finds them by the index below. */
 export const TELLS_OF_CUSTOMER = "event_type IN ('customer.upserted', 'customer.ledger_entry')";
@@ -104,15 +104,12 @@ const SPEED_INDEXES = [
 const DEFINITION = 'SELECT sql FROM sqlite_master WHERE name = ?';
 
 export function ensureSpeedIndexes(db: Connection): void {
-  try {
+  unlessDiskFull(() => {
     for (const index of SPEED_INDEXES) {
       const name = index.split(' ', 1)[0]!;
       // That of another release may have had other columns or another condition, which no query asks for any more.
       if (db.get<{ sql: string }>(DEFINITION, name)?.sql === `CREATE INDEX ${index}`) continue;
       db.exec(`DROP INDEX IF EXISTS ${name}; CREATE INDEX IF NOT EXISTS ${index}`);
     }
-  } catch (error) {
-    // A full disk must not keep the till from opening.
-    if (!isDiskFull(error)) throw error;
-  }
+  });
 }

@@ -1,5 +1,5 @@
 import type { Connection } from './db.ts';
-import { isDiskFull } from './transaction.ts';
+import { unlessDiskFull } from './transaction.ts';
 import { ensureUnversionedTable } from './unversioned-table.ts';
 
 // What the till and the cloud do not agree on yet.
@@ -23,13 +23,10 @@ const PULL_SKIPPED_AGAIN = `UPDATE catalogue_sync_state SET applied_version = 0 
     SELECT 1 FROM product p WHERE p.product_id = a.subject_id AND p.cloud_version >= a.detail ->> 'version'))`;
 
 export function ensureUnsettledTables(db: Connection): void {
-  try {
+  unlessDiskFull(() => {
     db.exec(DROP_DISMISSALS);
     // Before the table is there: a till that loses power in between does it at its next start.
     if (!db.get(IS_KNOWN)) db.run(PULL_SKIPPED_AGAIN);
-  } catch (error) {
-    // A full disk must not keep the till from opening.
-    if (!isDiskFull(error)) throw error;
-  }
+  });
   ensureUnversionedTable(db, SKIPPED_PRODUCTS);
 }

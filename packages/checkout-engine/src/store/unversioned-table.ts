@@ -1,5 +1,5 @@
 import type { Connection } from './db.ts';
-import { isDiskFull } from './transaction.ts';
+import { unlessDiskFull } from './transaction.ts';
 
 /**
  * Makes a table that, like the speed indexes, carries no schema version: every file gets it when it is opened.
@@ -7,12 +7,11 @@ import { isDiskFull } from './transaction.ts';
  */
 export function ensureUnversionedTable(db: Connection, definition: string, tidyUp = () => {}): void {
   const table = `TABLE IF NOT EXISTS ${definition}`;
-  try {
-    db.exec(`CREATE ${table}`);
-    tidyUp();
-  } catch (error) {
-    // A full disk must not keep the till from opening.
-    if (!isDiskFull(error)) throw error;
-    db.exec(`CREATE TEMP ${table}`);
-  }
+  unlessDiskFull(
+    () => {
+      db.exec(`CREATE ${table}`);
+      tidyUp();
+    },
+    () => db.exec(`CREATE TEMP ${table}`),
+  );
 }
