@@ -18,7 +18,7 @@ import {
   waitingHandovers,
 } from './handovers.ts';
 import { isId, isInstant } from './replica-format.ts';
-import { type StoredOrder, storedOrder, updateOrder } from './replica-rows.ts';
+import { type StoredOrder, sendOrderAgain, storedOrder, updateOrder } from './replica-rows.ts';
 
 // The holder's side of a handover, and the hub's: secondaries never talk to each other. Whoever asks for an order that
 // is its own already has never got it, so it is sent again.
@@ -104,7 +104,7 @@ function answerInTx(ctx: EngineContext, holder: Holder, request: Request): Decis
   const reason = order ? reasonToRefuse(db, order, request) : 'unknown_order';
   if (reason === null && order) {
     if (order.replicaOf === null) release(ctx, holder, order, request);
-    else updateOrder(db, order);
+    else sendOrderAgain(db, order);
   }
 
   const decision: Decision = { outcome: reason === null ? 'done' : 'refused', reason };
@@ -203,7 +203,7 @@ function takeTrafficInTx(db: Db, traffic: HandoverTraffic, now: number): void {
     if (order?.tenantId !== tenantId) continue;
     const fromDeviceId = order.replicaOf ?? traffic.deviceId;
     const asked = { requestId, orderId, fromDeviceId, toDeviceId: sender, revision };
-    if (fromDeviceId === sender) updateOrder(db, order);
+    if (fromDeviceId === sender) sendOrderAgain(db, order);
     else insertHandover(db, tenantId, asked, now);
   }
   for (const answer of entriesOf(traffic.answers)) {

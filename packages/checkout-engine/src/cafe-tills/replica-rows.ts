@@ -1,6 +1,7 @@
 import { cutText } from '../input-rules.ts';
 import { nextChangeSeq } from '../order-book/change-sequence.ts';
 import type { Db } from '../store/db.ts';
+import { columnOf, insertRecord } from '../store/insert-record.ts';
 import {
   CHECK_FIELDS,
   type CheckFields,
@@ -21,15 +22,8 @@ import {
 // Between the fields of a replica and the rows of the store. Orders and tickets are never written by an upsert: the
 // triggers that mark the cloud's facts would then fail as if two orders had one number.
 
-const columnOf = (field: string): string => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
-
 function selectFrom(table: string, fields: readonly string[]): string {
   return `SELECT ${fields.map((field) => `${columnOf(field)} AS ${field}`).join(', ')} FROM ${table}`;
-}
-
-function insertInto(table: string, fields: readonly string[]): string {
-  const places = fields.map((field) => `@${field}`);
-  return `INSERT INTO ${table} (${fields.map(columnOf).join(', ')}) VALUES (${places.join(', ')})`;
 }
 
 function updateOf(table: string, key: string, fields: readonly string[]): string {
@@ -53,7 +47,6 @@ const OF_ORDER = [
   ...['tenantId', 'replicaOf', 'takenOverAt', 'replSeq', 'replicaReceivedAt'],
 ];
 const SELECT_ORDER = `${selectFrom('cafe_order', OF_ORDER)} WHERE order_id = ?`;
-const INSERT_ORDER = insertInto('cafe_order', OF_ORDER);
 const UPDATE_ORDER = updateOf('cafe_order', 'orderId', OF_ORDER);
 
 /** Of whichever tenant. */
@@ -71,7 +64,7 @@ export function insertReplicaOrder(db: Db, tenantId: string, order: ReplicaOrder
     replSeq: 0,
     replicaReceivedAt: now,
   };
-  db.run(INSERT_ORDER, row);
+  insertRecord(db, 'cafe_order', row);
   return row;
 }
 
@@ -80,8 +73,12 @@ export function updateOrder(db: Db, order: StoredOrder): void {
   db.run(UPDATE_ORDER, { ...order, replSeq: nextChangeSeq(db, order.tenantId) });
 }
 
+/** With the next batch, as it is: another till should have it, and never got it. */
+export function sendOrderAgain(db: Db, order: StoredOrder): void {
+  updateOrder(db, order);
+}
+
 type OrderKey = Pick<StoredOrder, 'tenantId' | 'orderId'>;
-const STAMP = ['tenantId', 'orderId', 'changeSeq'];
 
 function stamped<Row extends object>(db: Db, { tenantId, orderId }: OrderKey, row: Row) {
   return { ...row, tenantId, orderId, changeSeq: nextChangeSeq(db, tenantId) };
@@ -89,16 +86,14 @@ function stamped<Row extends object>(db: Db, { tenantId, orderId }: OrderKey, ro
 
 const OF_REVISION = Object.keys(REVISION_FIELDS);
 const SELECT_REVISIONS = `${selectFrom('cafe_order_revision', OF_REVISION)} WHERE order_id = ? ORDER BY revision`;
-const INSERT_REVISION = insertInto('cafe_order_revision', [...OF_REVISION, ...STAMP]);
 
 export function insertReplicaRevision(db: Db, order: OrderKey, revision: ReplicaRevision): void {
-  db.run(INSERT_REVISION, stamped(db, order, revision));
+  insertRecord(db, 'cafe_order_revision', stamped(db, order, revision));
 }
 
 const OF_TICKET = Object.keys(TICKET_FIELDS);
 const SELECT_TICKETS = `${selectFrom('kitchen_ticket', OF_TICKET)} WHERE order_id = ? ORDER BY revision, rowid`;
 const SELECT_TICKET = `${selectFrom('kitchen_ticket', [...OF_TICKET, 'orderId'])} WHERE ticket_id = ?`;
-const INSERT_TICKET = insertInto('kitchen_ticket', [...OF_TICKET, ...STAMP]);
 const UPDATE_TICKET = updateOf('kitchen_ticket', 'ticketId', [...OF_TICKET, 'changeSeq']);
 
 export function storedTicket(db: Db, ticketId: string): (ReplicaTicket & { orderId: string }) | undefined {
@@ -106,7 +101,7 @@ export function storedTicket(db: Db, ticketId: string): (ReplicaTicket & { order
 }
 
 export function insertTicket(db: Db, order: OrderKey, ticket: ReplicaTicket): void {
-  db.run(INSERT_TICKET, stamped(db, order, ticket));
+  insertRecord(db, 'kitchen_ticket', stamped(db, order, ticket));
 }
 
 export function updateTicket(db: Db, order: OrderKey, ticket: ReplicaTicket): void {
@@ -115,8 +110,11 @@ export function updateTicket(db: Db, order: OrderKey, ticket: ReplicaTicket): vo
 
 const OF_FIRE = Object.keys(FIRE_FIELDS);
 const SELECT_FIRES = `${selectFrom('restaurant_course_fire', OF_FIRE)} WHERE order_id = ? ORDER BY course`;
-const PUT_FIRE = `${insertInto('restaurant_course_fire', [...OF_FIRE, ...STAMP])} ON CONFLICT (order_id, course)
-  DO UPDATE SET fired_at = @firedAt, fired_by_staff_id = @firedByStaffId, device_id = @deviceId, change_seq = @changeSeq`;
+const PUT_FIRE = `INSERT INTO restaurant_course_fire
+    (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq)
+  VALUES (@tenantId, @orderId, @course, @firedAt, @firedByStaffId, @deviceId, @changeSeq)
+  ON CONFLICT (order_id, course) DO UPDATE SET fired_at = @firedAt, fired_by_staff_id = @firedByStaffId,
+    device_id = @deviceId, change_seq = @changeSeq`;
 
 export function storedFires(db: Db, orderId: string): ReplicaFire[] {
   return db.all<ReplicaFire>(SELECT_FIRES, orderId);

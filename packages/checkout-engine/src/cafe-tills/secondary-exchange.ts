@@ -18,7 +18,7 @@ import { type CafeTill, sanitizeHubState } from './hub-state.ts';
 import { buildReplicaBatch } from './replica-batches.ts';
 import { isId, isPrefix } from './replica-format.ts';
 import { applyCafeReplicas, LATEST_CLOCK } from './replica-merge.ts';
-import { storedOrder, updateOrder } from './replica-rows.ts';
+import { sendOrderAgain, storedOrder } from './replica-rows.ts';
 import { applySoldOut, recentSoldOut } from './sold-out-exchange.ts';
 import { ordersLetGoUnheard } from './unheard-releases.ts';
 
@@ -143,7 +143,7 @@ function stampToPushAgain(
     .filter((order) => !order.replicaOf || wasAskedToRelease(db, order, deviceId, order.replicaOf));
   if (own.length === 0) return [];
   withTransaction(db, () => {
-    for (const order of own) updateOrder(db, order);
+    for (const order of own) sendOrderAgain(db, order);
   });
   return own.filter(({ replicaOf }) => replicaOf === null).map(({ orderId }) => orderId);
 }

@@ -2,9 +2,14 @@ import type { Db, SqlValue } from './db.ts';
 
 const NAME = /^[a-z][A-Za-z0-9]*$/;
 
+/** `dueDate` is `due_date`. */
+export function columnOf(name: string): string {
+  return name.replace(/[A-Z]/g, (capital) => `_${capital.toLowerCase()}`);
+}
+
 /**
- * Stores a record as a new row. The columns are the record's own names (`dueDate` is `due_date`), so a new field cannot
- * be forgotten in a list: the database refuses one that has no column.
+ * Stores a record as a new row. The columns are the record's own names, so a new field cannot be forgotten in a list: the
+ * database refuses one that has no column. A column that the record does not name takes its default.
  */
 export function insertRecord(db: Db, table: string, record: Readonly<Record<string, SqlValue>>): void {
   db.run(insertStatement(table, Object.keys(record)), record);
@@ -20,7 +25,7 @@ function insertStatement(table: string, names: readonly string[]): string {
   }
   // They become part of the statement. A record that was spread from a request could bring any.
   if (!names.every((name) => NAME.test(name))) throw new Error(`no names for ${table}: ${names}`);
-  const columns = names.map((name) => name.replace(/[A-Z]/g, (capital) => `_${capital.toLowerCase()}`));
+  const columns = names.map(columnOf);
   const sql = `INSERT INTO ${table} (${columns.join()}) VALUES (${names.map((name) => `@${name}`).join()})`;
   statements.set(table, { names, sql });
   return sql;
