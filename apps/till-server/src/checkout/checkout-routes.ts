@@ -1,4 +1,4 @@
-import { CLOUD_SCALE } from '@kavru/checkout-cli/multi-till/credit-share';
+import { CLOUD_SCALE, cloudAmount } from '@kavru/checkout-cli/multi-till/credit-share';
 import { sumOf } from '@kavru/checkout-engine/amounts';
 import type {
   CafeAdditionRequest,
@@ -12,7 +12,7 @@ import type { PostingRequest } from '@kavru/checkout-engine/devices/identity';
 import { renderReceiptText } from '@kavru/checkout-engine/sales/receipt-text';
 import type { Sale } from '@kavru/checkout-engine/sales/sale-types';
 import { CreditAllowanceInsufficientError } from '@kavru/checkout-engine/shared-tills/credit-share';
-import { Fixed } from '@kavru/decimal/fixed';
+import type { Fixed } from '@kavru/decimal/fixed';
 import type { JsonRecord } from '@kavru/domain/json-values';
 import { membersOf } from '@kavru/domain/json-values';
 import { pointsForAmount } from '@kavru/domain/loyalty-points';
@@ -170,7 +170,7 @@ async function reservePoints(
 function paidBy(method: TenderMethod, tenders: readonly TenderRequest[]): Fixed | null {
   const paid = tenders.filter((tender) => tender.method === method);
   if (paid.length === 0) return null;
-  const amounts = paid.map((tender) => Fixed.fromString(tender.amount, CLOUD_SCALE));
+  const amounts = paid.map((tender) => cloudAmount(tender.amount));
   return sumOf(amounts, CLOUD_SCALE);
 }
 

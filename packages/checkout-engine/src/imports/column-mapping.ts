@@ -69,7 +69,7 @@ export function* readMappedFile<Name extends string>(
         fields.map(({ field }, place) => {
           const header = mapping[field];
           const cell = header ? withoutFormulaGuard(byHeader.get(header) ?? '') : '';
-          // In that file half a number would pass for a whole one.
+          // In that file half a number would pass for a whole one. The first cell still says whose row it is.
           return [field, cut && place > 0 && cell !== '' ? '?' : cell];
         }),
       ) as Record<Name, string>;

@@ -69,6 +69,7 @@ const BESIDE_A_TOTAL = new Set(
     'fournisseur fournisseurs',
   ].flatMap((words) => words.split(' ')),
 );
+/** In a `nameKey`, where the hamza of « إجمالي » has become a blank. */
 const ARABIC_TOTAL = /^(?:ال)?(?:مجموع|ا ?جمالي)(?: |$)/;
 
 /** "TOTAL GÉNÉRAL" or "Total dû au 31/12/2025", but not "Total Énergies". As a person it would owe everything again. */

@@ -90,7 +90,7 @@ function assertCartons(product: Product, breakdown: CartonBreakdown, quantity: s
   }
   const { cartons, units } = breakdown;
   const expected = Fixed.fromString(cartons, QUANTITY_SCALE)
-    .mul(Fixed.whole(cartonSize), QUANTITY_SCALE)
+    .times(cartonSize)
     .add(Fixed.fromString(units, QUANTITY_SCALE));
   if (!expected.eq(Fixed.fromString(quantity, QUANTITY_SCALE))) {
     throw new CartonConversionError(

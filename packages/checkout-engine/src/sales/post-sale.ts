@@ -160,6 +160,7 @@ function earnPoints({ db }: EngineContext, { request, plan, saleId, staffId }: N
   });
 }
 
+/** With 0 points, the sale would name its customer only for a later exchange, and no report would count the visit. */
 const SET_SPENDER = 'UPDATE sale SET loyalty_customer_id = ?, loyalty_points = NULL WHERE sale_id = ?';
 
 function spendPoints(ctx: EngineContext, sale: NewSale, earned: PointsChange | null): void {

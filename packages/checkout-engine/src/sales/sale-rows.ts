@@ -21,14 +21,6 @@ export function insertSaleLine(db: Db, saleId: string, line: PricedLine): string
   const { cartonBreakdown, modifiers, combo, ...priced } = line;
   const lineId = newJournalId();
   insertRecord(db, 'sale_line', {
-    listUnitPrice: null,
-    groupPriceKind: null,
-    cafeLineId: null,
-    nameFr: null,
-    nameAr: null,
-    baseUnitPrice: null,
-    kitchenNote: null,
-    comboShare: null,
     ...priced,
     lineId,
     saleId,

@@ -139,17 +139,7 @@ export type NewTransferLine = Partial<TransferLineRecord> &
   };
 
 export function insertTransferLine(db: Db, transferId: string, line: NewTransferLine): void {
-  insertRecord(db, 'stock_transfer_line', {
-    lotId: null,
-    lotNumber: null,
-    expiryDate: null,
-    unitCost: null,
-    outMovementId: null,
-    quantityReceived: null,
-    quantityDamaged: null,
-    transferId,
-    ...line,
-  });
+  insertRecord(db, 'stock_transfer_line', { ...line, transferId });
 }
 
 const DELETE_LINES = 'DELETE FROM stock_transfer_line WHERE transfer_id = ?';
