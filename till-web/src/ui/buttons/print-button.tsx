@@ -10,8 +10,8 @@ export function PrintButton({
   ...button
 }: ButtonProps & { paper: PaperRef }) {
   return (
-    <Button data-sends onClick={() => printPaper(paper)} {...button}>
-      <IconPrinter aria-hidden size={20} />
+    <Button wrap data-sends onClick={() => printPaper(paper)} {...button}>
+      <IconPrinter aria-hidden size={20} className="shrink-0" />
       {children}
     </Button>
   );
