@@ -2,7 +2,6 @@ import './ticket.css';
 import { KITCHEN_FALLBACK_NOTES, type ScreenFallback } from '@kavru/domain/cafe/kitchen-fallback';
 import type { ReactNode } from 'react';
 import { ORDER_MODE_LABELS, stationTicketName } from './kitchen-labels.ts';
-import { TicketLines } from './ticket-lines.tsx';
 import type { OrderHeading, TicketView } from './ticket-view.ts';
 
 const BANNER = 'px-2 py-1 text-center font-extrabold text-(length:--banner)';
@@ -11,8 +10,6 @@ interface KitchenTicketCardProps {
   ticket: TicketView;
   /** As the customer was told it. */
   orderNumber: string | number;
-  /** The till and the kitchen screen each have their own. The ticket itself is French in every language. */
-  translate: (key: string) => string;
   locale: string;
   size: 'kds' | 'paper';
   screenFallback?: ScreenFallback | null | undefined;
@@ -20,13 +17,13 @@ interface KitchenTicketCardProps {
   formatTime?: (instant: string) => string;
   /** "lines" for whoever draws a heading of their own. */
   parts?: 'all' | 'lines';
-  /** Stands below the lines. */
-  children?: ReactNode;
+  /** What it asks for. */
+  children: ReactNode;
 }
 
-/** One kitchen ticket, on a kitchen screen or as the till's preview of its paper. */
+/** One kitchen ticket, on a kitchen screen or as the till's preview of its paper. It is French in every language. */
 export function KitchenTicketCard(props: KitchenTicketCardProps) {
-  const { ticket, translate, size, stationLabel, parts = 'all', children } = props;
+  const { ticket, size, stationLabel, parts = 'all', children } = props;
   return (
     <div lang="fr" dir="ltr" data-size={size} className="kitchen-ticket flex flex-col gap-2">
       {parts === 'all' && (
@@ -45,7 +42,6 @@ export function KitchenTicketCard(props: KitchenTicketCardProps) {
         </p>
       )}
       {parts === 'all' && <TicketHeading {...props} />}
-      <TicketLines diff={ticket.lines.diff} kind={ticket.kind} label={translate('Lignes du ticket')} />
       {children}
       {ticket.kind === 'cancelled' && (
         <p lang="fr" className={BANNER}>

@@ -44,5 +44,5 @@ export interface TicketView {
   station: string;
   revision: number;
   createdAt: string;
-  lines: OrderHeading & { diff: readonly DiffEntry[] };
+  lines: OrderHeading;
 }

@@ -25,25 +25,22 @@ export function CardTicket({ card, formatTime }: CardTicketProps) {
   const { kind, revision, revisionAt: createdAt, content } = latest;
   return (
     <KitchenTicketCard
-      ticket={{
-        kind,
-        station,
-        revision,
-        createdAt,
-        lines: { mode, label, diff: restaurant ? [] : content.diff },
-      }}
+      ticket={{ kind, station, revision, createdAt, lines: { mode, label } }}
       orderNumber={orderNumberText(card)}
-      translate={kdsTranslate}
       locale={screenLocale()}
       size="kds"
       parts="lines"
     >
-      {restaurant &&
-        groupByCourse(content.diff, ({ line }) => line, card).map((group) => (
-          <Course key={group.course} group={group} formatTime={formatTime}>
-            <TicketLines diff={group.items} kind={kind} label={kdsTranslate('Lignes du ticket')} brief />
-          </Course>
-        ))}
+      {groupByCourse(content.diff, ({ line }) => line, card).map((group) => (
+        <Course key={group.course} group={group} formatTime={formatTime}>
+          <TicketLines
+            diff={group.items}
+            kind={kind}
+            label={kdsTranslate('Lignes du ticket')}
+            brief={Boolean(restaurant)}
+          />
+        </Course>
+      ))}
       {kind === 'modified' && <FullOrderBlock card={card} formatTime={formatTime} />}
       {kind === 'new' && content.lines.length === 0 && !content.movedAway && <NothingLeft />}
       {content.movedAway && (
