@@ -54,7 +54,7 @@ function cafeSlots(cafe: OrderController): CafeSlots {
       <ComboRow entry={entry} priced={priced} disabled={!cafe.mayServeTable} setBasket={cafe.setBasket} />
     ),
     lineOptions: (line) => <LineModifiersText line={line} />,
-    send: (wish) => <SendToKitchenBar cafe={cafe} wish={wish} />,
+    send: (sendButton) => <SendToKitchenBar cafe={cafe} sendButton={sendButton} />,
     listedOrderPayment: (order) => <ListedOrderPayment {...order} />,
     orderDone: (order) => <CafeOrderDone order={order} />,
   };

@@ -16,7 +16,7 @@ it('calls again only for a course of which the kitchen still has a dish', async 
   const table = { tableId: 't', label: '5', covers: 2, serverStaffId: null, serverName: null };
   await screen.draw(
     <ToastProvider>
-      <CheckActions cafe={cafe} table={table} wish={{}} />
+      <CheckActions cafe={cafe} table={table} sendButton={{}} />
     </ToastProvider>,
   );
   expect(screen.text().match(/Réclamer[^:]* : (Entrée|Plat|Dessert)/g)).toEqual([

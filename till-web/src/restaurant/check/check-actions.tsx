@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { courseName } from '../../cafe/service-texts.ts';
 import { SendNotices } from '../../cafe/ticket/send-to-kitchen-bar.tsx';
 import { translate } from '../../language/translate.ts';
-import type { SendWish } from '../../selling/cafe/cafe-controller.ts';
+import type { SendButtonProps } from '../../selling/cafe/cafe-controller.ts';
 import { Button, type ButtonProps } from '../../ui/buttons/button.tsx';
 import { lazyPart } from '../../ui/lazy-page.tsx';
 import type { CheckProps, SentCheckProps } from './check-props.ts';
@@ -17,14 +17,14 @@ const CheckOperationsDialog = lazyPart(
 );
 
 /** The foot of a table's ticket. It grows upwards, so what comes and goes stands above what is pressed most. */
-export function CheckActions({ cafe, table, wish }: CheckProps & { wish: SendWish }) {
+export function CheckActions({ cafe, table, sendButton }: CheckProps & { sendButton: SendButtonProps }) {
   const { editing, error, moneyFields, somethingToSend, voidPrompt } = cafe;
   const send = (
     <Button
       size="touch"
       variant={somethingToSend ? 'primary' : 'secondary'}
       className={editing ? 'px-2 text-sm low:px-1 low:text-xs' : ''}
-      {...wish}
+      {...sendButton}
     >
       {translate('Envoyer')}
     </Button>

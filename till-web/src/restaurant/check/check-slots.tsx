@@ -51,6 +51,6 @@ export function useCheckSlots(
         }
       />
     ),
-    send: (wish) => <CheckActions cafe={cafe} table={table} wish={wish} />,
+    send: (sendButton) => <CheckActions cafe={cafe} table={table} sendButton={sendButton} />,
   };
 }

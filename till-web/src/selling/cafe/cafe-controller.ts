@@ -57,7 +57,7 @@ export interface CafeOrderInputs {
 }
 
 /** For the button that sends the ticket: pressed before the last article is on it, it waits for that. */
-export type SendWish = Pick<ButtonProps, 'disabled' | 'loading' | 'onClick'>;
+export type SendButtonProps = Pick<ButtonProps, 'disabled' | 'loading' | 'onClick'>;
 
 /** What the café shows on the selling screen, place by place. An absent one leaves its place to the screen. */
 export interface CafeSlots {
@@ -85,7 +85,7 @@ export interface CafeSlots {
   /** When the line is served, at a table. */
   course?: (line: BasketLine) => ReactNode;
   /** Above the payment: sends the ticket to the kitchen. */
-  send?: (wish: SendWish) => ReactNode;
+  send?: (sendButton: SendButtonProps) => ReactNode;
   /** Takes the money for an order from the list, where customers collect points. */
   listedOrderPayment?: (order: PaymentDialogProps) => ReactNode;
   /** On the screen after the sale. */
