@@ -26,7 +26,7 @@ beforeAll(async () => {
 
 // Linux has a file whose disk is always full.
 it.runIf(existsSync('/dev/full'))(
-  'says so too when it cannot save settings, and saves them later',
+  'refuses settings on a full disk, and saves them when there is room',
   async () => {
     symlinkSync('/dev/full', join(dirname(shop.config.dbPath), 'settings.json.new'));
     const save = () => till.call(shop.owner, 'POST /api/settings/kitchen', { beep: false });

@@ -2,7 +2,7 @@
 export async function readCsvText(file: Blob): Promise<string> {
   const bytes = await file.arrayBuffer();
   const text = new TextDecoder().decode(bytes);
-  // An old program may cut a long name in the middle of a letter: one that is lost says nothing of the others.
+  // Read in the wrong encoding, most accents are lost. A single one may have been cut in two by an old program.
   const letters = text.replace(/[^\u0080-\uffff]+/g, '');
   const lost = letters.split('\ufffd').length - 1;
   return lost * 2 > letters.length ? new TextDecoder('windows-1252').decode(bytes) : text;
