@@ -140,6 +140,9 @@ test('a course that a secondary calls reopens the card once, and « Prêt » the
   terrace.engine.fireCourse({ ...terrace.atTill, orderId, course: 2 });
   settle();
   expect(cards()).toEqual(Array(3).fill([[false, 1]]));
+  // What was served is not to be made again, whichever till one asks.
+  const toMake = all.map(({ engine, tenantId }) => engine.kitchenTotals(tenantId, {}).stations[0]?.items);
+  expect(toMake).toMatchObject(Array(3).fill([{ quantity: '1' }]));
   markReady();
   settle();
   expect(cards()).toEqual(Array(3).fill([[true, 1]]));

@@ -1,6 +1,7 @@
 import { asText } from '@kavru/domain/json-values';
 import type { EngineContext } from '../context-types.ts';
 import { transferRecords } from '../kitchen/tickets/moved-lines.ts';
+import { separateCards } from '../kitchen/tickets/write-ticket.ts';
 import { type CafeOrder, findOrder, loadOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
@@ -22,9 +23,11 @@ export function moveCheck(ctx: EngineContext, params: CheckRequest & { tableId: 
     const { tableId, label } = activeTable(db, tenantId, params.tableId);
     if (tableId === check.tableId) return check;
 
+    const joined = joinedChecks(db, check);
+    for (const { orderId: host } of [check, ...joined])
+      separateCards(db, { tenantId, orderId: host, now: acting.at });
     db.run(SET_TABLE, tableId, label, acting.at, orderId);
-    stampCheckInTx(db, check);
-    stampJoinedInTx(db, check);
+    for (const moved of [check, ...joined]) stampCheckInTx(db, moved);
     auditCheck(ctx, acting, 'restaurant.check_moved', check, {
       orderNumber: check.orderNumber,
       from: { tableId: check.tableId, label: check.label },
@@ -35,12 +38,12 @@ export function moveCheck(ctx: EngineContext, params: CheckRequest & { tableId: 
 }
 
 /** The kitchen's cards of the checks that joined this one name its table. */
-function stampJoinedInTx(db: Db, { tenantId, orderId }: CafeOrder): void {
+function joinedChecks(db: Db, { tenantId, orderId }: CafeOrder): CafeOrder[] {
   const received = transferRecords(db, orderId).flatMap(({ transfer }) => transfer.in);
-  for (const from of new Set(received.map(({ fromOrderId }) => fromOrderId))) {
+  return [...new Set(received.map(({ fromOrderId }) => fromOrderId))].flatMap((from) => {
     const source = findOrder(db, tenantId, from);
-    if (source?.status === 'cancelled' && !source.replicaOf) stampCheckInTx(db, source);
-  }
+    return source?.status === 'cancelled' && !source.replicaOf ? source : [];
+  });
 }
 
 const ACTIVE_STAFF = 'SELECT 1 FROM staff WHERE staff_id = ? AND tenant_id = ? AND active = 1';

@@ -3,6 +3,7 @@ import { newId } from '@kavru/domain/ids-and-hashes';
 import type { OrderWrite } from '../cafe-orders/order-write.ts';
 import type { EngineContext } from '../context-types.ts';
 import { dropNotify } from '../kitchen/counter/notices.ts';
+import { separateCards } from '../kitchen/tickets/write-ticket.ts';
 import { nextOrderNumber } from '../order-book/daily-numbers.ts';
 import { type CafeOrder, currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
 import { insertOrder, insertRevision } from '../order-book/order-writes.ts';
@@ -78,6 +79,8 @@ export function mergeChecks(
     const everything = source.lines.map(({ input }) => input);
     const plan = planMove(source, target, everything, { scale: op.scale, allowAll: true });
     const { sent, received } = contentsOf(op, plan, intoOrderId, target);
+    if (from.tableId !== to.tableId)
+      separateCards(db, { tenantId: op.tenantId, orderId: from.orderId, now: op.at });
     const covers = Math.min(COVERS_MAX, (from.covers ?? 0) + (to.covers ?? 0)) || null;
 
     writeRevisionInTx(db, op, to, received);

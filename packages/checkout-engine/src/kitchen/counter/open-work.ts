@@ -6,7 +6,6 @@ import { NO_QUANTITY, quantityOf, quantityOfMilli } from '../../amounts.ts';
 import { optionKeys, optionUnits } from '../../basket/option-keys.ts';
 import type { Db } from '../../store/db.ts';
 import { DishPlaces } from '../tickets/dish-places.ts';
-import { leftToMake } from '../tickets/left-to-make.ts';
 import { qtyText } from '../tickets/ticket-lines.ts';
 import { liveTicketsOf, type TicketLine } from '../tickets/ticket-record.ts';
 import { instantAt } from '../till-action.ts';
@@ -50,14 +49,14 @@ export function kitchenTotals(
   const orderIds = db
     .all<{ order_id: string }>(SELECT_IN_PROGRESS, { tenantId, horizon, ...presentDay(db, tenantId, now) })
     .map((row) => row.order_id);
-  const places = new DishPlaces(db);
+  const places = new DishPlaces(db, orderIds);
   const open = [...liveTicketsOf(db, tenantId, orderIds).values()]
     .flatMap((stations) => [...stations.values()])
     .flatMap((live) => {
       const latest = live.at(-1)!;
       if (latest.ready_at !== null || latest.kind === 'cancelled') return [];
       const { lines, movedAway = [] } = places.contentOf(latest);
-      const left = [...leftToMake(db, live, lines), ...movedAway];
+      const left = [...places.leftToMake(live, lines), ...movedAway];
       return left.length > 0 ? { station: latest.station, lines: left } : [];
     });
 

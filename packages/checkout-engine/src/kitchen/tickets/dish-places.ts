@@ -4,7 +4,7 @@ import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { quantityOf, smallerOf, sumOf } from '../../amounts.ts';
 import type { Db } from '../../store/db.ts';
 import { calledCourses, stillToMake } from './left-to-make.ts';
-import { type MoveRecord, quantityAfter, transferRecords } from './moved-lines.ts';
+import { type MoveRecord, quantityAfter, transferRecords, transfersOf } from './moved-lines.ts';
 import { ticketContent } from './ticket-form.ts';
 import { qtyText, stationDiff } from './ticket-lines.ts';
 import {
@@ -38,12 +38,14 @@ interface Portion {
 export class DishPlaces {
   private readonly db: Db;
   private readonly tickets = new Map<string, readonly KitchenTicketRow[]>();
-  private readonly moves = new Map<string, readonly MoveRecord[]>();
+  private readonly moves: Map<string, readonly MoveRecord[]>;
   /** What is still to be made of a card's line, once some of it was taken over. */
   private readonly left = new Map<string, Fixed>();
 
-  constructor(db: Db) {
+  /** The moves of `orderIds` are read at once. */
+  constructor(db: Db, orderIds: readonly string[] = []) {
     this.db = db;
+    this.moves = transfersOf(db, orderIds);
   }
 
   contentOf(ticket: KitchenTicketRow): CardContent {
@@ -73,15 +75,18 @@ export class DishPlaces {
     };
   }
 
-  /** The other checks whose dishes stand on this one's card on a screen, and are still to be made. */
+  /** What of `lines` a card with these tickets, the latest last, has still to make. One that is ready shows all of them. */
+  leftToMake(live: readonly KitchenTicketRow[], lines: readonly TicketLine[]): readonly TicketLine[] {
+    const latest = live.at(-1)!;
+    return latest.ready_at ? lines : stillToMake(this.db, live, lines, this.movesOf(latest.order_id));
+  }
+
+  /** The other checks whose dishes stand on this one's card on a screen. */
   guestsOnCard(orderId: string, station: string): Set<string> {
     const ticket = this.ticketsOf(orderId, station).at(-1);
     if (!ticket || !goesToScreen(ticket.route) || this.movesOf(orderId).length === 0) return new Set();
-    const { called, waiting } = this.leftOn(ticket);
-    const toMake = new Set([...called, ...waiting].map(({ cafeLineId }) => cafeLineId));
-    const portions = ticketContent(ticket.lines_json)
-      .lines.filter(({ cafeLineId }) => toMake.has(cafeLineId))
-      .flatMap((line) => this.portionsOn(ticket, line));
+    const { lines } = ticketContent(ticket.lines_json);
+    const portions = lines.flatMap((line) => this.portionsOn(ticket, line));
     const guests = new Set(portions.map((portion) => portion.orderId));
     guests.delete(orderId);
     return guests;
@@ -133,18 +138,6 @@ export class DishPlaces {
     return moves;
   }
 
-  /** How a line, by its id at the end, went from one check to another, which may be several times. */
-  private waysOf(cafeLineId: string, fromOrderId: string, toOrderId: string) {
-    return {
-      departures: this.movesOf(fromOrderId).filter(({ transfer }) =>
-        transfer.out.some((move) => move.toOrderId === toOrderId && move.toCafeLineId === cafeLineId),
-      ),
-      arrivals: this.movesOf(toOrderId).filter(({ transfer }) =>
-        transfer.in.some((move) => move.fromOrderId === fromOrderId && move.cafeLineId === cafeLineId),
-      ),
-    };
-  }
-
   /**
    * Whether a portion is made with its course on the ticket's card: it is on that check, or was cooking already when it
    * came to its own. What that one has called for since is on a card of its own.
@@ -160,7 +153,7 @@ export class DishPlaces {
     const { lines, movedAway = [] } = this.contentOf(ticket);
     const live = this.ticketsOf(ticket.order_id, ticket.station);
     const until = live.filter(({ revision }) => revision <= ticket.revision);
-    return { called: stillToMake(this.db, until, lines), waiting: movedAway };
+    return { called: stillToMake(this.db, until, lines, this.movesOf(ticket.order_id)), waiting: movedAway };
   }
 
   /** Where the dishes of a ticket's line are by now, as far as no later ticket names them. */
@@ -198,9 +191,10 @@ export class DishPlaces {
         left = left.sub(quantity);
         const { toOrderId, toCafeLineId } = out;
         const moved = { orderId: toOrderId, cafeLineId: toCafeLineId, quantity, cameAt: move.at };
-        const ways = this.waysOf(toCafeLineId, orderId, toOrderId);
-        // The copy of another till's check may lack its last revisions.
-        const since = ways.arrivals[ways.departures.indexOf(move)]?.revision;
+        // Both checks have a revision of the instant. The copy of another till's check may lack it yet.
+        const since = this.movesOf(toOrderId).find(
+          (other) => other.at === move.at && arrivalOf(other, toCafeLineId),
+        )?.revision;
         portions.push(
           ...(since === undefined ? [moved] : this.follow(moved, { ...on, since, namedFrom: since })),
         );
@@ -225,8 +219,9 @@ export class DishPlaces {
     if (!move) return ticket ? { ...line, ticket } : null;
 
     const { fromOrderId, fromCafeLineId } = arrivalOf(move, cafeLineId)!;
-    const ways = this.waysOf(cafeLineId, fromOrderId, orderId);
-    const left = ways.departures[ways.arrivals.indexOf(move)];
+    const left = this.movesOf(fromOrderId).find(
+      ({ at, transfer }) => at === move.at && transfer.out.some((out) => out.toCafeLineId === cafeLineId),
+    );
     if (!left) return null;
     // More of it may have been ordered here since.
     const stayed = since.slice(arrivedBy).map((later) => quantityAfter(later, cafeLineId));

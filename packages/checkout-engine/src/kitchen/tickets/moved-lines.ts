@@ -16,20 +16,33 @@ export interface MoveRecord {
   transfer: Required<LineTransfer>;
 }
 
-const SELECT_MOVES = `SELECT revision, created_at AS at, lines_json FROM cafe_order_revision
-  WHERE order_id = ? AND revision < ? AND operation IN ('transfer', 'comp', 'cancel') ORDER BY revision`;
+const SELECT_MOVES = `SELECT order_id AS orderId, revision, created_at AS at, lines_json FROM cafe_order_revision
+  WHERE order_id IN (SELECT value FROM json_each(?)) AND operation IN ('transfer', 'comp', 'cancel')
+  ORDER BY order_id, revision`;
+
+/** By order, the earliest first. */
+export function transfersOf(db: Db, orderIds: readonly string[]): Map<string, MoveRecord[]> {
+  const moves = new Map<string, MoveRecord[]>(orderIds.map((orderId) => [orderId, []]));
+  const rows = db.all<{ orderId: string; revision: number; at: string; lines_json: string }>(
+    SELECT_MOVES,
+    JSON.stringify(orderIds),
+  );
+  for (const { orderId, revision, at, lines_json } of rows) {
+    const { lines, transfer } = JSON.parse(lines_json) as Partial<RevisionSnapshot>;
+    if (lines && transfer)
+      moves.get(orderId)!.push({ revision, at, lines, transfer: { out: [], in: [], ...transfer } });
+  }
+  return moves;
+}
 
 export function transferRecords(
   db: Db,
   orderId: string,
   beforeRevision = Number.MAX_SAFE_INTEGER,
 ): MoveRecord[] {
-  return db
-    .all<{ revision: number; at: string; lines_json: string }>(SELECT_MOVES, orderId, beforeRevision)
-    .flatMap(({ revision, at, lines_json }) => {
-      const { lines, transfer } = JSON.parse(lines_json) as Partial<RevisionSnapshot>;
-      return lines && transfer ? { revision, at, lines, transfer: { out: [], in: [], ...transfer } } : [];
-    });
+  return transfersOf(db, [orderId])
+    .get(orderId)!
+    .filter(({ revision }) => revision < beforeRevision);
 }
 
 /** How much of a line the move left on the check. */

@@ -51,7 +51,7 @@ export function writeStationTickets(db: Db, write: LaterRevision): void {
 /**
  * Tickets that cannot have arrived are folded into the new one, so the kitchen never reads of a change to something
  * that it has not seen. One from before the last move stays: the other check counts on it. So does one that took dishes
- * off another check's card.
+ * off another check's card, or that brought a card back when a course was called.
  */
 function tellStation(
   db: Db,
@@ -74,9 +74,11 @@ function tellStation(
   if (!hasNews(live.at(-1))) return;
 
   const lastMove = moves.at(-1)?.revision ?? 0;
-  const lastTaken = live.findLastIndex((ticket, index) => takesDishesOver(ticket, live[index - 1], moves));
+  const lastNeeded = live.findLastIndex(
+    (ticket, index) => ticket.recallCount > 0 || takesDishesOver(ticket, live[index - 1], moves),
+  );
   const staying = live.filter(
-    (ticket, index) => index <= lastTaken || ticket.revision <= lastMove || ticketMayHaveReached(db, ticket),
+    (ticket, index) => index <= lastNeeded || ticket.revision <= lastMove || ticketMayHaveReached(db, ticket),
   );
   for (const { ticketId } of live.filter((ticket) => !staying.includes(ticket))) {
     db.run(SUPERSEDE, write.revision, nextChangeSeq(db, write.tenantId), ticketId);

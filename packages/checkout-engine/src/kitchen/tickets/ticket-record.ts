@@ -91,10 +91,14 @@ export interface KitchenTicketRow {
   screen_seen_by: string | null;
   ack_screen_id: string | null;
   ready_at: string | null;
+  /** Only once a called course has brought the card back. */
+  first_ready_at: string | null;
   ready_by_screen_id: string | null;
   ready_by_staff_id: string | null;
   recalled_at: string | null;
   recall_count: number;
+  /** How many of the recalls a called course made. */
+  claim_count: number;
   fallback_at: string | null;
   fallback_reason: KdsFallbackReason | null;
 }
