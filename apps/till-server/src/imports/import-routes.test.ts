@@ -100,6 +100,8 @@ it.each(['customers', 'suppliers'])('never takes a spoilt row for one of the %s'
     ['TOTAL :,300', 'ligne de total'],
     ['Total dû au 31/12/2025,300', 'ligne de total'],
     ['Total des impayés,300', 'ligne de total'],
+    ['S/Total clients débiteurs,300', 'ligne de total'],
+    ['Somme,300', 'ligne de total'],
     ['الإجمالي,300', 'ligne de total'],
     ['إجمالي الديون,300', 'ligne de total'],
     ['Total Énergies,1', null],

@@ -64,9 +64,9 @@ export function nameFault(name: string): string | null {
 
 const BESIDE_A_TOTAL = new Set(
   [
-    'grand sous general au de des du dus a payer mois ttc dh dhs montant solde soldes credit credits dette dettes',
+    'grand sous s general au de des du dus a payer mois ttc dh dhs montant solde soldes credit credits dette dettes',
     'creance creances impaye impayes reste restes restant encours carnet carnets client clients',
-    'fournisseur fournisseurs',
+    'fournisseur fournisseurs debiteur debiteurs crediteur crediteurs',
   ].flatMap((words) => words.split(' ')),
 );
 /** In a `nameKey`, where the hamza of « إجمالي » has become a blank. */
@@ -76,7 +76,7 @@ const ARABIC_TOTAL = /^(?:ال)?(?:مجموع|ا ?جمالي)(?: |$)/;
 function addsUpOthers(name: string): boolean {
   const key = nameKey(name);
   const words = key.split(' ').filter((word) => !BESIDE_A_TOTAL.has(word) && !/^[0-9]+$/.test(word));
-  return ['total', 'totaux'].includes(words.join(' ')) || ARABIC_TOTAL.test(key);
+  return ['total', 'totaux', 'somme'].includes(words.join(' ')) || ARABIC_TOTAL.test(key);
 }
 
 /** The test of `alreadyThere` for people, who are known by their name. */
