@@ -92,7 +92,7 @@ describe('checking an import file', () => {
       BASE,
       'A,Lait, demi,piece,1,vat20',
       'B,????,kg,1,vat20',
-      'C,"TV 32"",piece,1,vat20\nD,"TV 43"",piece,2,vat20',
+      'C,"TV 32"",piece,1,vat20\nD,TV 43",piece,2,vat20',
       'E,Quoi ?,kg,1,vat20',
     );
     expect(rows.map((row) => row.error)).toEqual([
