@@ -6,7 +6,7 @@ import { insertSupplier } from '../customers/supplier-records.ts';
 import { check, validData } from './drafts.ts';
 import type { MigrationField } from './import-fields.ts';
 import { draftAmount, parseMerchantDecimal } from './merchant-numbers.ts';
-import { type MigrationRules, nameFault, nameTaken, repeatedInFile } from './migration-rules.ts';
+import { type MigrationRules, nameFault, nameTaken, refuseSums, repeatedInFile } from './migration-rules.ts';
 
 export interface SupplierData {
   displayName: string;
@@ -28,7 +28,7 @@ export const supplierRules: MigrationRules<MigrationField<'suppliers'>, Supplier
   judge(db, { tenantId, scale }, records) {
     const repeated = repeatedInFile('nom');
     const alreadyThere = supplierRules.alreadyThere(db, tenantId);
-    const rows = records.map(({ rowNumber, cells, misread }) => {
+    const rows = refuseSums(records).map(({ rowNumber, cells, misread }) => {
       const { displayName, phone, openingBalance: cell } = cells;
       const balance = cell === '' ? Fixed.zero(scale) : parseMerchantDecimal(cell, scale);
       const data = { displayName, phone: phone || null, openingBalance: balance?.toString() ?? cell };
