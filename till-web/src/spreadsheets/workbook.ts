@@ -54,17 +54,19 @@ export async function readWorkbookRows(
   const sheet = await part(path);
   if (sheet === undefined) throw new XlsxError('corrupt', 'the first sheet is missing');
   const sheetData = firstElement(sheet, 'sheetData')?.content ?? '';
-  if (isOn(firstElement(workbook, 'calcPr')?.attributes.get('fullCalcOnLoad')) && isUnsolved(sheetData))
+  // Programs in Java write 0.0 and leave out that the formulas are still to be worked out.
+  const isToBeSolved = isOn(firstElement(workbook, 'calcPr')?.attributes.get('fullCalcOnLoad'));
+  if (isUnsolved(sheetData, isToBeSolved ? ['0', '0.0'] : ['0.0']))
     throw new XlsxError('unsolved', 'every formula gives 0');
   return rowsOf(sheetData, book, limits);
 }
 
 /** A program that works nothing out may put 0 for every result. Of one that does, a 0 is a balance that was paid. */
-function isUnsolved(sheetData: string): boolean {
+function isUnsolved(sheetData: string, noResults: readonly string[]): boolean {
   let hasFormula = false;
   for (const { content } of elements(sheetData, 'c')) {
     if (!firstElement(content, 'f')) continue;
-    if (firstElement(content, 'v')?.content !== '0') return false;
+    if (!noResults.includes(firstElement(content, 'v')?.content ?? '')) return false;
     hasFormula = true;
   }
   return hasFormula;
