@@ -3,6 +3,7 @@ import { asText } from '@kavru/domain/json-values';
 import type { EngineContext, StaffRequest } from '../context-types.ts';
 import { permittedAuthor } from '../input-rules.ts';
 import type { Db } from '../store/db.ts';
+import { upsertRecord } from '../store/insert-record.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { getProduct, type Product } from './product-record.ts';
 
@@ -87,11 +88,6 @@ export interface SaveFamily extends StaffRequest {
 
 const MAX_ATTRIBUTES = 3;
 
-const SAVE_FAMILY = `INSERT INTO product_family (family_id, tenant_id, name_fr, name_ar, attribute_names, created_at)
-  VALUES (@familyId, @tenantId, @nameFr, @nameAr, @attributeNames, @createdAt)
-  ON CONFLICT (family_id) DO UPDATE
-  SET name_fr = excluded.name_fr, name_ar = excluded.name_ar, attribute_names = excluded.attribute_names`;
-
 export function saveFamily(ctx: EngineContext, params: SaveFamily): Family {
   const { tenantId } = params;
   const author = permittedAuthor(ctx, params, 'catalogue.edit', 'manage product families');
@@ -104,14 +100,15 @@ export function saveFamily(ctx: EngineContext, params: SaveFamily): Family {
   const familyId = params.familyId ?? newId();
 
   return withTransaction(ctx.db, () => {
-    ctx.db.run(SAVE_FAMILY, {
+    const row = {
       familyId,
       tenantId,
       nameFr,
       nameAr: params.nameAr?.trim() || null,
       attributeNames: JSON.stringify(attributeNames),
       createdAt: new Date().toISOString(),
-    });
+    };
+    upsertRecord(ctx.db, 'product_family', 'familyId', row, ['createdAt']);
     ctx.audit({
       ...author,
       action: params.familyId === null ? 'catalogue.family_created' : 'catalogue.family_updated',

@@ -1,14 +1,11 @@
 import { localOutletId } from '../lookups.ts';
 import type { Db } from '../store/db.ts';
+import { upsertRecord } from '../store/insert-record.ts';
 
 /** A warehouse is a depot that only keeps stock: its till offers no checkout. */
 export type OutletKind = 'store' | 'warehouse';
 
 const SELECT_KIND = 'SELECT outlet_id, kind FROM outlet_kind WHERE tenant_id = ?';
-
-const SET_KIND = `INSERT INTO outlet_kind (tenant_id, outlet_id, kind, updated_at) VALUES (?, ?, ?, ?)
-  ON CONFLICT (tenant_id) DO UPDATE SET outlet_id = excluded.outlet_id, kind = excluded.kind,
-    updated_at = excluded.updated_at`;
 
 export function getOutletKind(db: Db, tenantId: string): OutletKind {
   const row = db.get<{ outlet_id: string; kind: string }>(SELECT_KIND, tenantId);
@@ -27,6 +24,11 @@ export function applyOutletKind(
   }
   if (outletId !== localOutletId(db, tenantId)) return { applied: false };
   const before = getOutletKind(db, tenantId);
-  db.run(SET_KIND, tenantId, outletId, kind, new Date().toISOString());
+  upsertRecord(db, 'outlet_kind', 'tenantId', {
+    tenantId,
+    outletId,
+    kind,
+    updatedAt: new Date().toISOString(),
+  });
   return { applied: kind !== before };
 }

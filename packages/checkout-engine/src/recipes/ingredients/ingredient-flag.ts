@@ -6,6 +6,7 @@ import { getDevice } from '../../devices/identity.ts';
 import { averageCost } from '../../stock/average-cost.ts';
 import { IngredientLotTrackedError } from '../../stock/errors.ts';
 import type { Db } from '../../store/db.ts';
+import { upsertRecord } from '../../store/insert-record.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { IngredientInUseError, IngredientSellableInvalidError } from '../errors.ts';
 import { recipeManager } from '../gates.ts';
@@ -44,12 +45,6 @@ export function setIngredient(ctx: EngineContext, p: SetIngredient): IngredientV
   });
 }
 
-const WRITE_FLAG = `INSERT INTO cafe_ingredient
-  (product_id, tenant_id, sellable, archived_at, created_at, updated_at, updated_by_staff_id)
-  VALUES (@productId, @tenantId, @sellable, NULL, @now, @now, @staffId)
-  ON CONFLICT (product_id) DO UPDATE SET sellable = excluded.sellable, archived_at = NULL,
-    updated_at = excluded.updated_at, updated_by_staff_id = excluded.updated_by_staff_id`;
-
 /** Null when everything was so already. */
 export function flagInTx(
   db: Db,
@@ -70,7 +65,11 @@ export function flagInTx(
   const now = new Date().toISOString();
   const sellable = sold ?? item.sellable;
   const differs = item.flag !== 'ingredient' || sellable !== item.sellable;
-  if (differs) db.run(WRITE_FLAG, { ...by, productId, sellable: Number(sellable), now });
+  if (differs) {
+    const stamp = { createdAt: now, updatedAt: now, updatedByStaffId: by.staffId };
+    const row = { productId, tenantId, sellable: Number(sellable), archivedAt: null, ...stamp };
+    upsertRecord(db, 'cafe_ingredient', 'productId', row, ['createdAt']);
+  }
   const seeded = seedAverageCost(db, tenantId, productId, now);
   return differs || seeded !== null ? { sellable, seeded } : null;
 }

@@ -1,7 +1,7 @@
 import { payloadHash } from '@kavru/domain/ids-and-hashes';
 import type { Author, EngineContext, StaffRequest } from '../../context-types.ts';
 import { getDevice } from '../../devices/identity.ts';
-import { insertRecord } from '../../store/insert-record.ts';
+import { insertRecord, upsertRecord } from '../../store/insert-record.ts';
 import { withTransaction } from '../../store/transaction.ts';
 import { PreparationInvalidError, PreparationVersionConflictError } from '../errors.ts';
 import { recipeManager } from '../gates.ts';
@@ -17,13 +17,6 @@ export interface ChangePreparation extends StaffRequest {
   baseVersion: number;
 }
 
-const WRITE_FORMULA = `INSERT INTO cafe_preparation (product_id, tenant_id, version, active, unit, yield_quantity,
-    shelf_life_days, last_request_id, last_request_hash, updated_at, updated_by_staff_id)
-  VALUES (@productId, @tenantId, @version, 1, @unit, @yieldQuantity, @shelfLifeDays, @requestId, @hash, @at, @staffId)
-  ON CONFLICT (product_id) DO UPDATE SET version = excluded.version, active = 1, unit = excluded.unit,
-    yield_quantity = excluded.yield_quantity, shelf_life_days = excluded.shelf_life_days,
-    last_request_id = excluded.last_request_id, last_request_hash = excluded.last_request_hash,
-    updated_at = excluded.updated_at, updated_by_staff_id = excluded.updated_by_staff_id`;
 const DELETE_LINES = 'DELETE FROM cafe_preparation_line WHERE product_id = ?';
 
 export function savePreparation(ctx: EngineContext, p: ChangePreparation & FormulaInput): PreparationView {
@@ -38,7 +31,17 @@ export function savePreparation(ctx: EngineContext, p: ChangePreparation & Formu
   return changeFormula(ctx, p, 'save a préparation formula', request, (current, by, stamp) => {
     const version = nextVersion(p, current);
     const { lines, ...formula } = validateFormula(db, p.tenantId, p);
-    db.run(WRITE_FORMULA, { ...by, ...stamp, ...formula, productId, version });
+    upsertRecord(db, 'cafe_preparation', 'productId', {
+      ...formula,
+      productId,
+      tenantId: by.tenantId,
+      version,
+      active: 1,
+      lastRequestId: stamp.requestId,
+      lastRequestHash: stamp.hash,
+      updatedAt: stamp.at,
+      updatedByStaffId: by.staffId,
+    });
     db.run(DELETE_LINES, productId);
     for (const [seq, line] of lines.entries())
       insertRecord(db, 'cafe_preparation_line', { ...line, productId, seq });
