@@ -25,7 +25,7 @@ export interface HealthCheck {
   note?: string | false | undefined;
 }
 
-const SYNC_CONNECTION_LABELS = translatedTable<string>(
+const SYNC_CONNECTION_LABELS = translatedTable(
   markTranslatable({
     online: 'En ligne',
     offline: 'Hors ligne',
