@@ -30,10 +30,11 @@ export function madeAndNotWrittenOff(
   db: Db,
   order: CafeOrder,
   lines: readonly RevisionLine[],
+  held = heldLineIds(db, order, lines),
 ): (cafeLineId: string) => Fixed {
   const made = deliveredQuantities(db, order.tenantId, order.orderId);
   const writtenOff = alreadyWrittenOff(db, order.orderId);
-  for (const cafeLineId of heldLineIds(db, order, lines)) made.delete(cafeLineId);
+  for (const cafeLineId of held) made.delete(cafeLineId);
   return (cafeLineId) =>
     atLeastZero(quantityOf(made.get(cafeLineId) ?? '0').sub(writtenOff.get(cafeLineId) ?? NO_QUANTITY));
 }
@@ -44,8 +45,8 @@ export function preparedQuantities(
   order: CafeOrder,
   lines: readonly RevisionLine[],
 ): (cafeLineId: string, quantity: Fixed) => Fixed {
-  const madeOf = madeAndNotWrittenOff(reach.db, order, lines);
   const held = heldLineIds(reach.db, order, lines);
+  const madeOf = madeAndNotWrittenOff(reach.db, order, lines, held);
   const byId = linesById(lines.filter(({ input }) => !held.has(input.cafeLineId)));
   return (cafeLineId, quantity) => {
     const station = byId.get(cafeLineId)?.station;
