@@ -11,13 +11,14 @@ import HelpRoute from './help-page.tsx';
 import { assembleHelpPages } from './help-pages.ts';
 import { findPages, normalizeForSearch, searchWords } from './help-search.ts';
 
-const screen = testScreen();
-const me = {} as SessionSummary;
-
+// Hooks run from the last to the first: the screen is gone before the brand changes.
 afterEach(() => {
   chooseLanguage('fr');
   applyBrand({});
 });
+
+const screen = testScreen();
+const me = {} as SessionSummary;
 
 async function open(address: string) {
   window.location.hash = address;
