@@ -9,7 +9,7 @@ import { activeTable } from '../tables/floor-plan.ts';
 import { RestaurantServerNotFoundError } from './errors.ts';
 import { auditCheck, begin, type CheckRequest, checkName, openCheck, stampCheckInTx } from './open-check.ts';
 
-// Where a check sits and who serves it. Neither changes its lines, so neither writes a revision or a ticket.
+// Where a check sits and who serves it. Neither changes its lines, so neither writes a revision.
 
 const SET_TABLE = 'UPDATE cafe_order SET table_id = ?, label = ?, updated_at = ? WHERE order_id = ?';
 
