@@ -50,6 +50,7 @@ describe('an import loses no cell', () => {
     ['"Café "Atlas", Fès",5', [['Café "Atlas", Fès', '5']]],
     ['"Atlas" café,"Fès",5', [['Atlas café', 'Fès', '5']]],
     ['"Atlas" 32",LED 43",5', [['Atlas 32"', 'LED 43"', '5']]],
+    ['"TV 32" LED","LED 1/2" x 3"" ,"5"', [['TV 32" LED', 'LED 1/2" x 3" ', '5']]],
     ['="0012","=""0013""","="0014""', [['0012', '0013', '0014']]],
     ['a,"b\nc,d', [['a', 'b\nc,d']]],
     ['a\rb', [['ab']]],
