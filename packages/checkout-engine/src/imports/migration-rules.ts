@@ -83,12 +83,12 @@ function addsUpOthers(name: string): boolean {
   return ['total', 'totaux', 'somme'].includes(others.join(' ')) || ARABIC_TOTAL.test(name);
 }
 
-/** In the `nameKey` of « Total en DH », and of « Total Énergies ». */
-const MAY_BE_A_TOTAL = new RegExp(
+/** One of these stands in « Total en DH », and in « Total Énergies ». */
+const WORDS_OF_TOTALS = new Set(
   [
-    'total|totaux|somme|cumul|solde|montant|payer|ensemble|recap|report|forward|balance|\\b(?:sum|due)\\b',
-    'مجموع|جمالي|جملة|مبلغ|رصيد|منقول|قبله',
-  ].join('|'),
+    'total totals totaux totale tot subtotal somme sommes sum cumul cumule solde soldes montant montants encours payer',
+    'ensemble recap recapitulatif report reporter forward balance due الجملة مبلغ المبلغ رصيد الرصيد المنقول قبله',
+  ].flatMap((words) => words.split(' ')),
 );
 
 /** What a spreadsheet worked out may have more decimals than money. */
@@ -111,7 +111,9 @@ export function refuseSums<Row extends MappedRecord<'displayName' | 'openingBala
     // Each may have been rounded by itself.
     const isAbout = (sum: Fixed) => amount.sub(sum).rescale(0, 'DOWN').isZero();
     const isSum =
-      MAY_BE_A_TOTAL.test(nameKey(displayName)) &&
+      nameKey(displayName)
+        .split(' ')
+        .some((word) => WORDS_OF_TOTALS.has(word)) &&
       !isAbout(zero) &&
       [above, sinceTotal, whole.sub(amount)].some(isAbout);
     if (isSum || addsUpOthers(displayName)) {
