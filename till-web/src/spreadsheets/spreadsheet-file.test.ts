@@ -39,6 +39,7 @@ it.each([
 it('believes a formula that gives 0 beside one that gives more, also where all are to be worked out again', async () => {
   const cells = '<c><f>A1</f><v>0</v></c><c><f>A2</f><v>5.0</v></c><c><f>A3</f><v>0.0</v></c>';
   expect(await read(workbook(`<row>${cells}</row>`, '<calcPr fullCalcOnLoad="1"/>'))).toBe('0,5,0\r\n');
+  expect(await read(workbook('<row><c><f>A1</f><v>0.0</v></c></row>', '<calcPr/>'))).toBe('0\r\n');
 });
 
 it('keeps gaps, and drops empty rows at the end', async () => {

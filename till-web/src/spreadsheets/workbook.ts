@@ -54,9 +54,12 @@ export async function readWorkbookRows(
   const sheet = await part(path);
   if (sheet === undefined) throw new XlsxError('corrupt', 'the first sheet is missing');
   const sheetData = firstElement(sheet, 'sheetData')?.content ?? '';
-  // Programs in Java write 0.0 and leave out that the formulas are still to be worked out.
-  const isToBeSolved = isOn(firstElement(workbook, 'calcPr')?.attributes.get('fullCalcOnLoad'));
-  if (isUnsolved(sheetData, isToBeSolved ? ['0', '0.0'] : ['0.0']))
+  const calculation = firstElement(workbook, 'calcPr')?.attributes;
+  const isToBeSolved = isOn(calculation?.get('fullCalcOnLoad'));
+  // Programs in Java write 0.0 and leave out that the formulas are still to be worked out. An online spreadsheet works
+  // them out, writes 0.0 all the same, and has an empty `calcPr`.
+  const isSolved = calculation?.size === 0;
+  if (!isSolved && isUnsolved(sheetData, isToBeSolved ? ['0', '0.0'] : ['0.0']))
     throw new XlsxError('unsolved', 'every formula gives 0');
   return rowsOf(sheetData, book, limits);
 }
