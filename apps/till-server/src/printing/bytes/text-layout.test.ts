@@ -19,6 +19,7 @@ test.each<[string, number, string[]]>([
   ['  a  b ', 10, ['a b']],
   ['abcdefg h', 5, ['abcde', 'fg h']],
   ['un deux trois', 8, ['un deux', 'trois']],
+  ['sac x 1 112 000', 12, ['sac x', '1 112 000']],
 ])('wraps "%s" at %i columns', (text, width, lines) => {
   expect(wrap(text, width)).toEqual(lines);
 });

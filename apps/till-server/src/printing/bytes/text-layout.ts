@@ -28,11 +28,14 @@ export function cutTo(text: string, width: number): string {
   return asPrinted(text).slice(0, width);
 }
 
+/** No line breaks between the thousands of an amount: its end alone would read as another one. */
+const BETWEEN_WORDS = /(?<!\d) | (?!\d{3}(?!\d))/;
+
 /** Lines of at most `width` characters, broken between words. Never empty; runs of spaces become one. */
 export function wrap(text: string, width: number): string[] {
   const lines: string[] = [];
   let current = '';
-  const words = asPrinted(text).split(/\s+/);
+  const words = asPrinted(text).replace(/\s+/g, ' ').split(BETWEEN_WORDS);
   for (const piece of words.flatMap((word) => cutWord(word, width))) {
     if (current === '') {
       current = piece;
