@@ -12,7 +12,7 @@ import { showsPrices, unitPriceExclTax } from './document-texts.ts';
 /** The first column holds words, the others figures. */
 const TABLE =
   'border-collapse text-end [&_:is(th,td)]:px-2 [&_:is(th,td)]:py-1 [&_:is(th,td):first-child]:text-start';
-const HEAD = 'whitespace-nowrap bg-counter';
+const HEAD = 'bg-counter';
 const ROW = 'break-inside-avoid border-line border-b align-top';
 
 /** On paper its head stands again at the top of every page. */
@@ -20,7 +20,7 @@ export function DocumentLines({ document }: { document: SalesDocument }) {
   const priced = showsPrices(document);
   return (
     <table className={`w-full ${TABLE}`}>
-      <thead className={HEAD}>
+      <thead className={`whitespace-nowrap ${HEAD}`}>
         <tr>
           <th scope="col" className="w-full">
             {translate('Désignation')}
@@ -114,6 +114,7 @@ function Designation({ line, priced }: { line: DocumentLine; priced: boolean }) 
 
 export function DocumentTotals({ document }: { document: SalesDocument }) {
   return (
+    // Where both do not fit, the head of the rates breaks into lines. Amounts never do, and would be cut off.
     <div className="flex break-inside-avoid items-start justify-between gap-8">
       <table className={TABLE}>
         <thead className={HEAD}>
@@ -139,7 +140,7 @@ export function DocumentTotals({ document }: { document: SalesDocument }) {
           ))}
         </tbody>
       </table>
-      <dl className="min-w-[42%] *:flex *:justify-between *:gap-4 *:px-2 *:py-1.5">
+      <dl className="min-w-[42%] shrink-0 *:flex *:justify-between *:gap-4 *:px-2 *:py-1.5">
         <div>
           <dt>{translate('Total HT')}</dt>
           <dd>
