@@ -16,6 +16,7 @@ import { join } from 'node:path';
 import { openTestDatabase, type TestDatabase } from '@kavru/tests/support/database';
 import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { openDatabase } from '../store/open-database.ts';
 import {
   configDir,
   configPath,
@@ -49,6 +50,12 @@ beforeEach(() => {
 afterEach(() => {
   vi.unstubAllEnvs();
 });
+
+/** Some file systems count time in steps of ten milliseconds. */
+function copyFolder(from: string, to: string): void {
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20);
+  cpSync(from, to, { recursive: true });
+}
 
 const modeOf = (path: string) => statSync(path).mode & 0o777;
 
@@ -96,6 +103,22 @@ it.each<[string, string, (old: string, shop: TestDatabase) => unknown]>([
     },
   ],
   [
+    'its own database, where the old one was opened once more',
+    'copy',
+    (old) => {
+      for (const copied of ['old', 'copy']) rmSync(join(folder, copied, 'checkout.db-wal'));
+      openDatabase(`${old}/checkout.db`).close();
+    },
+  ],
+  [
+    'its own database, where an older one had its place',
+    'copy',
+    (old) => {
+      copyFolder(join(folder, 'copy'), old);
+      copyFolder(old, join(folder, 'copy'));
+    },
+  ],
+  [
     'the old one, where it has sold on',
     'old',
     (old, { db, path }) => {
@@ -110,6 +133,7 @@ it.each<[string, string, (old: string, shop: TestDatabase) => unknown]>([
   ],
   ['the old one, where nobody can tell', 'old', (old) => rmSync(`${old}/checkout.db-wal`)],
   ['a database that is kept elsewhere on purpose', 'old', (old) => rmSync(`${old}/device.json`)],
+  ['a database that was itself copied there', 'old', (old) => copyFolder(join(folder, 'copy'), old)],
   ['the old one, which is missing', 'old', (old) => rmSync(old, { recursive: true })],
   [
     'the old one, which is the same under another name',
@@ -126,7 +150,7 @@ it.each<[string, string, (old: string, shop: TestDatabase) => unknown]>([
   vi.stubEnv('KAVRU_CHECKOUT_DIR', old);
   saveConfig({ ...config, dbPath: dbPath() });
   for (const end of ['', '-wal', '.key']) copyFileSync(shop.path + end, dbPath() + end);
-  cpSync(old, copy, { recursive: true });
+  copyFolder(old, copy);
   change(old, shop);
 
   vi.stubEnv('KAVRU_CHECKOUT_DIR', copy);

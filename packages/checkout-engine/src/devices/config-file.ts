@@ -88,6 +88,8 @@ async function isUnchangedCopy(path: string, original: string): Promise<boolean>
   // Two names may lead to one file. The numbers of files on Windows are too long for a `number`.
   const [copied, old] = [statSync(path, { bigint: true }), statSync(original, { bigint: true })];
   if (copied.ino === old.ino && copied.dev === old.dev) return false;
+  // The copy was written last, also over an older file. Otherwise somebody put the database elsewhere.
+  if (copied.ctimeNs <= old.ctimeNs) return false;
   // Elsewhere it may be on purpose.
   if (readConfig(join(dirname(original), FILE_NAME)).dbPath !== original) return false;
   // Every change is in the log first. A database that was copied while the till ran may differ all the same.

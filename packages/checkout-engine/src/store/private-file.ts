@@ -6,6 +6,7 @@ import {
   openSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
@@ -53,7 +54,8 @@ export function moveIntoPlace(finished: string, path: string): void {
 /** Some file systems know no modes: there a file is as private as its folder. */
 export function makePrivate(path: string): void {
   try {
-    chmodSync(path, OWNER_ONLY);
+    // A needless change would count as one: it would make an old database look younger than its copy.
+    if ((statSync(path).mode & 0o777) !== OWNER_ONLY) chmodSync(path, OWNER_ONLY);
   } catch {
     // Nothing better can be done.
   }
