@@ -39,6 +39,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
       type="button"
       title={taxName}
       disabled={disabled}
+      data-adds-one
       onClick={() => onTap(product)}
       className={`${TILE} ${inBasket > 0 ? 'border-brand-deep' : 'border-line'}`}
     >
