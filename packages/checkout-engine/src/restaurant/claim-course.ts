@@ -33,11 +33,12 @@ export function fireCourse(ctx: EngineContext, params: FireCourse): CourseFire {
 
     const fire = { ...acting, orderId, course };
     const created = startCourseInTx(db, fire, lines);
-    if (!created && params.again) callAgainInTx(db, fire, lines);
-    if (created) {
-      callCourses(db, check, current, [course], acting.at);
-      // This event alone tells a claim, which gets a slip, from a course that fired by itself.
-      auditCheck(ctx, acting, 'restaurant.course_fired', check, { ...checkName(check), course, revision });
+    const again = !created && params.again === true && callAgainInTx(db, fire, lines);
+    if (created) callCourses(db, check, current, [course], acting.at);
+    if (created || again) {
+      // This event alone tells a claim, which gets a slip, from a course that fired by itself, and what was called again.
+      const detail = { ...checkName(check), course, revision, ...(again && { again }) };
+      auditCheck(ctx, acting, 'restaurant.course_fired', check, detail);
     }
     return { ...courseFireView(db, acting.tenantId, orderId, course)!, created };
   });

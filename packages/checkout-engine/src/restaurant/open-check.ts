@@ -78,7 +78,7 @@ export function auditCheck(
   check: CafeOrder,
   detail: object,
 ): void {
-  const { tenantId, deviceId, staffId } = acting;
+  const { tenantId, deviceId, staffId, at: occurredAt } = acting;
   ctx.audit({
     tenantId,
     deviceId,
@@ -87,6 +87,7 @@ export function auditCheck(
     subjectType: 'cafe_order',
     subjectId: check.orderId,
     detail,
+    occurredAt,
   });
 }
 

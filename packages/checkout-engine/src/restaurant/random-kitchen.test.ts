@@ -6,6 +6,7 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { KitchenCard } from '../kitchen/cards/kitchen-cards.ts';
 import { recordKitchenTicketDelivery } from '../kitchen/tickets/ticket-delivery.ts';
+import { stationDiff } from '../kitchen/tickets/ticket-lines.ts';
 import type { TicketContent, TicketLine } from '../kitchen/tickets/ticket-record.ts';
 import { CompedLineChangedError } from '../order-book/order-errors.ts';
 import { CompRefusedError, NothingToFireError, TransferRefusedError } from './errors.ts';
@@ -120,6 +121,12 @@ test.each(Array.from({ length: EVENINGS }, (_, night) => night + 1))(
       made.add(dishes);
       return dishes;
     };
+    /** What the cards of a check have the cooks make. */
+    const wantedOn = (orderId: string): TicketLine[] => {
+      poll();
+      const open = [...cards.values()].filter((card) => card.orderId === orderId && isOpen(card));
+      return open.flatMap((card) => toMake(card).filter((line) => isCalled(card, line)));
+    };
     const openCard = () => {
       poll();
       return oneOf([...cards.values()].filter(isOpen));
@@ -161,6 +168,16 @@ test.each(Array.from({ length: EVENINGS }, (_, night) => night + 1))(
       offer: (here) =>
         engine.compCheckLine({ ...on(here), ...someOf(oneOf(linesOf(here))), reason: 'maison' }),
       claim: (here) => engine.fireCourse(on(here)),
+      remind(here) {
+        const course = oneOf(engine.getCafeOrder(tenantId, here)!.restaurant?.firedCourses ?? []);
+        if (!linesOf(here).some((line) => line.course === course)) return;
+        const before = wantedOn(here);
+        engine.fireCourse({ ...on(here), course, again: true });
+        // The cook makes that course again, and nothing else.
+        const back = stationDiff(before, wantedOn(here)).map(({ line, quantity }) => ({ ...line, quantity }));
+        expect(back.filter((line) => line.course !== course)).toEqual([]);
+        made.add(back, -1);
+      },
       pay,
       receive() {
         const ticketId = openCard()?.unacked.at(-1)?.ticketId;
@@ -179,7 +196,7 @@ test.each(Array.from({ length: EVENINGS }, (_, night) => night + 1))(
         made.add(dishes, -1);
       },
     };
-    const often = ['order', 'transfer', 'claim', 'ready', 'ready'];
+    const often = ['order', 'transfer', 'claim', 'remind', 'ready', 'ready'];
 
     for (let step = 0; step < STEPS; step += 1) {
       while (openChecks().length < 3)

@@ -50,16 +50,22 @@ export function startCourseInTx(db: Db, fire: Fire, lines: readonly RevisionLine
   return true;
 }
 
-/** The waiter still waits for a course that was called for: its cards come back, marked as a cook's own recall marks them. */
-export function callAgainInTx(db: Db, fire: Fire, lines: readonly RevisionLine[]): void {
-  for (const ticketId of cardsOfCourse(db, fire, lines)) {
+/**
+ * The waiter still waits for a course that was called for: its cards come back, marked as a cook's own recall marks them.
+ * False where no card has it.
+ */
+export function callAgainInTx(db: Db, fire: Fire, lines: readonly RevisionLine[]): boolean {
+  const cards = cardsOfCourse(db, fire, lines);
+  for (const ticketId of cards) {
     db.run(REOPEN_TICKET, nextChangeSeq(db, fire.tenantId), ticketId);
     db.run(MARK_RECALLED, fire.at, ticketId);
   }
+  return cards.length > 0;
 }
 
-const LATEST_SCREEN_TICKET = `SELECT ticket_id AS ticketId FROM kitchen_ticket
-  WHERE order_id = ? AND station = ? AND route IN ('screen', 'both') AND delivery <> 'superseded'
+const LATEST_SCREEN_TICKET = `SELECT ticket_id AS ticketId,
+    EXISTS (SELECT 1 FROM json_each(lines_json, '$.lines') line WHERE line.value ->> 'course' = ?) AS hasCourse
+  FROM kitchen_ticket WHERE order_id = ? AND station = ? AND route IN ('screen', 'both') AND delivery <> 'superseded'
   ORDER BY revision DESC, rowid DESC LIMIT 1`;
 
 /**
@@ -74,14 +80,20 @@ const MARK_RECALLED = 'UPDATE kitchen_ticket SET recalled_at = ? WHERE ticket_id
 export const FIRST_READY_AT = 'coalesce(t.first_ready_at, t.ready_at)';
 export const RECALLS_BY_COOKS = 't.recall_count - t.claim_count';
 
-/** The ticket that each station with a screen shows of the check, where it cooks something of the course. */
+/** The ticket that each station with a screen shows of the check, where the course is on it: dishes may have come since. */
 function cardsOfCourse(db: Db, { orderId, course }: Fire, lines: readonly RevisionLine[]): string[] {
   const stations = lines
     .filter((line) => lineCourse(line) === course)
     .flatMap((line) => [line.station, ...line.modifiers.map((option) => option.station ?? line.station)]);
-  return [...new Set(stations)].flatMap(
-    (station) => db.get<{ ticketId: string }>(LATEST_SCREEN_TICKET, orderId, station)?.ticketId ?? [],
-  );
+  return [...new Set(stations)].flatMap((station) => {
+    const latest = db.get<{ ticketId: string; hasCourse: 0 | 1 }>(
+      LATEST_SCREEN_TICKET,
+      course,
+      orderId,
+      station,
+    );
+    return latest?.hasCourse ? latest.ticketId : [];
+  });
 }
 
 /** A check starts with its first course; later, what is ordered for a course that the table has passed goes at once. */

@@ -4,7 +4,7 @@ import { COURSES, lineCourse } from '@kavru/domain/cafe/table-service';
 import type { CafeOrder } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
 import { type CardContent, DishPlaces } from '../tickets/dish-places.ts';
-import { madeUntil } from '../tickets/left-to-make.ts';
+import { madeCourses, madeUntil } from '../tickets/left-to-make.ts';
 import { goesToScreen, type KitchenTicketRow, type TicketLine } from '../tickets/ticket-record.ts';
 
 // A card is what a kitchen screen shows of one order at one station. It is never stored: its tickets are.
@@ -30,8 +30,8 @@ export interface CardEntry {
 interface CardFacts {
   content: CardContent;
   toMake: readonly TicketLine[];
-  /** What was fired until then has left the kitchen: only a later course lit the card up again. */
-  madeUntil: string | null;
+  /** They have left the kitchen: only another course lit the card up again. */
+  made: readonly number[];
 }
 
 type CardTicket = KitchenTicketRow & { revision_at: string | null };
@@ -115,7 +115,8 @@ export function loadCards(
 
 function factsOf(db: Db, places: DishPlaces, live: readonly CardTicket[], latest: CardTicket): CardFacts {
   const content = places.contentOf(latest);
-  return { content, toMake: places.leftToMake(live, content.lines), madeUntil: madeUntil(db, latest) };
+  const made = madeCourses(db, latest.order_id, madeUntil(db, latest));
+  return { content, toMake: places.leftToMake(live, content.lines), made };
 }
 
 export function cardEntryOf(
@@ -191,14 +192,13 @@ function shownTicket(ticket: CardTicket, content: CardContent) {
   };
 }
 
-function tableFacts({ label, covers, server, fires }: CardOrder, { content, madeUntil }: CardFacts) {
+function tableFacts({ label, covers, server, fires }: CardOrder, { content, made }: CardFacts) {
   const firedAtOf = JSON.parse(fires) as Record<number, string>;
   const present = new Set(content.lines.map(lineCourse));
   const courses = COURSES.filter((course) => present.has(course)).map((course) => {
     const firedAt = course === 0 ? null : (firedAtOf[course] ?? null);
     const fired = course === 0 || firedAt !== null;
-    const made = madeUntil !== null && fired && (firedAt ?? '') <= madeUntil;
-    return { course, fired, firedAt, ...(made && { made }) };
+    return { course, fired, firedAt, ...(made.includes(course) && { made: true }) };
   });
   return { table: label ?? '', covers, server, courses };
 }
