@@ -3,7 +3,7 @@ import { printCheckBill, setGuestsPaying } from './check-bill.ts';
 import { changeCheckServer, moveCheck } from './check-place.ts';
 import { fireCourse } from './claim-course.ts';
 import { compCheckLine, uncompCheckLine } from './comps.ts';
-import { cardShowsFire, claimedCourseFires, courseFireView, screenFireCandidates } from './fire-views.ts';
+import { cardShowsFire, claimedCourseFires, screenFireCandidates, waitingFireView } from './fire-views.ts';
 import {
   archiveArea,
   archiveTable,
@@ -25,7 +25,7 @@ export const restaurantMethods = {
   setCategoryCourse: withContext(setCategoryCourse),
 
   fireCourse: withContext(fireCourse),
-  courseFireView: withDb(courseFireView),
+  waitingFireView: withDb(waitingFireView),
   claimedCourseFires: withDb(claimedCourseFires),
   screenFireCandidates: withDb(screenFireCandidates),
   cardShowsFire: withDb(cardShowsFire),

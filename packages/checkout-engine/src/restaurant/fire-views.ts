@@ -1,17 +1,21 @@
 import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import { type HeldCourse, heldCourses, isHeldCourse, lineCourse } from '@kavru/domain/cafe/table-service';
+import { QUANTITY_SCALE } from '@kavru/domain/scales';
+import { quantityOf, smallerOf, sumOf } from '../amounts.ts';
 import {
   effectiveKitchenRoute,
   type KitchenRoute,
   kitchenRouteAt,
 } from '../kitchen/routing/station-routes.ts';
 import { DishPlaces } from '../kitchen/tickets/dish-places.ts';
-import { revisionStations, stationLines } from '../kitchen/tickets/ticket-lines.ts';
-import type { TicketLine } from '../kitchen/tickets/ticket-record.ts';
+import { transferRecords } from '../kitchen/tickets/moved-lines.ts';
+import { qtyText, revisionStations, stationLines } from '../kitchen/tickets/ticket-lines.ts';
+import { type KitchenTicket, type TicketLine, ticketsOfOrder } from '../kitchen/tickets/ticket-record.ts';
 import {
   currentRevisionOf,
   findOrder,
   nearestRevision,
+  type OrderRevision,
   type RevisionLine,
 } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
@@ -47,24 +51,98 @@ const FIRED_AT = `SELECT fired_at AS firedAt FROM restaurant_course_fire
 
 /** With the lines that the check has now. Null for a course that was not fired. */
 export function courseFireView(db: Db, tenantId: string, orderId: string, course: number): CourseFire | null {
+  return fireView(db, tenantId, orderId, course, ({ lines }) => lines);
+}
+
+/**
+ * A fired course as a slip that has not come out yet must call for it: with the dishes of that moment, less what was
+ * taken off since, and what a ticket calls for by itself. No other slip calls for those that another check has by now.
+ */
+export function waitingFireView(
+  db: Db,
+  tenantId: string,
+  orderId: string,
+  course: number,
+): CourseFire | null {
+  const fire = fireView(db, tenantId, orderId, course, (current, at) => calledLines(db, current, at));
+  if (!fire) return null;
+  const tickets = ticketsOfOrder(db, orderId);
+  const stations = fire.stations.flatMap((entry) => {
+    const ordered = linesOnTickets(tickets, fire.course, entry.station);
+    const lines = entry.lines.filter(({ cafeLineId }) => !ordered.has(cafeLineId));
+    return lines.length > 0 ? { ...entry, lines } : [];
+  });
+  return { ...fire, stations };
+}
+
+function fireView(
+  db: Db,
+  tenantId: string,
+  orderId: string,
+  course: number,
+  linesToTell: (current: OrderRevision, firedAt: string) => RevisionLine[],
+): CourseFire | null {
   const fire = db.get<{ firedAt: string }>(FIRED_AT, orderId, course, tenantId);
   const order = findOrder(db, tenantId, orderId);
   if (!fire || !order || !isCheck(order) || !isHeldCourse(course)) return null;
-  const { lines } = currentRevisionOf(db, order);
+  const current = currentRevisionOf(db, order);
   const { orderNumber, orderPrefix } = order;
+  // The guests of a check that joined another one sit at that one's table.
+  const joined = current.reason === 'merged' ? current.transfer?.out?.[0]?.toOrderId : undefined;
+  const { label } = (joined && findOrder(db, tenantId, joined)) || order;
   return {
     orderId,
     orderNumber,
     ...(orderPrefix && { orderRef: formatOrderNumber(orderNumber, orderPrefix) }),
-    tableLabel: order.label ?? '',
+    tableLabel: label ?? '',
     covers: order.covers,
     serverName: staffName(db, order.serverStaffId),
     course,
     firedAt: fire.firedAt,
     created: false,
-    stations: courseStations(db, tenantId, lines, course),
-    held: heldCourses(lines, firedCourses(db, orderId)),
+    stations: courseStations(db, tenantId, linesToTell(current, fire.firedAt), course),
+    held: heldCourses(current.lines, firedCourses(db, orderId)),
   };
+}
+
+const REVISION_AT = `SELECT coalesce(max(revision), 1) AS revision FROM cafe_order_revision
+  WHERE order_id = ? AND created_at <= ?`;
+
+function calledLines(db: Db, current: OrderRevision, firedAt: string): RevisionLine[] {
+  const { orderId } = current;
+  const { revision } = db.get<{ revision: number }>(REVISION_AT, orderId, firedAt)!;
+  if (revision === current.revision) return current.lines;
+  const later = transferRecords(db, orderId).filter((move) => move.revision > revision);
+  const gone = later.flatMap(({ transfer }) => transfer.out);
+  return nearestRevision(db, orderId, revision).lines.flatMap((called) => {
+    const isSame = ({ cafeLineId }: { cafeLineId: string }) => cafeLineId === called.input.cafeLineId;
+    const line = current.lines.find(({ input }) => isSame(input));
+    const left = [...(line ? [line.input] : []), ...gone.filter(isSame)].map((part) =>
+      quantityOf(part.quantity),
+    );
+    const quantity = smallerOf(quantityOf(called.input.quantity), sumOf(left, QUANTITY_SCALE));
+    const { input } = line ?? called;
+    return quantity.isZero() ? [] : { ...(line ?? called), input: { ...input, quantity: qtyText(quantity) } };
+  });
+}
+
+/** What tickets ordered of a course that was not held any more: they call for it themselves. */
+function linesOnTickets(tickets: readonly KitchenTicket[], course: HeldCourse, station: string): Set<string> {
+  const calling = tickets.filter(
+    (ticket) =>
+      ticket.station === station &&
+      ticket.delivery !== 'superseded' &&
+      // One for the screens alone says nothing to whoever cooks from paper.
+      ticket.deliveredVia !== 'till' &&
+      !ticket.lines.restaurant?.held.includes(course),
+  );
+  const ordered = calling.flatMap(({ lines: { diff, lines } }) =>
+    diff.filter(
+      ({ sign, quantity, line }) =>
+        sign === '+' && lines.some((one) => one.cafeLineId === line.cafeLineId && one.quantity === quantity),
+    ),
+  );
+  return new Set(ordered.map(({ line }) => line.cafeLineId));
 }
 
 function courseStations(
@@ -92,7 +170,7 @@ const IN_ORDER = 'ORDER BY f.fired_at, f.order_id, f.course';
 
 const CLAIMED_HERE = `EXISTS (SELECT 1 FROM audit_event a
   WHERE a.action = 'restaurant.course_fired' AND a.subject_id = f.order_id
-    AND a.occurred_at >= @since AND a.detail ->> 'course' = f.course)`;
+    AND a.occurred_at >= @since AND a.detail ->> 'course' = f.course AND a.detail ->> 'again' IS NULL)`;
 
 // A course that the table has passed fires with the next revision. Where its dishes were waiting already, no ticket of
 // that revision need mention them, so it is called like a claimed one.
@@ -117,14 +195,17 @@ const CLAIMED_ELSEWHERE = `(o.replica_of IS NOT NULL OR o.taken_over_at IS NOT N
 const AFTER_PAYMENT = `o.status = 'paid' AND EXISTS (SELECT 1 FROM cafe_order_revision r
   WHERE r.order_id = f.order_id AND r.operation = 'pay' AND r.created_at <= f.fired_at)`;
 
+// The dishes of a check that joined another one are still to be cooked.
+const JOINED = "current.reason IS 'merged'";
+
 // By the indexes of the change sequence, so that it is found at once however many courses the evening has had.
 const CHANGED_CHECKS = `SELECT order_id FROM restaurant_course_fire WHERE tenant_id = @tenantId AND change_seq > @changedAfter
   UNION ALL SELECT order_id FROM cafe_order_revision WHERE tenant_id = @tenantId AND change_seq > @changedAfter
   UNION ALL SELECT order_id FROM cafe_order WHERE tenant_id = @tenantId AND repl_seq > @changedAfter`;
 const CLAIMED_FIRES = `${RECENT_FIRES} AND (@changedAfter IS NULL OR f.order_id IN (${CHANGED_CHECKS}))
-  AND o.replica_of IS NULL AND o.status IN ('open', 'paid')
+  AND o.replica_of IS NULL AND (o.status <> 'cancelled' OR ${JOINED})
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE})) ${IN_ORDER}`;
-const SCREEN_CANDIDATES = `${RECENT_FIRES} AND (o.status = 'open' OR (${AFTER_PAYMENT}))
+const SCREEN_CANDIDATES = `${RECENT_FIRES} AND (o.status = 'open' OR ${JOINED} OR (${AFTER_PAYMENT}))
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE}) OR (${CLAIMED_ELSEWHERE})) ${IN_ORDER}`;
 
 /** Each with the routes that its stations had when it was called for: since then, a hub may have come or gone. */
@@ -136,7 +217,7 @@ function firesBy(
   const { tenantId } = scope;
   return db
     .all<{ orderId: string; course: number }>(sql, scope)
-    .flatMap(({ orderId, course }) => courseFireView(db, tenantId, orderId, course) ?? [])
+    .flatMap(({ orderId, course }) => waitingFireView(db, tenantId, orderId, course) ?? [])
     .map((fire) => ({
       ...fire,
       stations: fire.stations.map((entry) => ({
@@ -164,22 +245,16 @@ export function screenFireCandidates(db: Db, tenantId: string, sinceIso: string)
   return firesBy(db, SCREEN_CANDIDATES, { tenantId, since: sinceIso });
 }
 
-const REVISION_AT = `SELECT coalesce(max(revision), 1) AS revision FROM cafe_order_revision
-  WHERE order_id = ? AND created_at <= ?`;
+const LINES_NOW = `SELECT line.value ->> '$.input.cafeLineId' AS cafeLineId FROM cafe_order o
+  JOIN cafe_order_revision r ON r.order_id = o.order_id AND r.revision = o.current_revision
+  CROSS JOIN json_each(r.lines_json, '$.lines') line WHERE o.order_id = ?`;
 
 /**
- * Whether the check's own card at a station lights all that the claim called for. It does not when the station went
- * over to screens after the check's last ticket. Dishes that came after the claim were cooking already.
+ * Whether the check's own card at a station lights all that the check still has of the claim. It does not when the station
+ * went over to screens after the check's last ticket.
  */
-export function cardShowsFire(
-  db: Db,
-  { orderId, firedAt }: CourseFire,
-  { station, lines }: FireStation,
-): boolean {
-  const missing = new Set(
-    new DishPlaces(db).missingOnCard(orderId, station, lines).map(({ line }) => line.cafeLineId),
-  );
-  if (missing.size === 0) return true;
-  const { revision } = db.get<{ revision: number }>(REVISION_AT, orderId, firedAt)!;
-  return !nearestRevision(db, orderId, revision).lines.some(({ input }) => missing.has(input.cafeLineId));
+export function cardShowsFire(db: Db, { orderId }: CourseFire, { station, lines }: FireStation): boolean {
+  const now = new Set(db.all<{ cafeLineId: string }>(LINES_NOW, orderId).map(({ cafeLineId }) => cafeLineId));
+  const onCheck = lines.filter(({ cafeLineId }) => now.has(cafeLineId));
+  return new DishPlaces(db).missingOnCard(orderId, station, onCheck).length === 0;
 }
