@@ -29,7 +29,7 @@ export function screensOfStation<Screen extends PresentScreen>(
 /** Which paired devices were heard lately, and from where. All instants are those of the monotonic clock. */
 export class Presence {
   private readonly screens = new Map<string, PresenceEntry>();
-  private readonly stations = new Map<string, { lastFeedAt: number; onlineSince: number }>();
+  private readonly stations = new Map<string, { lastFeedAt: number; onlineSince: number; shownAt: number }>();
   private readonly mono: Clock;
 
   constructor(mono: Clock) {
@@ -52,7 +52,8 @@ export class Presence {
     for (const station of stations) {
       const before = this.stations.get(station);
       const onlineSince = before && this.isRecent(before.lastFeedAt) ? before.onlineSince : now;
-      this.stations.set(station, { lastFeedAt: now, onlineSince });
+      // Whoever asks again has got the last answer.
+      this.stations.set(station, { lastFeedAt: now, onlineSince, shownAt: before?.lastFeedAt ?? now });
     }
   }
 
@@ -78,6 +79,11 @@ export class Presence {
   /** Whether a paired device asked for anything from this address since the till started. */
   wasHeardAt(ip: string): boolean {
     return [...this.screens.values()].some((entry) => entry.ip === ip);
+  }
+
+  /** When a screen last showed the station for certain; long ago if none ever did. */
+  shownAt(station: string): number {
+    return this.stations.get(station)?.shownAt ?? Number.NEGATIVE_INFINITY;
   }
 
   /** Since when the station has been shown without a gap. */
