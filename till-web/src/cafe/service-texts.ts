@@ -21,6 +21,9 @@ export function courseName(course: Course): string {
   return translate(COURSE_NAMES[course]);
 }
 
+/** Nobody has read sooner that the button names the next course now, and what was called for is cooked. */
+export const NEXT_COURSE_UNREAD_MS = 1000;
+
 export function tableName({ label }: { label: string }): string {
   return translate('Table {label}', { label });
 }

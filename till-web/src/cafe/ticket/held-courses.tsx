@@ -6,7 +6,7 @@ import { translate } from '../../language/translate.ts';
 import { Alert } from '../../ui/notices.tsx';
 import { useToast } from '../../ui/toasts.tsx';
 import { ActionButton } from '../action-button.tsx';
-import { courseName } from '../service-texts.ts';
+import { courseName, NEXT_COURSE_UNREAD_MS } from '../service-texts.ts';
 import { useToastedActions } from '../use-toasted-actions.ts';
 
 /** The table leaves the floor with its payment, and nothing else would remind a waiter of the dishes that still wait. */
@@ -22,6 +22,7 @@ export function HeldCourses({ orderId }: { orderId: string }) {
     announce('kavru:print-jobs');
     toast(translate('Suite réclamée : {course}', { course: courseName(course) }));
     await reload();
+    await new Promise((resolve) => setTimeout(resolve, NEXT_COURSE_UNREAD_MS));
   }
   return (
     <Alert tone="warn">

@@ -1,10 +1,13 @@
-import { expect, it } from 'vitest';
+import { useState } from 'react';
+import { expect, it, vi } from 'vitest';
 import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
-import { testScreen } from '../../testing/screen.ts';
+import { letTimePass, scriptedTill, testScreen } from '../../testing/screen.ts';
 import { ToastProvider } from '../../ui/toasts.tsx';
 import { CheckActions } from './check-actions.tsx';
 
 const screen = testScreen();
+
+const TABLE = { tableId: 't', label: '5', covers: 2, serverStaffId: null, serverName: null };
 
 it('calls again only for a course of which the kitchen still has a dish', async () => {
   const cafe = {
@@ -13,14 +16,39 @@ it('calls again only for a course of which the kitchen still has a dish', async 
     editing: { orderId: 'o', status: 'open' },
     mayServeTable: true,
   } as unknown as OrderController;
-  const table = { tableId: 't', label: '5', covers: 2, serverStaffId: null, serverName: null };
   await screen.draw(
     <ToastProvider>
-      <CheckActions cafe={cafe} table={table} sendButton={{}} />
+      <CheckActions cafe={cafe} table={TABLE} sendButton={{}} />
     </ToastProvider>,
   );
   expect(screen.text().match(/Réclamer[^:]* : (Entrée|Plat|Dessert)/g)).toEqual([
     'Réclamer à nouveau : Plat',
     'Réclamer : Dessert',
   ]);
+});
+
+function Check() {
+  const [courses, setCourses] = useState({ firedCourses: [1], heldCourses: [2, 3], nextCourse: 2 });
+  const editing = { orderId: 'o', status: 'open' };
+  const cafe = { basket: [], courses, setCourses, setError() {}, editing, mayServeTable: true };
+  return <CheckActions cafe={cafe as unknown as OrderController} table={TABLE} sendButton={{}} />;
+}
+
+it('a finger that comes back to the button within a second does not call for the next course', async () => {
+  vi.useFakeTimers();
+  const fire = 'POST /api/restaurant/checks/o/fire';
+  const asked = scriptedTill({ [fire]: { fire: { held: [3] } } });
+  await screen.draw(
+    <ToastProvider>
+      <Check />
+    </ToastProvider>,
+  );
+  const calls = () => asked.filter(({ request }) => request === fire).length;
+  await screen.press('Réclamer : Plat');
+  await letTimePass(900);
+  await screen.press('Réclamer : Dessert');
+  expect(calls()).toBe(1);
+  await letTimePass(200);
+  await screen.press('Réclamer : Dessert');
+  expect(calls()).toBe(2);
 });

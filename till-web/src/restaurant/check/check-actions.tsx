@@ -74,7 +74,7 @@ function SentCheckActions({ send, ...check }: SentCheckProps & { send: ReactNode
           {/* In lines of one length, the second would begin with the colon. */}
           <CallButton
             className="text-wrap!"
-            disabled={barred || !next}
+            disabled={barred || calls.nextIsUnread || !next}
             onCall={() => next && calls.fire(next)}
           >
             {next

@@ -4,7 +4,7 @@ import { restaurantApi } from '../../api/calls/restaurant-api.ts';
 import type { PreBill } from '../../api/records/restaurant.ts';
 import { announce } from '../../base/window-events.ts';
 import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
-import { courseName } from '../../cafe/service-texts.ts';
+import { courseName, NEXT_COURSE_UNREAD_MS } from '../../cafe/service-texts.ts';
 import { translate } from '../../language/translate.ts';
 import { errorMessage } from '../../refusals/error-text.ts';
 import { useToast } from '../../ui/toasts.tsx';
@@ -15,6 +15,7 @@ export function useCheckCalls(cafe: OrderController, orderId: string) {
   const toast = useToast();
   const [preBill, setPreBill] = useState<PreBill | null>(null);
   const [busy, setBusy] = useState(false);
+  const [nextIsUnread, setNextIsUnread] = useState(false);
   // Two touches can arrive before the buttons are drawn as busy.
   const running = useRef(false);
 
@@ -39,6 +40,8 @@ export function useCheckCalls(cafe: OrderController, orderId: string) {
       const { held } = (await restaurantApi.fire(orderId, course)).fire;
       const firedCourses = [...new Set([...(courses?.firedCourses ?? []), course])].sort();
       setCourses({ firedCourses, heldCourses: held, nextCourse: held[0] ?? null });
+      setNextIsUnread(true);
+      setTimeout(() => setNextIsUnread(false), NEXT_COURSE_UNREAD_MS);
       toast(translate('Suite réclamée : {course}', { course: courseName(course) }));
     });
 
@@ -58,5 +61,5 @@ export function useCheckCalls(cafe: OrderController, orderId: string) {
       else toast(reprint ? translate('Addition réimprimée') : translate('Addition imprimée'));
     });
 
-  return { busy, fire, refire, printBill, preBill, closePreBill: () => setPreBill(null) };
+  return { busy, nextIsUnread, fire, refire, printBill, preBill, closePreBill: () => setPreBill(null) };
 }
