@@ -18,10 +18,6 @@ function callsOf(db: Db, orderId: string): { course: number; at: string; again: 
   return db.all(SELECT_CALLS, { orderId });
 }
 
-export function wasCalled(db: Db, orderId: string, course: number, until: string): boolean {
-  return callsOf(db, orderId).some((call) => call.course === course && call.at <= until);
-}
-
 /**
  * What a card had made when it was ready: of the courses, those that nobody has called for since. Whoever called again
  * after `replacedAt` meant another card.
