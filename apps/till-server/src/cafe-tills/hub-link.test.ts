@@ -1,11 +1,13 @@
 import { openCafeShop } from '@kavru/tests/support/cafe-shop';
 import { of } from '@kavru/tests/support/catalogue';
+import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
 import { layCable } from '@kavru/tests/support/shop-network/cable';
 import { linkTill, ordersAt } from '@kavru/tests/support/shop-network/cafe-tills';
 import { holdMonotonicClock, openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
 import { openTill } from '@kavru/tests/support/till';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Till } from '../http/route-context.ts';
+import { DEFAULT_PRINTER_SETTINGS, savePrinterSettings } from '../printing/settings/printer-settings.ts';
 import { ROUTE_MODULES } from '../route-modules.ts';
 import { SYSTEM_CLOCKS } from '../shop-network/clock.ts';
 import { cappedText, HubCalls } from './hub-calls.ts';
@@ -356,6 +358,31 @@ test('an order that the hub refuses goes to paper at once', async () => {
     'hub_refused',
     'hub_offline',
   ]);
+});
+
+test('a course that is called on a check which the hub refuses goes to paper too', async () => {
+  const { hub, shop, joinAndConfirm, tick } = await openTwoTills();
+  const { host, port, turnOff } = await startReceiptPrinter();
+  onTestFinished(turnOff);
+  savePrinterSettings(shop.config.dbPath, { ...DEFAULT_PRINTER_SETTINGS, host, port });
+  await joinAndConfirm();
+  for (const { engine, owner } of [hub.shop, shop])
+    engine.setRestaurantSetting({ ...owner, enabled: true, coversPrompt: 'optional' });
+  const { engine, tenantId, owner } = hub.shop;
+  const { areaId } = engine.listFloor(tenantId).areas[0]!;
+  const table = { ...owner, areaId, label: '7', seats: 4, shape: 'square', x: 0, y: 0, w: 1, h: 1 } as const;
+  const { tableId } = engine.saveTable(table);
+  await tick();
+  const lines = [1, 2].map((course) => ({ ...of('tajine', '1'), course }));
+  const { orderId } = shop.send(lines, { restaurant: { tableId, covers: 2 } }).order;
+  shop.db.run("UPDATE cafe_order SET updated_at = '2999-01-01T00:00:00.000Z'");
+  await tick();
+  shop.engine.fireCourse({ ...shop.atTill, orderId });
+  await tick();
+  const queued = shop.db.all<{ kind: string }>(
+    'SELECT document_kind AS kind FROM print_queue ORDER BY rowid',
+  );
+  expect(queued.map(({ kind }) => kind)).toEqual(['kitchen_ticket', 'course_fire']);
 });
 
 test('the ticket of a long tab goes to paper, though its revision never came', async () => {

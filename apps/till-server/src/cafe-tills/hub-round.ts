@@ -4,7 +4,7 @@ import { thisTill } from '../devices/this-till.ts';
 import { channel } from '../shop-network/channel-ciphers.ts';
 import { HubPinError } from '../shop-network/network/pinned-request.ts';
 import { type HubAnswer, hasLetGo, ordersLeftByHub, proves } from './hub-calls.ts';
-import { printHeldTickets } from './hub-upkeep.ts';
+import { printRefused } from './hub-upkeep.ts';
 import { isStillLinked, type LinkedTill, recordFailure } from './linked-till.ts';
 
 const NONCE_BYTES = 18;
@@ -44,8 +44,7 @@ export async function runRound(till: LinkedTill): Promise<RoundOutcome> {
   });
   if (applied.hubMismatch) return fail(till, 'hub_mismatch');
   if (applied.refusedHeld.length > 0) {
-    // What the hub does not take reaches no kitchen screen.
-    printHeldTickets(till, applied.refusedHeld);
+    printRefused(till, applied.refusedHeld);
     recordFailure(till, 'hub_refused');
   }
   // Somebody at another till waits for an order that was just released.

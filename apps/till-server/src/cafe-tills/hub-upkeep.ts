@@ -13,7 +13,7 @@ const BROWSE_MS = 3000;
 const ADDRESSES_TO_TRY_MAX = 8;
 
 /** Prints what this till has for the kitchen's screens, which it reaches only through the hub: of these orders, or all. */
-export function printHeldTickets(
+function printHeldTickets(
   { engine, config, kitchen, clocks }: LinkedTill,
   orderIds?: readonly string[],
 ): void {
@@ -24,6 +24,14 @@ export function printHeldTickets(
     .filter(({ orderId }) => !orderIds || orderIds.includes(orderId))
     .map(({ ticketId }) => ticketId);
   if (ticketIds.length > 0) kitchen.fallbackTickets(ticketIds, 'hub_offline');
+}
+
+/** Orders that the hub does not take reach no kitchen screen, and neither do the courses that are called on them. */
+export function printRefused(till: LinkedTill, orderIds: readonly string[]): void {
+  printHeldTickets(till, orderIds);
+  till.kitchen.fallbackCourseFires((_station, orderId) =>
+    orderIds.includes(orderId) ? { reason: 'hub_offline', since: 0 } : null,
+  );
 }
 
 /** The courses that were called while the hub was still there have reached the screens. */
