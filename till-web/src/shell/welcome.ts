@@ -4,6 +4,7 @@ import type { SessionSummary } from '../api/records/session.ts';
 import { currentRoute, navigate } from '../base/hash-route.ts';
 import { onceThisSession } from '../base/storage.ts';
 import { loadStoredBasket } from '../selling/ticket/use-ticket.ts';
+import { preloadParts } from '../ui/lazy-page.tsx';
 import { preloadPages } from './routes.ts';
 
 /** What happens once whenever somebody new stands at the till. */
@@ -11,7 +12,10 @@ export function useWelcome(me: SessionSummary | null | undefined): void {
   const person = me && !me.staff.mfaPending ? me.staff.staffId : undefined;
   const hasSignedIn = useRef(false);
   useEffect(() => {
-    if (me === null) hasSignedIn.current = true;
+    if (me !== null) return;
+    hasSignedIn.current = true;
+    // Before anybody has a ticket that waits for one, or an update takes them away.
+    void preloadParts();
   }, [me]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a newer summary of the same person is no new arrival.
