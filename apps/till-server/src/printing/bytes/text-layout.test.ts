@@ -20,6 +20,7 @@ test.each<[string, number, string[]]>([
   ['abcdefg h', 5, ['abcde', 'fg h']],
   ['un deux trois', 8, ['un deux', 'trois']],
   ['sac x 1 112 000', 12, ['sac x', '1 112 000']],
+  ['lots 101 102 103 104', 12, ['lots 101 102', '103 104']],
 ])('wraps "%s" at %i columns', (text, width, lines) => {
   expect(wrap(text, width)).toEqual(lines);
 });

@@ -35,7 +35,11 @@ const BETWEEN_WORDS = /(?<!\d) | (?!\d{3}(?!\d))/;
 export function wrap(text: string, width: number): string[] {
   const lines: string[] = [];
   let current = '';
-  const words = asPrinted(text).replace(/\s+/g, ' ').split(BETWEEN_WORDS);
+  const words = asPrinted(text)
+    .replace(/\s+/g, ' ')
+    .split(BETWEEN_WORDS)
+    // A row of numbers that fits on no line is no amount.
+    .flatMap((word) => (word.length > width ? word.split(' ') : word));
   for (const piece of words.flatMap((word) => cutWord(word, width))) {
     if (current === '') {
       current = piece;
