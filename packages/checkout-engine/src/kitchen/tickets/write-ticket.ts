@@ -11,12 +11,14 @@ import {
   type RevisionLine,
 } from '../../order-book/order-records.ts';
 import type { Db } from '../../store/db.ts';
+import { insertRecord } from '../../store/insert-record.ts';
 import { checkTicketContext } from '../../tables/course-fires.ts';
 import { effectiveKitchenRoute } from '../routing/station-routes.ts';
 import { DishPlaces } from './dish-places.ts';
 import { transferRecords } from './moved-lines.ts';
 import { qtyText, stationLines } from './ticket-lines.ts';
 import {
+  type KitchenTicket,
   liveTicketsOfOrder,
   type TicketContent,
   type TicketContext,
@@ -59,17 +61,14 @@ interface NewTicket extends Pick<TicketContent, 'diff' | 'lines' | 'madeElsewher
   kind: TicketKind;
   /** Whoever cooks from paper has been told of it already. */
   onScreensAlone?: boolean;
+  /** The one that the cooks have had it on: what they have read there is no news. */
+  toldBy?: KitchenTicket | undefined;
 }
-
-const INSERT_TICKET = `INSERT INTO kitchen_ticket (ticket_id, tenant_id, order_id, revision, station, kind, lines_json,
-    delivery, delivered_via, first_sent_at, change_seq, created_at, route)
-  VALUES (@ticketId, @tenantId, @orderId, @revision, @station, @kind, @content,
-    @delivery, @deliveredVia, @firstSentAt, @changeSeq, @now, @route)`;
 
 /** The ticket keeps the route of this moment. Where it needs no paper, it is delivered at once. */
 export function insertKitchenTicket(db: Db, write: RevisionForKitchen, ticket: NewTicket): void {
   const { tenantId, orderId, revision, now, mode, label, restaurant } = write;
-  const { station, kind, diff, lines, madeElsewhere = [], onScreensAlone = false } = ticket;
+  const { station, kind, diff, lines, madeElsewhere = [], onScreensAlone = false, toldBy } = ticket;
   const route = onScreensAlone ? 'both' : effectiveKitchenRoute(db, tenantId, station);
   const content: TicketContent = {
     mode,
@@ -79,19 +78,25 @@ export function insertKitchenTicket(db: Db, write: RevisionForKitchen, ticket: N
     ...(madeElsewhere.length > 0 && { madeElsewhere }),
     ...(restaurant && { restaurant: restaurant.header }),
   };
-  db.run(INSERT_TICKET, {
+  insertRecord(db, 'kitchen_ticket', {
     ticketId: newId(),
     tenantId,
     orderId,
     revision,
     station,
     kind,
-    content: JSON.stringify(content),
+    linesJson: JSON.stringify(content),
     ...(onScreensAlone || route === 'none'
       ? { delivery: 'sent', deliveredVia: 'till', firstSentAt: now }
-      : { delivery: 'pending', deliveredVia: null, firstSentAt: null }),
+      : { delivery: 'pending' }),
+    ...(toldBy && {
+      acknowledgedAt: toldBy.acknowledgedAt,
+      ackSource: toldBy.ackSource,
+      ackStaffId: toldBy.ackStaffId,
+      ackScreenId: toldBy.ackScreenId,
+    }),
     changeSeq: nextChangeSeq(db, tenantId),
-    now,
+    createdAt: now,
     route,
   });
 }
@@ -187,11 +192,12 @@ function ownCard(
   const current = { ...currentRevisionOf(db, check), label: check.label };
   const ticketsThere = (id: string) => ticketsOfOrder(db, id).filter((ticket) => ticket.station === station);
   const own = ticketsThere(orderId);
+  const told = ticketsThere(host);
   // A station has one ticket of a revision. That one went to paper while the till's hub was away.
   if (own.some(({ revision }) => revision === current.revision)) return null;
 
   // The dishes keep their place in the queue.
-  const since = own.length > 0 ? now : ticketsThere(host)[0]!.createdAt;
+  const since = own.length > 0 ? now : told[0]!.createdAt;
   const write = revisionForKitchen(db, check, current, { now: since });
   const lines = stationLines(write.lines, station, write.restaurant);
   const madeElsewhere = places.takeOver(orderId, station, lines);
@@ -202,7 +208,10 @@ function ownCard(
   });
   if (diff.length === 0) return null;
   const kind = diff.length === lines.length ? ('new' as const) : ('modified' as const);
-  return { write, ticket: { station, kind, diff, lines, madeElsewhere, onScreensAlone: true } };
+  return {
+    write,
+    ticket: { station, kind, diff, lines, madeElsewhere, onScreensAlone: true, toldBy: told.at(-1) },
+  };
 }
 
 const REFRESH_CARD = `UPDATE kitchen_ticket SET change_seq = ? WHERE ticket_id = (SELECT ticket_id FROM kitchen_ticket
