@@ -6,7 +6,6 @@ import { insertRow } from '@kavru/tests/support/rows';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { KitchenCard } from '../kitchen/cards/kitchen-cards.ts';
 import { recordKitchenTicketDelivery } from '../kitchen/tickets/ticket-delivery.ts';
-import { stationDiff } from '../kitchen/tickets/ticket-lines.ts';
 import type { TicketContent, TicketLine } from '../kitchen/tickets/ticket-record.ts';
 import { CompedLineChangedError } from '../order-book/order-errors.ts';
 import { CompRefusedError, NothingToFireError, TransferRefusedError } from './errors.ts';
@@ -121,10 +120,10 @@ test.each(Array.from({ length: EVENINGS }, (_, night) => night + 1))(
       made.add(dishes);
       return dishes;
     };
-    /** What the cards of a check have the cooks make. */
-    const wantedOn = (orderId: string): TicketLine[] => {
+    /** What the cooks have to make now. */
+    const wanted = (): TicketLine[] => {
       poll();
-      const open = [...cards.values()].filter((card) => card.orderId === orderId && isOpen(card));
+      const open = [...cards.values()].filter(isOpen);
       return open.flatMap((card) => toMake(card).filter((line) => isCalled(card, line)));
     };
     const openCard = () => {
@@ -171,12 +170,17 @@ test.each(Array.from({ length: EVENINGS }, (_, night) => night + 1))(
       remind(here) {
         const course = oneOf(engine.getCafeOrder(tenantId, here)!.restaurant?.firedCourses ?? []);
         if (!linesOf(here).some((line) => line.course === course)) return;
-        const before = wantedOn(here);
+        const back = new Tally();
+        back.add(wanted(), -1);
         engine.fireCourse({ ...on(here), course, again: true });
+        const now = wanted();
+        back.add(now);
         // The cook makes that course again, and nothing else.
-        const back = stationDiff(before, wantedOn(here)).map(({ line, quantity }) => ({ ...line, quantity }));
-        expect(back.filter((line) => line.course !== course)).toEqual([]);
-        made.add(back, -1);
+        const ofCourse = now.filter((line) => line.course === course).map((line) => line.kitchenNote);
+        expect(
+          [...back].filter(([name, more]) => more < 0 || (more > 0 && !ofCourse.includes(name))),
+        ).toEqual([]);
+        for (const [name, more] of back) made.set(name, made.of(name) - more);
       },
       pay,
       receive() {

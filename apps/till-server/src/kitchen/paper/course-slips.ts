@@ -63,7 +63,9 @@ export async function reprintCourseFire(
   const { engine, config, printQueue } = till;
   const reprinted: FirePrint[] = [];
   for (const entry of fire.stations) {
-    const destination = slipDestination(till, fire, entry) ?? slipsOf(till, fire, entry).at(-1)?.destination;
+    const destination = hasPaperRoute(entry)
+      ? slipDestination(till, fire, entry)
+      : slipsOf(till, fire, entry).at(-1)?.destination;
     if (!destination) {
       reprinted.push(firePrint(entry, null));
       continue;
