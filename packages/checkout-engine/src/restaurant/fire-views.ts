@@ -2,15 +2,16 @@ import { formatOrderNumber } from '@kavru/domain/cafe/order-numbers';
 import { type HeldCourse, heldCourses, isHeldCourse, lineCourse } from '@kavru/domain/cafe/table-service';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 import { quantityOf, smallerOf, sumOf } from '../amounts.ts';
-import {
-  effectiveKitchenRoute,
-  type KitchenRoute,
-  kitchenRouteAt,
-} from '../kitchen/routing/station-routes.ts';
+import { type KitchenRoute, kitchenRouteAt } from '../kitchen/routing/station-routes.ts';
 import { DishPlaces } from '../kitchen/tickets/dish-places.ts';
 import { transferRecords } from '../kitchen/tickets/moved-lines.ts';
+import { ticketContent } from '../kitchen/tickets/ticket-form.ts';
 import { qtyText, revisionStations, stationLines } from '../kitchen/tickets/ticket-lines.ts';
-import { type KitchenTicket, type TicketLine, ticketsOfOrder } from '../kitchen/tickets/ticket-record.ts';
+import {
+  type KitchenTicketRow,
+  liveTicketsOfOrder,
+  type TicketLine,
+} from '../kitchen/tickets/ticket-record.ts';
 import {
   currentRevisionOf,
   findOrder,
@@ -41,7 +42,6 @@ export interface CourseFire {
 
 export interface FireStation {
   station: string;
-  /** As it stands now. */
   route: KitchenRoute;
   lines: TicketLine[];
 }
@@ -51,12 +51,16 @@ const FIRED_AT = `SELECT fired_at AS firedAt FROM restaurant_course_fire
 
 /** With the lines that the check has now. Null for a course that was not fired. */
 export function courseFireView(db: Db, tenantId: string, orderId: string, course: number): CourseFire | null {
-  return fireView(db, tenantId, orderId, course, ({ lines }) => lines);
+  const fired = findFire(db, tenantId, orderId, course);
+  if (!fired) return null;
+  const { fire, current } = fired;
+  return { ...fire, stations: courseStations(db, tenantId, current.lines, fire.course) };
 }
 
 /**
  * A fired course as a slip that has not come out yet must call for it: with the dishes of that moment, less what was
  * taken off since, and what a ticket calls for by itself. No other slip calls for those that another check has by now.
+ * Its stations have the routes of that moment: since then, a hub may have come or gone.
  */
 export function waitingFireView(
   db: Db,
@@ -64,10 +68,12 @@ export function waitingFireView(
   orderId: string,
   course: number,
 ): CourseFire | null {
-  const fire = fireView(db, tenantId, orderId, course, (current, at) => calledLines(db, current, at));
-  if (!fire) return null;
-  const tickets = ticketsOfOrder(db, orderId);
-  const stations = fire.stations.flatMap((entry) => {
+  const fired = findFire(db, tenantId, orderId, course);
+  if (!fired) return null;
+  const { fire, current } = fired;
+  const called = calledLines(db, current, fire.firedAt);
+  const tickets = liveTicketsOfOrder(db, orderId);
+  const stations = courseStations(db, tenantId, called, fire.course, fire.firedAt).flatMap((entry) => {
     const ordered = linesOnTickets(tickets, fire.course, entry.station);
     const lines = entry.lines.filter(({ cafeLineId }) => !ordered.has(cafeLineId));
     return lines.length > 0 ? { ...entry, lines } : [];
@@ -75,22 +81,21 @@ export function waitingFireView(
   return { ...fire, stations };
 }
 
-function fireView(
+function findFire(
   db: Db,
   tenantId: string,
   orderId: string,
   course: number,
-  linesToTell: (current: OrderRevision, firedAt: string) => RevisionLine[],
-): CourseFire | null {
-  const fire = db.get<{ firedAt: string }>(FIRED_AT, orderId, course, tenantId);
+): { fire: Omit<CourseFire, 'stations'>; current: OrderRevision } | null {
+  const stored = db.get<{ firedAt: string }>(FIRED_AT, orderId, course, tenantId);
   const order = findOrder(db, tenantId, orderId);
-  if (!fire || !order || !isCheck(order) || !isHeldCourse(course)) return null;
+  if (!stored || !order || !isCheck(order) || !isHeldCourse(course)) return null;
   const current = currentRevisionOf(db, order);
   const { orderNumber, orderPrefix } = order;
   // The guests of a check that joined another one sit at that one's table.
   const joined = current.reason === 'merged' ? current.transfer?.out?.[0]?.toOrderId : undefined;
   const { label } = (joined && findOrder(db, tenantId, joined)) || order;
-  return {
+  const fire = {
     orderId,
     orderNumber,
     ...(orderPrefix && { orderRef: formatOrderNumber(orderNumber, orderPrefix) }),
@@ -98,11 +103,11 @@ function fireView(
     covers: order.covers,
     serverName: staffName(db, order.serverStaffId),
     course,
-    firedAt: fire.firedAt,
+    firedAt: stored.firedAt,
     created: false,
-    stations: courseStations(db, tenantId, linesToTell(current, fire.firedAt), course),
     held: heldCourses(current.lines, firedCourses(db, orderId)),
   };
+  return { fire, current };
 }
 
 const REVISION_AT = `SELECT coalesce(max(revision), 1) AS revision FROM cafe_order_revision
@@ -127,21 +132,21 @@ function calledLines(db: Db, current: OrderRevision, firedAt: string): RevisionL
 }
 
 /** What tickets ordered of a course that was not held any more: they call for it themselves. */
-function linesOnTickets(tickets: readonly KitchenTicket[], course: HeldCourse, station: string): Set<string> {
-  const calling = tickets.filter(
-    (ticket) =>
-      ticket.station === station &&
-      ticket.delivery !== 'superseded' &&
-      // One for the screens alone says nothing to whoever cooks from paper.
-      ticket.deliveredVia !== 'till' &&
-      !ticket.lines.restaurant?.held.includes(course),
-  );
-  const ordered = calling.flatMap(({ lines: { diff, lines } }) =>
-    diff.filter(
+function linesOnTickets(
+  tickets: readonly KitchenTicketRow[],
+  course: HeldCourse,
+  station: string,
+): Set<string> {
+  const ordered = tickets.flatMap((ticket) => {
+    // One for the screens alone says nothing to whoever cooks from paper.
+    if (ticket.station !== station || ticket.delivered_via === 'till') return [];
+    const { diff, lines, restaurant } = ticketContent(ticket.lines_json);
+    if (restaurant?.held.includes(course)) return [];
+    return diff.filter(
       ({ sign, quantity, line }) =>
         sign === '+' && lines.some((one) => one.cafeLineId === line.cafeLineId && one.quantity === quantity),
-    ),
-  );
+    );
+  });
   return new Set(ordered.map(({ line }) => line.cafeLineId));
 }
 
@@ -150,11 +155,12 @@ function courseStations(
   tenantId: string,
   all: readonly RevisionLine[],
   course: HeldCourse,
+  sentAt = new Date().toISOString(),
 ): FireStation[] {
   const lines = all.filter((line) => lineCourse(line) === course);
   return revisionStations(lines).map((station) => ({
     station,
-    route: effectiveKitchenRoute(db, tenantId, station),
+    route: kitchenRouteAt(db, tenantId, station, sentAt),
     lines: stationLines(lines, station).map((line) => ({ ...line, course })),
   }));
 }
@@ -208,23 +214,14 @@ const CLAIMED_FIRES = `${RECENT_FIRES} AND (@changedAfter IS NULL OR f.order_id 
 const SCREEN_CANDIDATES = `${RECENT_FIRES} AND (o.status = 'open' OR ${JOINED} OR (${AFTER_PAYMENT}))
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE}) OR (${CLAIMED_ELSEWHERE})) ${IN_ORDER}`;
 
-/** Each with the routes that its stations had when it was called for: since then, a hub may have come or gone. */
 function firesBy(
   db: Db,
   sql: string,
   scope: { tenantId: string; since: string; changedAfter?: number | null },
 ): CourseFire[] {
-  const { tenantId } = scope;
   return db
     .all<{ orderId: string; course: number }>(sql, scope)
-    .flatMap(({ orderId, course }) => waitingFireView(db, tenantId, orderId, course) ?? [])
-    .map((fire) => ({
-      ...fire,
-      stations: fire.stations.map((entry) => ({
-        ...entry,
-        route: kitchenRouteAt(db, tenantId, entry.station, fire.firedAt),
-      })),
-    }));
+    .flatMap(({ orderId, course }) => waitingFireView(db, scope.tenantId, orderId, course) ?? []);
 }
 
 /**
