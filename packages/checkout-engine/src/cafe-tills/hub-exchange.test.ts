@@ -154,6 +154,44 @@ test.each([0, -3, 15])('a course called %i minutes ahead brings the card back un
   expect(cards()).toEqual(Array(3).fill([[false, 2]]));
 });
 
+test.each([0, -3, 3])(
+  'a till %i minutes ahead has what it ordered last called for, and made once',
+  (minutes) => {
+    const { hub, terrace, all, settle, tableId } = openRestaurantTills();
+    const { engine, atTill } = terrace;
+    const now = Date.now();
+    const atTerrace = (seconds: number, act: () => unknown): void => {
+      vi.useFakeTimers({ toFake: ['Date'], now: now + minutes * 60_000 + seconds * 1000 });
+      act();
+      vi.useFakeTimers({ toFake: ['Date'], now: now + seconds * 1000 });
+      settle();
+    };
+    const dish = (course: number) => ({ ...of('tajine', '1'), course });
+    let orderId = '';
+    atTerrace(0, () => {
+      orderId = terrace.send([dish(1)], { restaurant: { tableId, covers: 2 } }).order.orderId;
+    });
+    hub.db.run('UPDATE kitchen_ticket SET screen_served_at = ?', new Date(now).toISOString());
+    atTerrace(20, () => terrace.revise(orderId, [...terrace.linesOf(orderId), dish(2)]));
+    atTerrace(40, () => engine.fireCourse({ ...atTill, orderId }));
+    const called = { orderId, course: 2, stations: [{ lines: [{ course: 2 }] }] };
+    expect(engine.waitingFireView(hub.tenantId, orderId, 2)).toMatchObject(called);
+    const since = new Date(now - DAY_MS).toISOString();
+    expect(hub.engine.screenFireCandidates(hub.tenantId, since)).toMatchObject([called]);
+
+    atTerrace(60, () => engine.fireCourse({ ...atTill, orderId, course: 2, again: true }));
+    hub.db.run('UPDATE cafe_change_counter SET last_seq = last_seq + 1');
+    hub.db.run(
+      'UPDATE kitchen_ticket SET ready_at = ?, change_seq = (SELECT last_seq FROM cafe_change_counter)',
+      new Date(now + 80_000).toISOString(),
+    );
+    atTerrace(90, () => {});
+    atTerrace(100, () => terrace.revise(orderId, [...terrace.linesOf(orderId), dish(2)]));
+    const toMake = all.map((till) => till.engine.kitchenTotals(till.tenantId, {}).stations[0]?.items);
+    expect(toMake).toMatchObject(Array(3).fill([{ quantity: '1' }]));
+  },
+);
+
 test("dishes that moved to another check of a secondary come onto the hub's screen when they are called for", () => {
   const { hub, terrace, settle, tableId } = openRestaurantTills();
   const lines = [1, 2, 2].map((course) => ({ ...of('tajine', '1'), course }));

@@ -110,11 +110,12 @@ export function updateTicket(db: Db, order: OrderKey, ticket: ReplicaTicket): vo
 
 const OF_FIRE = Object.keys(FIRE_FIELDS);
 const SELECT_FIRES = `${selectFrom('restaurant_course_fire', OF_FIRE)} WHERE order_id = ? ORDER BY course`;
+// One that is known keeps its place among the order's changes: the hub only says when that was.
 const PUT_FIRE = `INSERT INTO restaurant_course_fire
     (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq)
   VALUES (@tenantId, @orderId, @course, @firedAt, @firedByStaffId, @deviceId, @changeSeq)
   ON CONFLICT (order_id, course) DO UPDATE SET fired_at = @firedAt, fired_by_staff_id = @firedByStaffId,
-    device_id = @deviceId, change_seq = @changeSeq`;
+    device_id = @deviceId`;
 
 export function storedFires(db: Db, orderId: string): ReplicaFire[] {
   return db.all<ReplicaFire>(SELECT_FIRES, orderId);

@@ -71,7 +71,7 @@ export function waitingFireView(
   const fired = findFire(db, tenantId, orderId, course);
   if (!fired) return null;
   const { fire, current } = fired;
-  const called = calledLines(db, current, fire.firedAt);
+  const called = calledLines(db, current, fire.course);
   const tickets = liveTicketsOfOrder(db, orderId);
   const stations = courseStations(db, tenantId, called, fire.course, fire.firedAt).flatMap((entry) => {
     const ordered = linesOnTickets(tickets, fire.course, entry.station);
@@ -110,12 +110,14 @@ function findFire(
   return { fire, current };
 }
 
-const REVISION_AT = `SELECT coalesce(max(revision), 1) AS revision FROM cafe_order_revision
-  WHERE order_id = ? AND created_at <= ?`;
+// By the order in which this till heard of them: the clocks of two tills need not agree.
+const REVISION_AT_FIRE = `SELECT coalesce(max(r.revision), 1) AS revision FROM restaurant_course_fire f
+  JOIN cafe_order_revision r ON r.order_id = f.order_id AND r.change_seq < f.change_seq
+  WHERE f.order_id = ? AND f.course = ?`;
 
-function calledLines(db: Db, current: OrderRevision, firedAt: string): RevisionLine[] {
+function calledLines(db: Db, current: OrderRevision, course: HeldCourse): RevisionLine[] {
   const { orderId } = current;
-  const { revision } = db.get<{ revision: number }>(REVISION_AT, orderId, firedAt)!;
+  const { revision } = db.get<{ revision: number }>(REVISION_AT_FIRE, orderId, course)!;
   if (revision === current.revision) return current.lines;
   const later = transferRecords(db, orderId).filter((move) => move.revision > revision);
   const gone = later.flatMap(({ transfer }) => transfer.out);
@@ -190,10 +192,12 @@ const RELEASED_HERE = `o.replica_of IS NULL AND f.fired_at > coalesce(o.taken_ov
 const CLAIM_AFTER_FIRST_TICKET_MS = 5000;
 
 // Audit trails stay on their till, so a claim made on another is known by its time alone: it comes later than the
-// check's first ticket, and is not the instant at which cooking dishes were moved onto the check.
+// check's first ticket, and is not the instant at which cooking dishes were moved onto the check. That till's clock may be
+// ahead and date the ticket too late, but not the moment when it came out here.
 const CLAIMED_ELSEWHERE = `(o.replica_of IS NOT NULL OR o.taken_over_at IS NOT NULL)
   AND round(1000 * (unixepoch(f.fired_at, 'subsec') - unixepoch(coalesce(
-    (SELECT min(t.created_at) FROM kitchen_ticket t WHERE t.order_id = f.order_id), o.created_at), 'subsec')))
+    (SELECT min(min(t.created_at, coalesce(t.screen_served_at, t.fallback_at, t.created_at))) FROM kitchen_ticket t
+      WHERE t.order_id = f.order_id), o.created_at), 'subsec')))
     > ${CLAIM_AFTER_FIRST_TICKET_MS}
   AND NOT EXISTS (SELECT 1 FROM cafe_order_revision r
     WHERE r.order_id = f.order_id AND r.operation = 'transfer' AND r.created_at = f.fired_at)`;

@@ -18,14 +18,22 @@ function callsOf(db: Db, orderId: string): { course: number; at: string; again: 
   return db.all(SELECT_CALLS, { orderId });
 }
 
+/** Later than any instant. */
+const NEVER = '~';
+
 /**
  * What a card had made when it was ready: of the courses, those that nobody has called for since. Whoever called again
- * after `replacedAt` meant another card.
+ * before `from`, or after `until`, meant another card.
  */
-export function madeCourses(db: Db, orderId: string, readyAt: string | null, replacedAt?: string): number[] {
+export function madeCourses(
+  db: Db,
+  orderId: string,
+  readyAt: string | null,
+  { from = '', until = NEVER } = {},
+): number[] {
   if (readyAt === null) return [];
   const calls = callsOf(db, orderId);
-  const since = calls.filter(({ at, again }) => at > readyAt && !(again && replacedAt && at >= replacedAt));
+  const since = calls.filter(({ at, again }) => at > readyAt && !(again && (at < from || at >= until)));
   const wanted = new Set(since.map(({ course }) => course));
   return [0, ...calls.map(({ course }) => course).filter((course) => !wanted.has(course))];
 }
@@ -75,14 +83,19 @@ export function stillToMake(
 
   let made: TicketLine[] = [];
   let counted = 0;
-  for (const ticket of live) {
+  for (const [place, ticket] of live.entries()) {
     const { order_id: orderId, revision, lines_json: content } = ticket;
     const { lines: asked, madeElsewhere = [] } = ticketContent(content);
     for (const move of moves) {
       if (move.revision > counted && move.revision <= revision) made = keptAfter(made, move, orderId);
     }
     counted = revision;
-    const ready = madeCourses(db, orderId, ticket.ready_at ?? madeUntil(db, ticket), replacedAt);
+    // To call again takes the mark off the card: where it stands, it came later, whatever the clocks of two tills say.
+    const from = ticket.ready_at === null ? undefined : (live[place + 1]?.created_at ?? NEVER);
+    const ready = madeCourses(db, orderId, ticket.ready_at ?? madeUntil(db, ticket), {
+      from,
+      until: replacedAt,
+    });
     made = asked.flatMap((line) => {
       if (ready.includes(lineCourse(line))) return line;
       const before = made.find(({ cafeLineId }) => cafeLineId === line.cafeLineId);
