@@ -21,6 +21,7 @@ import {
   type ScreenRef,
   screenRefOf,
 } from '../screens/screen-access.ts';
+import { instantOfReady } from '../tickets/left-to-make.ts';
 import { goesToScreen, type KitchenTicketRow, liveTicketsOf } from '../tickets/ticket-record.ts';
 import { instantAt } from '../till-action.ts';
 import {
@@ -128,7 +129,8 @@ export function kdsMarkReady(ctx: EngineContext, params: CardAction): { card: Ki
     if (latest.ready_at !== null) return { card };
 
     acknowledgeRows(acting, live);
-    acting.db.run(MARK_READY, acting.now, acting.screenId, latest.ticket_id);
+    const readyAt = instantOfReady(acting.db, card.orderId, acting.now);
+    acting.db.run(MARK_READY, readyAt, acting.screenId, latest.ticket_id);
     record(acting, 'ready', latest);
     enqueueReadyNotificationInTx(acting.db, acting.tenantId, card.orderId, acting.now);
     return reloaded(acting, latest);

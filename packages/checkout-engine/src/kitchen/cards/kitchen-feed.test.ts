@@ -64,10 +64,11 @@ test('a card is seen, read, made ready and recalled, and never on behalf of what
   expect(events.map(({ action }) => action)).toEqual(['seen', 'ack', 'ack', 'ready', 'recall']);
 });
 
-test('a claimed course brings back a card that was made ready, and a moved table shows', () => {
+// The clock may be put right in between.
+test.each([0, 3])('a claimed course brings back a card that was ready %i minutes ahead', (minutes) => {
   const { engine, seat, on, orderMore, t2, poll, press } = openKitchen();
   const orderId = seat([of('salad', '1'), of('tajine', '1')]);
-  const starters = engine.kdsMarkReady(press(poll()[0]!)).card;
+  const starters = engine.kdsMarkReady(press(poll()[0]!, Date.now() + minutes * 60_000)).card;
   expect(starters.restaurant).toMatchObject({
     table: 'T1',
     covers: 2,
