@@ -291,15 +291,18 @@ test('what called for moved dishes is not folded into the next ticket, which doe
   ).toEqual([['2 tajine'], ['1 fish', '2 fish']]);
 });
 
-test('a course that is claimed after the payment may go to paper like any other; a cancelled check has none', () => {
+test('a course that is claimed about when the guests pay may go to paper like any other; a cancelled check has none', () => {
   const { engine, tenantId, on, seat, check, pay, routeKitchen } = openRestaurant();
   routeKitchen('screen');
-  const [served, waiting, gone] = [seat(MEAL), seat(MEAL), seat(MEAL)];
-  engine.fireCourse({ ...on(served), at: Date.now() - 1 });
-  pay(served);
-  pay(waiting);
+  const [served, hurried, waiting, gone] = [seat(MEAL), seat(MEAL), seat(MEAL), seat(MEAL)];
+  engine.fireCourse({ ...on(served), at: Date.now() - 60_000 });
+  engine.fireCourse({ ...on(hurried), at: Date.now() - 15_000 });
+  for (const orderId of [served, hurried, waiting]) pay(orderId);
   engine.fireCourse(on(waiting));
-  expect(engine.screenFireCandidates(tenantId, '2026')).toMatchObject([{ orderId: waiting, course: 2 }]);
+  expect(engine.screenFireCandidates(tenantId, '2026')).toMatchObject([
+    { orderId: hurried, course: 2 },
+    { orderId: waiting, course: 2 },
+  ]);
   expect(refusalOf(() => engine.printCheckBill(on(waiting))).kind).toBe('CafeOrderNotOpenError');
 
   engine.cancelCafeOrder({ ...on(gone), baseRevision: check(gone).currentRevision, reason: 'Partis' });

@@ -202,8 +202,12 @@ const CLAIMED_ELSEWHERE = `(o.replica_of IS NOT NULL OR o.taken_over_at IS NOT N
   AND NOT EXISTS (SELECT 1 FROM cafe_order_revision r
     WHERE r.order_id = f.order_id AND r.operation = 'transfer' AND r.created_at = f.fired_at)`;
 
-const AFTER_PAYMENT = `o.status = 'paid' AND EXISTS (SELECT 1 FROM cafe_order_revision r
-  WHERE r.order_id = f.order_id AND r.operation = 'pay' AND r.created_at <= f.fired_at)`;
+/** By then, a screen that was silent at the call counts as away. Guests who have paid by then are still to be served. */
+const SERVED_AFTER_S = 30;
+
+const PAID_UNSERVED = `o.status = 'paid' AND EXISTS (SELECT 1 FROM cafe_order_revision r
+  WHERE r.order_id = f.order_id AND r.operation = 'pay'
+    AND unixepoch(r.created_at, 'subsec') <= unixepoch(f.fired_at, 'subsec') + ${SERVED_AFTER_S})`;
 
 // The dishes of a check that joined another one are still to be cooked.
 const JOINED = "current.reason IS 'merged'";
@@ -215,7 +219,7 @@ const CHANGED_CHECKS = `SELECT order_id FROM restaurant_course_fire WHERE tenant
 const CLAIMED_FIRES = `${RECENT_FIRES} AND (@changedAfter IS NULL OR f.order_id IN (${CHANGED_CHECKS}))
   AND o.replica_of IS NULL AND (o.status <> 'cancelled' OR ${JOINED})
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE})) ${IN_ORDER}`;
-const SCREEN_CANDIDATES = `${RECENT_FIRES} AND (o.status = 'open' OR ${JOINED} OR (${AFTER_PAYMENT}))
+const SCREEN_CANDIDATES = `${RECENT_FIRES} AND (o.status = 'open' OR ${JOINED} OR (${PAID_UNSERVED}))
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE}) OR (${CLAIMED_ELSEWHERE})) ${IN_ORDER}`;
 
 function firesBy(
@@ -241,7 +245,7 @@ export function claimedCourseFires(
   return firesBy(db, CLAIMED_FIRES, { tenantId, since: sinceIso, changedAfter });
 }
 
-/** What waiters claimed on any till's open checks, or after the payment: it goes to paper where a screen cannot show it. */
+/** What waiters claimed on any till's checks, unless it was served and paid: it goes to paper where a screen cannot show it. */
 export function screenFireCandidates(db: Db, tenantId: string, sinceIso: string): CourseFire[] {
   return firesBy(db, SCREEN_CANDIDATES, { tenantId, since: sinceIso });
 }
