@@ -38,7 +38,7 @@ export function moveCheck(ctx: EngineContext, params: CheckRequest & { tableId: 
 }
 
 /** The kitchen's cards of the checks that joined this one name its table. */
-function joinedChecks(db: Db, { tenantId, orderId }: CafeOrder): CafeOrder[] {
+export function joinedChecks(db: Db, { tenantId, orderId }: CafeOrder): CafeOrder[] {
   const received = transferRecords(db, orderId).flatMap(({ transfer }) => transfer.in);
   return [...new Set(received.map(({ fromOrderId }) => fromOrderId))].flatMap((from) => {
     const source = findOrder(db, tenantId, from);

@@ -81,6 +81,14 @@ export function waitingFireView(
   return { ...fire, stations };
 }
 
+// The guests of a check that joined another one sit at that one's table, which may have joined a third.
+const GUESTS_TABLES = `WITH RECURSIVE seat (order_id, label) AS (
+    SELECT order_id, label FROM cafe_order WHERE order_id = ?
+    UNION SELECT o.order_id, o.label FROM seat
+      CROSS JOIN cafe_order_revision r ON r.order_id = seat.order_id AND r.reason = 'merged'
+      CROSS JOIN cafe_order o ON o.order_id = r.lines_json ->> '$.transfer.out[0].toOrderId')
+  SELECT label FROM seat`;
+
 function findFire(
   db: Db,
   tenantId: string,
@@ -92,14 +100,11 @@ function findFire(
   if (!stored || !order || !isCheck(order) || !isHeldCourse(course)) return null;
   const current = currentRevisionOf(db, order);
   const { orderNumber, orderPrefix } = order;
-  // The guests of a check that joined another one sit at that one's table.
-  const joined = current.reason === 'merged' ? current.transfer?.out?.[0]?.toOrderId : undefined;
-  const { label } = (joined && findOrder(db, tenantId, joined)) || order;
   const fire = {
     orderId,
     orderNumber,
     ...(orderPrefix && { orderRef: formatOrderNumber(orderNumber, orderPrefix) }),
-    tableLabel: label ?? '',
+    tableLabel: db.all<{ label: string | null }>(GUESTS_TABLES, orderId).at(-1)?.label ?? '',
     covers: order.covers,
     serverName: staffName(db, order.serverStaffId),
     course,

@@ -12,6 +12,7 @@ import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
 import { firedCourses, insertFire } from '../tables/course-fires.ts';
 import { coversBy } from '../tables/table-opening.ts';
+import { joinedChecks } from './check-place.ts';
 import {
   announceInTx,
   type Operation,
@@ -79,8 +80,10 @@ export function mergeChecks(
     const everything = source.lines.map(({ input }) => input);
     const plan = planMove(source, target, everything, { scale: op.scale, allowAll: true });
     const { sent, received } = contentsOf(op, plan, intoOrderId, target);
-    if (from.tableId !== to.tableId)
-      separateCards(db, { tenantId: op.tenantId, orderId: from.orderId, now: op.at });
+    if (from.tableId !== to.tableId) {
+      for (const { orderId } of [from, ...joinedChecks(db, from)])
+        separateCards(db, { tenantId: op.tenantId, orderId, now: op.at });
+    }
     const covers = Math.min(COVERS_MAX, (from.covers ?? 0) + (to.covers ?? 0)) || null;
 
     writeRevisionInTx(db, op, to, received);

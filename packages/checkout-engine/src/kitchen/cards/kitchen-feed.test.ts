@@ -122,6 +122,24 @@ test('what is being made for a table that joined another one is for that table, 
   ]);
 });
 
+test('what is being made for tables that joined one after the other is for the last one', () => {
+  const { engine, tenantId, seat, on, t1, t2, table, poll } = openKitchen();
+  const { tableId: t3 } = engine.saveTable({ ...table, label: 'T3' });
+  const [first, second, third] = [t1, t2, t3].map((tableId) => seat([of('salad', '1')], { tableId })) as [
+    string,
+    string,
+    string,
+  ];
+  engine.mergeChecks({ ...on(first), intoOrderId: second });
+  poll();
+  engine.mergeChecks({ ...on(second), intoOrderId: third });
+  const dishes = poll().flatMap(({ restaurant, latest }) =>
+    latest!.content.lines.map(({ productId }) => [productId, restaurant!.table]),
+  );
+  expect(dishes).toEqual(Array(3).fill(['salad', 'T3']));
+  expect(engine.waitingFireView(tenantId, first, 1)?.tableLabel).toBe('T3');
+});
+
 test('a card that went to paper travels in the changes, and not among the current cards', () => {
   const { seat, orderMore, routeKitchen, feed, poll } = openKitchen();
   const orderId = seat([of('coffee', '1')]);
