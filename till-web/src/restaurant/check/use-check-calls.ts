@@ -7,6 +7,7 @@ import type { OrderController } from '../../cafe/order/use-cafe-order.ts';
 import { courseName, NEXT_COURSE_UNREAD_MS } from '../../cafe/service-texts.ts';
 import { translate } from '../../language/translate.ts';
 import { errorMessage } from '../../refusals/error-text.ts';
+import { noteUnread } from '../../ui/taps-and-scans/double-tap.ts';
 import { useToast } from '../../ui/toasts.tsx';
 
 /** What a waiter calls for once a check is sent: a course, or the bill. One at a time. */
@@ -48,6 +49,8 @@ export function useCheckCalls(cafe: OrderController, orderId: string) {
   const refire = (course: HeldCourse) =>
     run(async () => {
       await restaurantApi.fire(orderId, course, true);
+      // The second touch of a double one would print a second slip in the kitchen.
+      noteUnread('finger');
       toast(translate('Suite réclamée à nouveau : {course}', { course: courseName(course) }));
     });
 
