@@ -1,6 +1,6 @@
 import { enqueueReadyNotificationInTx } from '../kitchen/counter/notices.ts';
 import { instantOfCall } from '../kitchen/tickets/left-to-make.ts';
-import { replaceCard } from '../kitchen/tickets/write-ticket.ts';
+import { replaceCard, standInId } from '../kitchen/tickets/write-ticket.ts';
 import { instantAt } from '../kitchen/till-action.ts';
 import { currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
@@ -109,7 +109,8 @@ function takeTicket(
   const local = storedTicket(db, sent.ticketId);
   if (!local) {
     if (!receipt.isOwner) return null;
-    replaceCard(db, { ...order, now: receipt.now }, sent.station, () => insertTicket(db, order, sent));
+    const ticket = inPlaceOfStandIn(db, order, sent);
+    replaceCard(db, { ...order, now: receipt.now }, sent.station, () => insertTicket(db, order, ticket));
     return 'other';
   }
   const changes = local.orderId === order.orderId ? mergeTicket(local, sent, receipt.tillOnly) : null;
@@ -121,4 +122,14 @@ function takeTicket(
     db.run(CANCEL_WAITING_PAPER, ticket.ticketId);
   }
   return ticket.readyAt === local.readyAt ? 'other' : 'ready';
+}
+
+const DELETE_TICKET = 'DELETE FROM kitchen_ticket WHERE ticket_id = ?';
+
+/** The cooks may have read, or made, what stood in for the ticket. */
+function inPlaceOfStandIn(db: Db, { orderId }: StoredOrder, sent: ReplicaTicket): ReplicaTicket {
+  const standIn = storedTicket(db, standInId(orderId, sent));
+  if (!standIn) return sent;
+  db.run(DELETE_TICKET, standIn.ticketId);
+  return { ...sent, ...mergeTicket(sent, standIn, false) };
 }

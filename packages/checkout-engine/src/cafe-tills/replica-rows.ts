@@ -1,4 +1,5 @@
 import { cutText } from '../input-rules.ts';
+import { standInId } from '../kitchen/tickets/write-ticket.ts';
 import { nextChangeSeq } from '../order-book/change-sequence.ts';
 import type { Db } from '../store/db.ts';
 import { columnOf, insertRecord } from '../store/insert-record.ts';
@@ -137,10 +138,13 @@ export function orderPayload(db: Db, row: StoredOrder, myDeviceId: string): Repl
     },
     revisions: db.all<ReplicaRevision>(SELECT_REVISIONS, row.orderId),
     // A printer's long complaint would make every till refuse the order.
-    tickets: db.all<ReplicaTicket>(SELECT_TICKETS, row.orderId).map((ticket) => ({
-      ...ticket,
-      lastError: ticket.lastError && cutText(ticket.lastError, PRINT_ERROR_MAX),
-    })),
+    tickets: db
+      .all<ReplicaTicket>(SELECT_TICKETS, row.orderId)
+      .filter((ticket) => ticket.ticketId !== standInId(row.orderId, ticket))
+      .map((ticket) => ({
+        ...ticket,
+        lastError: ticket.lastError && cutText(ticket.lastError, PRINT_ERROR_MAX),
+      })),
     ...(fires.length > 0 && { fires }),
   };
 }
