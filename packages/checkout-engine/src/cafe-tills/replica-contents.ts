@@ -1,6 +1,6 @@
 import { enqueueReadyNotificationInTx } from '../kitchen/counter/notices.ts';
 import { instantOfCall } from '../kitchen/tickets/left-to-make.ts';
-import { replaceCard, standInId } from '../kitchen/tickets/write-ticket.ts';
+import { replaceCard } from '../kitchen/tickets/write-ticket.ts';
 import { instantAt } from '../kitchen/till-action.ts';
 import { currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
@@ -124,11 +124,18 @@ function takeTicket(
   return ticket.readyAt === local.readyAt ? 'other' : 'ready';
 }
 
+// When the guests have paid since, the till's own is of a later revision, and calls for the same.
+const STAND_IN = `SELECT ticket_id AS ticketId FROM kitchen_ticket
+  WHERE order_id = @orderId AND station = @station AND ticket_id = order_id || ':' || revision || ':' || station
+    AND (revision = @revision OR lines_json ->> '$.diff' = @linesJson ->> '$.diff')
+  ORDER BY revision <> @revision`;
 const DELETE_TICKET = 'DELETE FROM kitchen_ticket WHERE ticket_id = ?';
 
 /** The cooks may have read, or made, what stood in for the ticket. */
 function inPlaceOfStandIn(db: Db, { orderId }: StoredOrder, sent: ReplicaTicket): ReplicaTicket {
-  const standIn = storedTicket(db, standInId(orderId, sent));
+  const { station, revision, linesJson } = sent;
+  const found = db.get<{ ticketId: string }>(STAND_IN, { orderId, station, revision, linesJson });
+  const standIn = found && storedTicket(db, found.ticketId);
   if (!standIn) return sent;
   db.run(DELETE_TICKET, standIn.ticketId);
   return { ...sent, ...mergeTicket(sent, standIn, false) };

@@ -160,8 +160,8 @@ function cardsForGuests(
   const renewed = new Set(told);
   const hosts = new Set([owner.orderId]);
   const holder = findOrder(db, owner.tenantId, owner.orderId)?.replicaOf;
-  // Another till's check stays on a card that stays, and a till that holds both does this along with its change. What is
-  // left has a card at the hub alone, which has the kitchen's screens.
+  // Another till's check stays on a card that stays, and a till that holds both does this along with its change. Only the
+  // hub has screens for the others.
   const isLeft = (host: string, { replicaOf }: CafeOrder) =>
     replicaOf &&
     ((host === owner.orderId && (told.length === 0 || replicaOf === holder)) ||
