@@ -1,56 +1,12 @@
-import { openCafeShop } from '@kavru/tests/support/cafe-shop';
 import { of } from '@kavru/tests/support/catalogue';
-import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
-import { layCable } from '@kavru/tests/support/shop-network/cable';
 import { linkTill, ordersAt } from '@kavru/tests/support/shop-network/cafe-tills';
 import { holdMonotonicClock, openShopNetwork } from '@kavru/tests/support/shop-network/shop-network';
-import { openTill } from '@kavru/tests/support/till';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { openTwoTills, takeOverAtHub } from '@kavru/tests/support/shop-network/two-tills';
+import { expect, test, vi } from 'vitest';
 import type { Till } from '../http/route-context.ts';
-import { DEFAULT_PRINTER_SETTINGS, savePrinterSettings } from '../printing/settings/printer-settings.ts';
-import { ROUTE_MODULES } from '../route-modules.ts';
 import { SYSTEM_CLOCKS } from '../shop-network/clock.ts';
 import { cappedText, HubCalls } from './hub-calls.ts';
 import { HubLink } from './hub-link.ts';
-
-/** A hub, and a second till at the end of a cable. Its link ticks only when it is kicked. */
-async function openTwoTills() {
-  const hub = await openShopNetwork();
-  const shop = openCafeShop({}, hub.shop);
-  const cable = await layCable(hub.port);
-  let till!: Till;
-  const peek = (running: Till) => {
-    till = running;
-    vi.spyOn(running.hubLink, 'start').mockReturnValue();
-    return [];
-  };
-  const server = await openTill(shop, [...ROUTE_MODULES, peek]);
-  onTestFinished(() => till.hubLink.stop());
-  const call = (route: string, body?: object) => server.call(shop.owner, route, body);
-  const link = () => shop.engine.getCafeLink(shop.tenantId);
-  const join = async (code?: string) =>
-    call('POST /api/cafe/multi-till/join', {
-      address: `127.0.0.1:${cable.port}`,
-      code: code ?? (await hub.issueCode('till')),
-    });
-  const joinAndConfirm = async () => {
-    await join();
-    await hub.manage(`POST /api/kds/screens/${link()?.screenId}/confirm`);
-    await till.hubLink.kick();
-  };
-  return {
-    hub,
-    shop,
-    till,
-    server,
-    cable,
-    call,
-    link,
-    join,
-    joinAndConfirm,
-    tick: () => till.hubLink.kick(),
-  };
-}
 
 /** The till's link after a restart, when the network announces these hubs. */
 function restart(till: Till, announced: { id: string; addresses: string[]; port: number }[]): HubLink {
@@ -242,12 +198,7 @@ test('the hub takes an order over from a till that it lists twice, and would los
     { openOrders: [] },
     { openOrders: ['T3-001'] },
   ]);
-  const takenOver = hub.manage(`POST /api/cafe/orders/${orderId}/take-over`, { revision: 1 });
-  await vi.waitFor(async () => {
-    await tick();
-    expect(hub.shop.detail(orderId).order.replicaOf).toBeUndefined();
-  }, 5000);
-  expect((await takenOver).status).toBe(200);
+  await takeOverAtHub(hub, tick, orderId);
 });
 
 test('a join that is refused stores nothing', async () => {
@@ -358,31 +309,6 @@ test('an order that the hub refuses goes to paper at once', async () => {
     'hub_refused',
     'hub_offline',
   ]);
-});
-
-test('a course that is called on a check which the hub refuses goes to paper too', async () => {
-  const { hub, shop, joinAndConfirm, tick } = await openTwoTills();
-  const { host, port, turnOff } = await startReceiptPrinter();
-  onTestFinished(turnOff);
-  savePrinterSettings(shop.config.dbPath, { ...DEFAULT_PRINTER_SETTINGS, host, port });
-  await joinAndConfirm();
-  for (const { engine, owner } of [hub.shop, shop])
-    engine.setRestaurantSetting({ ...owner, enabled: true, coversPrompt: 'optional' });
-  const { engine, tenantId, owner } = hub.shop;
-  const { areaId } = engine.listFloor(tenantId).areas[0]!;
-  const table = { ...owner, areaId, label: '7', seats: 4, shape: 'square', x: 0, y: 0, w: 1, h: 1 } as const;
-  const { tableId } = engine.saveTable(table);
-  await tick();
-  const lines = [1, 2].map((course) => ({ ...of('tajine', '1'), course }));
-  const { orderId } = shop.send(lines, { restaurant: { tableId, covers: 2 } }).order;
-  shop.db.run("UPDATE cafe_order SET updated_at = '2999-01-01T00:00:00.000Z'");
-  await tick();
-  shop.engine.fireCourse({ ...shop.atTill, orderId });
-  await tick();
-  const queued = shop.db.all<{ kind: string }>(
-    'SELECT document_kind AS kind FROM print_queue ORDER BY rowid',
-  );
-  expect(queued.map(({ kind }) => kind)).toEqual(['kitchen_ticket', 'course_fire']);
 });
 
 test('the ticket of a long tab goes to paper, though its revision never came', async () => {

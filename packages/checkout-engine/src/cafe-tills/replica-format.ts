@@ -7,6 +7,7 @@ import { ORDER_STATUSES } from '../order-book/order-records.ts';
 import { isRevisionSnapshot } from '../order-book/revision-form.ts';
 import {
   type Fields,
+  listOf,
   matching,
   oneOf,
   orNull,
@@ -128,6 +129,11 @@ export const FIRE_FIELDS = {
   firedAt: isInstant,
   firedByStaffId: idOrNull,
   deviceId: isId,
+  /**
+   * The stations whose slips of it the sender prints, where a waiter called for it just now. Null when nobody did, or
+   * when that is not known.
+   */
+  slipsJson: orNull(storedJson(listOf(isStationIdShape))),
 };
 
 export type OrderFields = RecordOf<typeof ORDER_FIELDS>;

@@ -1,5 +1,6 @@
 import { cutText } from '../input-rules.ts';
 import { standInId } from '../kitchen/tickets/write-ticket.ts';
+import { instantAt } from '../kitchen/till-action.ts';
 import { nextChangeSeq } from '../order-book/change-sequence.ts';
 import type { Db } from '../store/db.ts';
 import { columnOf, insertRecord } from '../store/insert-record.ts';
@@ -113,17 +114,34 @@ const OF_FIRE = Object.keys(FIRE_FIELDS);
 const SELECT_FIRES = `${selectFrom('restaurant_course_fire', OF_FIRE)} WHERE order_id = ? ORDER BY course`;
 // One that is known keeps its place among the order's changes: the hub only says when that was.
 const PUT_FIRE = `INSERT INTO restaurant_course_fire
-    (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq)
-  VALUES (@tenantId, @orderId, @course, @firedAt, @firedByStaffId, @deviceId, @changeSeq)
+    (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq, heard_at, slips_json)
+  VALUES (@tenantId, @orderId, @course, @firedAt, @firedByStaffId, @deviceId, @changeSeq, @heardAt, @slipsJson)
   ON CONFLICT (order_id, course) DO UPDATE SET fired_at = @firedAt, fired_by_staff_id = @firedByStaffId,
-    device_id = @deviceId`;
+    device_id = @deviceId, heard_at = @heardAt, slips_json = @slipsJson`;
 
 export function storedFires(db: Db, orderId: string): ReplicaFire[] {
   return db.all<ReplicaFire>(SELECT_FIRES, orderId);
 }
 
-export function putFire(db: Db, order: OrderKey, fire: ReplicaFire): void {
+/** `heardAt` is null unless another till has said that a waiter called for it there. */
+export function putFire(db: Db, order: OrderKey, fire: ReplicaFire & { heardAt: string | null }): void {
   db.run(PUT_FIRE, stamped(db, order, fire));
+}
+
+// The print queue knows the slip that calls a course as "<order>:c<course>:<station>".
+const SLIPS_HERE = `SELECT json_group_array(DISTINCT substr(document_id, length(@prefix) + 1)) AS slipsJson FROM print_queue
+  WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~'
+    AND (+status IN ('queued', 'printing', 'printed') OR reached_printer = 1)`;
+const CALLED_LATELY = `SELECT 1 FROM audit_event WHERE action = 'restaurant.course_fired' AND subject_id = @orderId
+  AND occurred_at > @since AND detail ->> 'course' = @course AND detail ->> 'again' IS NULL`;
+/** Later, people at the till that called a course see to a slip that it could not print. */
+const CALL_IS_NEWS_MS = 10 * 60_000;
+
+function slipsHere(db: Db, orderId: string, course: number): string | null {
+  const { slipsJson } = db.get<{ slipsJson: string }>(SLIPS_HERE, { prefix: `${orderId}:c${course}:` })!;
+  if (slipsJson !== '[]') return slipsJson;
+  const since = instantAt(Date.now() - CALL_IS_NEWS_MS);
+  return db.get(CALLED_LATELY, { orderId, course, since }) ? slipsJson : null;
 }
 
 /** The whole of a stored order, as the till `myDeviceId` tells it to another. */
@@ -145,7 +163,9 @@ export function orderPayload(db: Db, row: StoredOrder, myDeviceId: string): Repl
         ...ticket,
         lastError: ticket.lastError && cutText(ticket.lastError, PRINT_ERROR_MAX),
       })),
-    ...(fires.length > 0 && { fires }),
+    ...(fires.length > 0 && {
+      fires: fires.map((fire) => ({ ...fire, slipsJson: slipsHere(db, row.orderId, fire.course) })),
+    }),
   };
 }
 

@@ -20,6 +20,7 @@ import {
   type RevisionLine,
 } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
+import { FIRE_HEARD_AT } from '../store/speed-indexes.ts';
 import { firedCourses, staffName } from '../tables/course-fires.ts';
 import { isCheck } from './open-check.ts';
 
@@ -175,10 +176,11 @@ function courseStations(
 // The fires that may still want a slip
 
 // Another till's check may have come without its current revision, and of its dishes nothing can be said then.
-const RECENT_FIRES = `SELECT f.order_id AS orderId, f.course FROM restaurant_course_fire f
+const RECENT_FIRES = `SELECT f.order_id AS orderId, f.course, ${FIRE_HEARD_AT} AS heardAt, slips_json AS slips
+  FROM restaurant_course_fire f
   CROSS JOIN cafe_order o ON o.order_id = f.order_id
   CROSS JOIN cafe_order_revision current ON current.order_id = o.order_id AND current.revision = o.current_revision
-  WHERE f.tenant_id = @tenantId AND f.fired_at >= @since`;
+  WHERE f.tenant_id = @tenantId AND ${FIRE_HEARD_AT} >= @since`;
 const IN_ORDER = 'ORDER BY f.fired_at, f.order_id, f.course';
 
 const CLAIMED_HERE = `EXISTS (SELECT 1 FROM audit_event a
@@ -196,10 +198,10 @@ const RELEASED_HERE = `o.replica_of IS NULL AND f.fired_at > coalesce(o.taken_ov
 
 const CLAIM_AFTER_FIRST_TICKET_MS = 5000;
 
-// Audit trails stay on their till, so a claim made on another is known by its time alone: it comes later than the
-// check's first ticket, and is not the instant at which cooking dishes were moved onto the check. That till's clock may be
-// ahead and date the ticket too late, but not the moment when it came out here.
-const CLAIMED_ELSEWHERE = `(o.replica_of IS NOT NULL OR o.taken_over_at IS NOT NULL)
+// Audit trails stay on their till. One of an earlier version does not say what was claimed there, which is known by its
+// time alone: it comes later than the check's first ticket, and is not the instant at which cooking dishes were moved onto
+// the check. That till's clock may be ahead and date the ticket too late, but not the moment when it came out here.
+const CLAIMED_ELSEWHERE = `f.heard_at IS NOT NULL OR (o.replica_of IS NOT NULL OR o.taken_over_at IS NOT NULL)
   AND round(1000 * (unixepoch(f.fired_at, 'subsec') - unixepoch(coalesce(
     (SELECT min(min(t.created_at, coalesce(t.screen_served_at, t.fallback_at, t.created_at))) FROM kitchen_ticket t
       WHERE t.order_id = f.order_id), o.created_at), 'subsec')))
@@ -227,14 +229,28 @@ const CLAIMED_FIRES = `${RECENT_FIRES} AND (@changedAfter IS NULL OR f.order_id 
 const SCREEN_CANDIDATES = `${RECENT_FIRES} AND (o.status = 'open' OR ${JOINED} OR (${PAID_UNSERVED}))
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE}) OR (${CLAIMED_ELSEWHERE})) ${IN_ORDER}`;
 
+/** A course that may still want a slip, at the stations that have none from another till. */
+export interface FireToCall extends CourseFire {
+  /** The instant from which a screen that was on here has shown it. */
+  heardAt: string;
+}
+
 function firesBy(
   db: Db,
   sql: string,
   scope: { tenantId: string; since: string; changedAfter?: number | null },
-): CourseFire[] {
-  return db
-    .all<{ orderId: string; course: number }>(sql, scope)
-    .flatMap(({ orderId, course }) => waitingFireView(db, scope.tenantId, orderId, course) ?? []);
+): FireToCall[] {
+  const found = db.all<{ orderId: string; course: number; heardAt: string; slips: string | null }>(
+    sql,
+    scope,
+  );
+  return found.flatMap(({ orderId, course, heardAt, slips }) => {
+    const fire = waitingFireView(db, scope.tenantId, orderId, course);
+    if (!fire) return [];
+    const calledElsewhere: string[] = JSON.parse(slips ?? '[]');
+    const stations = fire.stations.filter(({ station }) => !calledElsewhere.includes(station));
+    return { ...fire, stations, heardAt };
+  });
 }
 
 /**
@@ -246,12 +262,12 @@ export function claimedCourseFires(
   tenantId: string,
   sinceIso: string,
   changedAfter: number | null = null,
-): CourseFire[] {
+): FireToCall[] {
   return firesBy(db, CLAIMED_FIRES, { tenantId, since: sinceIso, changedAfter });
 }
 
 /** What waiters claimed on any till's checks, unless it was served and paid: it goes to paper where a screen cannot show it. */
-export function screenFireCandidates(db: Db, tenantId: string, sinceIso: string): CourseFire[] {
+export function screenFireCandidates(db: Db, tenantId: string, sinceIso: string): FireToCall[] {
   return firesBy(db, SCREEN_CANDIDATES, { tenantId, since: sinceIso });
 }
 

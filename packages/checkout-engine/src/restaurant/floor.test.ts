@@ -142,7 +142,7 @@ test('what is asked all day reads the open checks and the recent fires, never th
     screenFireCandidates(db, tenantId, '2026');
   }).join('\n');
   expect(plans).toMatch(/SEARCH o USING INDEX idx_cafe_order_open_check/);
-  expect(plans).toMatch(/SEARCH f USING INDEX idx_course_fire_time \(tenant_id=\? AND fired_at>\?\)/);
+  expect(plans).toMatch(/SEARCH f USING INDEX idx_course_fire_time \(tenant_id=\? AND <expr>>\?\)/);
   expect(plans).toMatch(/SEARCH a (EXISTS )?USING INDEX idx_audit_course_fired/);
   expect(plans).not.toMatch(/SCAN (o|f|a|r|t|cafe_order|audit_event)\b/);
 });

@@ -16,6 +16,9 @@ export const BRINGS_STOCK_IN = "reason IN ('receipt', 'opening', 'transfer_in')"
 export const TICKET_UNDELIVERED = `(delivery IN ('pending', 'failed') OR (route = 'screen' AND fallback_at IS NOT NULL
   AND delivery = 'shown' AND delivered_via = 'kds' AND acknowledged_at IS NULL AND print_count = 0))`;
 
+/** When this till heard of a course that was called. */
+export const FIRE_HEARD_AT = 'coalesce(heard_at, fired_at)';
+
 /** The retention reviews of a time when other tills sold to the same customers. */
 export const REVIEWED_BESIDE_OTHERS =
   "action = 'privacy.retention_review' AND detail ->> 'besideOthers' IS NOT NULL";
@@ -66,7 +69,7 @@ const SPEED_INDEXES = [
   "idx_cafe_order_open_check ON cafe_order (tenant_id, status, table_id) WHERE status = 'open' AND table_id IS NOT NULL",
   // The kitchen's feed, and the recent claims that every order write looks through.
   'idx_course_fire_seq ON restaurant_course_fire (tenant_id, change_seq)',
-  'idx_course_fire_time ON restaurant_course_fire (tenant_id, fired_at)',
+  `idx_course_fire_time ON restaurant_course_fire (tenant_id, ${FIRE_HEARD_AT})`,
   'idx_kds_event_ticket ON kds_event (ticket_id)',
   "idx_audit_course_fired ON audit_event (subject_id) WHERE action = 'restaurant.course_fired'",
   // The pairing code that was issued last, and when a screen's credential was last reported as copied.

@@ -77,5 +77,7 @@ export const tables = [
       'change_seq INTEGER NOT NULL DEFAULT 0',
       'PRIMARY KEY (order_id, course)',
     ],
+    // Of a course that was called at another till: when the hub heard of it, and the stations that get their slip there.
+    85: ['heard_at TEXT', 'slips_json TEXT'],
   }),
 ];

@@ -1,0 +1,188 @@
+import { of } from '@kavru/tests/support/catalogue';
+import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
+import { holdMonotonicClock } from '@kavru/tests/support/shop-network/shop-network';
+import { openTwoTills, type ShopNetwork, takeOverAtHub } from '@kavru/tests/support/shop-network/two-tills';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { DEFAULT_PRINTER_SETTINGS, savePrinterSettings } from '../printing/settings/printer-settings.ts';
+
+/** Two tills that serve one table, each with its printer. */
+async function openRestaurant() {
+  const tills = await openTwoTills();
+  const { hub, shop, call, joinAndConfirm, tick } = tills;
+  const printers = [];
+  for (const { config, engine, owner } of [hub.shop, shop]) {
+    const printer = await startReceiptPrinter();
+    onTestFinished(printer.turnOff);
+    printers.push(printer);
+    const { host, port } = printer;
+    savePrinterSettings(config.dbPath, { ...DEFAULT_PRINTER_SETTINGS, host, port });
+    engine.setRestaurantSetting({ ...owner, enabled: true, coversPrompt: 'optional' });
+  }
+  await joinAndConfirm();
+  const { engine, tenantId, owner } = hub.shop;
+  const { areaId } = engine.listFloor(tenantId).areas[0]!;
+  const table = { ...owner, areaId, label: '7', seats: 4, shape: 'square', x: 0, y: 0, w: 1, h: 1 } as const;
+  const { tableId } = engine.saveTable(table);
+  await tick();
+  const seat = async (): Promise<string> => {
+    const lines = [1, 2].map((course) => ({ ...of('tajine', '1'), course }));
+    const order = { mode: 'sur_place', lines, restaurant: { tableId, covers: 2 } };
+    const { body } = await call('POST /api/cafe/orders', { requestId: crypto.randomUUID(), ...order });
+    return body.order.orderId;
+  };
+  return { ...tills, printers, seat };
+}
+
+test('a course that is called on a check which the hub refuses goes to paper too', async () => {
+  const { shop, seat, tick } = await openRestaurant();
+  const orderId = await seat();
+  shop.db.run("UPDATE cafe_order SET updated_at = '2999-01-01T00:00:00.000Z'");
+  await tick();
+  shop.engine.fireCourse({ ...shop.atTill, orderId });
+  await tick();
+  const queued = shop.db.all<{ kind: string }>(
+    'SELECT document_kind AS kind FROM print_queue ORDER BY rowid',
+  );
+  expect(queued.map(({ kind }) => kind)).toEqual(['kitchen_ticket', 'course_fire']);
+});
+
+/** Reads every card, and begins to cook it. */
+async function cook(tablet: Awaited<ReturnType<ShopNetwork['addTablet']>>) {
+  const { cards } = (await tablet.call('GET /kds/api/feed?visible=1')).body;
+  for (const { guard, acknowledgedAt } of cards) {
+    if (acknowledgedAt) continue;
+    await tablet.call('POST /kds/api/seen', { ticketIds: [guard.ticketId] });
+    await tablet.call(`POST /kds/api/tickets/${guard.ticketId}/ack`);
+  }
+}
+
+/** An evening at the second till, while a tablet shows the kitchen of the hub. */
+async function openEvening() {
+  const wait = holdMonotonicClock();
+  const restaurant = await openRestaurant();
+  const { hub, shop, seat, call, tick } = restaurant;
+  const tablet = await hub.addTablet();
+  hub.shopNetwork.watchdog.stop();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let isShown = true;
+  const evening = {
+    ...restaurant,
+    orderId: '',
+    tablet: (shown: boolean) => {
+      isShown = shown;
+    },
+    claim: (orderId: string) => call(`POST /api/restaurant/checks/${orderId}/fire`, { requestId: orderId }),
+    async pass(seconds: number) {
+      for (let left = seconds; left > 0; left -= 2) {
+        wait(2000);
+        vi.setSystemTime(Date.now() + 2000);
+        if (isShown) await cook(tablet);
+        await tick();
+        hub.shopNetwork.watchdog.pass();
+      }
+    },
+    slips: () =>
+      [hub.shop, shop].map(
+        ({ db }) =>
+          db.all("SELECT 1 FROM print_queue WHERE document_kind = 'course_fire' AND status <> 'failed'")
+            .length,
+      ),
+  };
+  evening.orderId = await seat();
+  await evening.pass(60);
+  return evening;
+}
+
+type Evening = Awaited<ReturnType<typeof openEvening>>;
+
+test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Promise<unknown>]>([
+  ['while the tablet is on', [0, 0], ({ claim, orderId }) => claim(orderId)],
+  [
+    'just after the tablet fell silent, by a till whose clock is slow',
+    [1, 0],
+    async ({ shop, cable, tablet, claim, orderId, pass }) => {
+      tablet(false);
+      await pass(4);
+      cable.cut();
+      await claim(orderId);
+      await pass(2);
+      const slow = new Date(Date.now() - 5 * 60_000).toISOString();
+      shop.db.run('UPDATE restaurant_course_fire SET fired_at = ? WHERE course = 2', slow);
+      cable.mend();
+    },
+  ],
+  [
+    'just before the tablet fell silent, over a slow link',
+    [1, 0],
+    async ({ cable, tablet, claim, orderId, pass }) => {
+      cable.cut();
+      await claim(orderId);
+      await pass(4);
+      tablet(false);
+      cable.mend();
+    },
+  ],
+  [
+    'on a check that was sent while the link was away',
+    [0, 1],
+    async ({ cable, seat, claim, pass }) => {
+      cable.cut();
+      await pass(20);
+      const orderId = await seat();
+      await pass(10);
+      await claim(orderId);
+      await pass(10);
+      cable.mend();
+    },
+  ],
+  [
+    'while the second till reached neither the hub nor its printer, and the tablet not the hub',
+    [0, 1],
+    async ({ cable, printers, tablet, claim, orderId, pass }) => {
+      tablet(false);
+      cable.cut();
+      await printers[1]!.turnOff();
+      await pass(4);
+      await claim(orderId);
+      await pass(30);
+      cable.mend();
+      await pass(4);
+      await printers[1]!.turnOn();
+    },
+  ],
+  [
+    'by a till that lost the hub, the tablet, and has no printer',
+    [1, 0],
+    async ({ shop, cable, tablet, claim, orderId, pass }) => {
+      savePrinterSettings(shop.config.dbPath, DEFAULT_PRINTER_SETTINGS);
+      tablet(false);
+      cable.cut();
+      await pass(20);
+      await claim(orderId);
+      cable.mend();
+    },
+  ],
+])('a course that is called %s comes out once', async (_case, slips, use) => {
+  const evening = await openEvening();
+  await use(evening);
+  await evening.pass(60);
+  expect(evening.slips()).toEqual(slips);
+});
+
+test('a table’s new till can remind the cooks of a course that the other one printed', async () => {
+  const { hub, cable, seat, claim, pass, tick } = await openEvening();
+  cable.cut();
+  await pass(20);
+  const orderId = await seat();
+  await claim(orderId);
+  cable.mend();
+  await tick();
+  await takeOverAtHub(hub, tick, orderId);
+  const { body } = await hub.manage(`POST /api/restaurant/checks/${orderId}/fire`, {
+    requestId: 'again',
+    course: 2,
+    reprint: true,
+  });
+  expect(body.prints).toMatchObject([{ station: 'cuisine', status: 'printed' }]);
+});
