@@ -124,6 +124,21 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
     },
   ],
   [
+    'just before its dishes went to a second bill, over a slow link',
+    [1, 0],
+    async ({ shop, cable, tablet, call, claim, orderId, pass }) => {
+      tablet(false);
+      cable.cut();
+      await claim(orderId);
+      await pass(2);
+      const { cafeLineId } = shop.linesOf(orderId)[1]!;
+      const items = [{ cafeLineId, quantity: '1' }];
+      await call(`POST /api/restaurant/checks/${orderId}/split`, { requestId: 'split', items });
+      await pass(2);
+      cable.mend();
+    },
+  ],
+  [
     'on a check that was sent while the link was away',
     [0, 1],
     async ({ cable, seat, claim, pass }) => {

@@ -129,6 +129,8 @@ export const FIRE_FIELDS = {
   firedAt: isInstant,
   firedByStaffId: idOrNull,
   deviceId: isId,
+  /** That the check had then. */
+  atRevision: orNull(isRevision),
   /**
    * The stations whose slips of it the sender prints, where a waiter called for it just now. Null when nobody did, or
    * when that is not known.

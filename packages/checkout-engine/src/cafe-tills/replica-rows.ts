@@ -4,6 +4,7 @@ import { instantAt } from '../kitchen/till-action.ts';
 import { nextChangeSeq } from '../order-book/change-sequence.ts';
 import type { Db } from '../store/db.ts';
 import { columnOf, insertRecord } from '../store/insert-record.ts';
+import { revisionAtFire } from '../tables/course-fires.ts';
 import {
   CHECK_FIELDS,
   type CheckFields,
@@ -114,10 +115,10 @@ const OF_FIRE = Object.keys(FIRE_FIELDS);
 const SELECT_FIRES = `${selectFrom('restaurant_course_fire', OF_FIRE)} WHERE order_id = ? ORDER BY course`;
 // One that is known keeps its place among the order's changes: the hub only says when that was.
 const PUT_FIRE = `INSERT INTO restaurant_course_fire
-    (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq, heard_at, slips_json)
-  VALUES (@tenantId, @orderId, @course, @firedAt, @firedByStaffId, @deviceId, @changeSeq, @heardAt, @slipsJson)
+    (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq, at_revision, heard_at, slips_json)
+  VALUES (@tenantId, @orderId, @course, @firedAt, @firedByStaffId, @deviceId, @changeSeq, @atRevision, @heardAt, @slipsJson)
   ON CONFLICT (order_id, course) DO UPDATE SET fired_at = @firedAt, fired_by_staff_id = @firedByStaffId,
-    device_id = @deviceId, heard_at = @heardAt, slips_json = @slipsJson`;
+    device_id = @deviceId, at_revision = @atRevision, heard_at = @heardAt, slips_json = @slipsJson`;
 
 export function storedFires(db: Db, orderId: string): ReplicaFire[] {
   return db.all<ReplicaFire>(SELECT_FIRES, orderId);
@@ -164,7 +165,11 @@ export function orderPayload(db: Db, row: StoredOrder, myDeviceId: string): Repl
         lastError: ticket.lastError && cutText(ticket.lastError, PRINT_ERROR_MAX),
       })),
     ...(fires.length > 0 && {
-      fires: fires.map((fire) => ({ ...fire, slipsJson: slipsHere(db, row.orderId, fire.course) })),
+      fires: fires.map((fire) => ({
+        ...fire,
+        atRevision: revisionAtFire(db, row.orderId, fire.course),
+        slipsJson: slipsHere(db, row.orderId, fire.course),
+      })),
     }),
   };
 }

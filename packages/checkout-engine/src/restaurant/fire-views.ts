@@ -21,7 +21,7 @@ import {
 } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
 import { FIRE_HEARD_AT } from '../store/speed-indexes.ts';
-import { firedCourses, staffName } from '../tables/course-fires.ts';
+import { firedCourses, revisionAtFire, staffName } from '../tables/course-fires.ts';
 import { isCheck } from './open-check.ts';
 
 /** A fired course of a check, as the kitchen is told of it. */
@@ -116,14 +116,9 @@ function findFire(
   return { fire, current };
 }
 
-// By the order in which this till heard of them: the clocks of two tills need not agree.
-const REVISION_AT_FIRE = `SELECT coalesce(max(r.revision), 1) AS revision FROM restaurant_course_fire f
-  JOIN cafe_order_revision r ON r.order_id = f.order_id AND r.change_seq < f.change_seq
-  WHERE f.order_id = ? AND f.course = ?`;
-
 function calledLines(db: Db, current: OrderRevision, course: HeldCourse): RevisionLine[] {
   const { orderId } = current;
-  const { revision } = db.get<{ revision: number }>(REVISION_AT_FIRE, orderId, course)!;
+  const revision = revisionAtFire(db, orderId, course);
   if (revision === current.revision) return current.lines;
   const later = transferRecords(db, orderId).filter((move) => move.revision > revision);
   const gone = later.flatMap(({ transfer }) => transfer.out);

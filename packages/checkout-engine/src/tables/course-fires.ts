@@ -30,6 +30,17 @@ export function firedCourses(db: Db, orderId: string): HeldCourse[] {
   return db.all<{ course: HeldCourse }>(FIRED_COURSES, orderId).map(({ course }) => course);
 }
 
+// By the order in which the till that fired it stored them: the clocks of two tills need not agree. Earlier versions do not
+// tell the others, who go by the order in which they heard of them then.
+const REVISION_AT_FIRE = `SELECT coalesce(f.at_revision, max(r.revision), 1) AS revision FROM restaurant_course_fire f
+  LEFT JOIN cafe_order_revision r ON r.order_id = f.order_id AND r.change_seq < f.change_seq
+  WHERE f.order_id = ? AND f.course = ?`;
+
+/** The revision that a check had when the course was fired. */
+export function revisionAtFire(db: Db, orderId: string, course: number): number {
+  return db.get<{ revision: number }>(REVISION_AT_FIRE, orderId, course)!.revision;
+}
+
 const INSERT_FIRE = `INSERT INTO restaurant_course_fire
     (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq)
   VALUES (?, ?, ?, ?, ?, ?, ?)`;
