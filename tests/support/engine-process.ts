@@ -2,6 +2,8 @@ import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { afterAll } from 'vitest';
 import { builtEngine } from './builds.ts';
+// Hooks after the tests run last to first: so the processes have ended before their folders are deleted.
+import './temporary-folder.ts';
 
 /** A process as its host sees it. */
 export interface RunningProcess {
