@@ -79,7 +79,8 @@ export function screenAt(port: number): Screen {
 export function clientAt(port: number): TillClient {
   const send: TillClient['send'] = (method, path, headers = {}, body = '') =>
     new Promise((resolve, reject) => {
-      const sent = request({ host: '127.0.0.1', port, method, path, headers }, (got) =>
+      // A kept connection has timed out when the test itself worked for seconds since the last request.
+      const sent = request({ host: '127.0.0.1', port, method, path, headers, agent: false }, (got) =>
         resolve(answerOf(got)),
       );
       sent.on('error', reject).end(body);

@@ -12,7 +12,12 @@ async function pairedScreen() {
   const client = createKdsApiClient({
     screen: () => record,
     onUnpaired,
-    fetch: (path, init) => fetch(`http://127.0.0.1:${port}${path}`, init),
+    // A kept connection has timed out when the test itself worked for seconds since the last request.
+    fetch: (path, init) =>
+      fetch(`http://127.0.0.1:${port}${path}`, {
+        ...init,
+        headers: { ...init?.headers, connection: 'close' },
+      }),
   });
   const { screen, key, hub } = await client.pair(await issueCode('kitchen'));
   record = { ...screen, key, hub, status: 'active', verifyNumber: null };
