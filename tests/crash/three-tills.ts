@@ -2,8 +2,8 @@ import { type CafeShop, openCafeShop } from '@kavru/tests/support/cafe-shop';
 import { type RunningProcess, startScript } from '@kavru/tests/support/engine-process';
 import { type Answer, clientAt } from '@kavru/tests/support/screen';
 import { onTestFinished, vi } from 'vitest';
+import { freePort } from '../support/free-port.ts';
 import { type Cable, layCable } from '../support/shop-network/cable.ts';
-import { freePort } from '../support/shop-network/shop-network.ts';
 
 export const PATIENCE = { timeout: 30_000, interval: 20 };
 

@@ -1,6 +1,6 @@
 import { printedLines } from '@kavru/tests/support/printed-text';
 import type { ReceiptPrinter } from '@kavru/tests/support/receipt-printer';
-import { freePort } from '../support/shop-network/shop-network.ts';
+import { freePort } from '../support/free-port.ts';
 import { switchOnScreen } from './browser.ts';
 import type { TillScreen } from './till-screen.ts';
 

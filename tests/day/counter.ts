@@ -7,7 +7,7 @@ import { temporaryFolder } from '@kavru/tests/support/temporary-folder';
 import { dismissOnboarding } from '@kavru/till-server/first-day/onboarding';
 import { afterAll, beforeEach, expect, vi } from 'vitest';
 import { startScriptedCloud } from '../support/cloud/scripted-cloud.ts';
-import { freePort } from '../support/shop-network/shop-network.ts';
+import { freePort } from '../support/free-port.ts';
 import { switchOnScreen } from './browser.ts';
 import { PATIENCE_MS, type TillScreen } from './till-screen.ts';
 

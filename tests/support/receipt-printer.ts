@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { createServer, type Server, type Socket } from 'node:net';
+import { freePort } from './free-port.ts';
 
 export interface PrinterBehaviour {
   /** Takes the connection but not one byte, like a printer with a full buffer. */
@@ -40,7 +42,7 @@ export async function startReceiptPrinter(behaviour: PrinterBehaviour = {}): Pro
   let current = behaviour;
   let connections = 0;
   let server: Server;
-  let port = 0;
+  const port = await freePort();
 
   const accept = (socket: Socket): void => {
     connections += 1;
@@ -54,15 +56,13 @@ export async function startReceiptPrinter(behaviour: PrinterBehaviour = {}): Pro
 
   const turnOn = async (): Promise<void> => {
     server = createServer({ allowHalfOpen: true }, accept);
-    port = await listen(server, port);
+    await once(server.listen(port, HOST), 'listening');
   };
   await turnOn();
 
   return {
     host: HOST,
-    get port() {
-      return port;
-    },
+    port,
     get connections() {
       return connections;
     },
@@ -103,16 +103,6 @@ function record(socket: Socket, behaviour: PrinterBehaviour, tickets: Buffer[]):
     socket.off('end', print).off('error', print);
   };
   socket.once('end', print).once('error', print);
-}
-
-function listen(server: Server, port: number): Promise<number> {
-  return new Promise((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, HOST, () => {
-      const address = server.address();
-      resolve(typeof address === 'object' && address ? address.port : port);
-    });
-  });
 }
 
 function pause(ms: number): Promise<void> {

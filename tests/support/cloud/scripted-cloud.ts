@@ -1,9 +1,11 @@
 import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
 import { newId } from '@kavru/domain/ids-and-hashes';
 import { isRecord, type JsonRecord, recordsIn } from '@kavru/domain/json-values';
 import { afterAll } from 'vitest';
+import { freePort } from '../free-port.ts';
 import { activation, deviceSecret, isKnownDevice, QUIET_ANSWERS } from './quiet-cloud.ts';
 
 /** One request, as it arrived. */
@@ -133,12 +135,10 @@ export async function startScriptedCloud(): Promise<ScriptedCloud> {
       send(response, refusal(500, 'test_script_failed'));
     });
   });
-  let port = 0;
+  const port = await freePort();
 
   const cloud: ScriptedCloud = {
-    get url() {
-      return `http://${HOST}:${port}`;
-    },
+    url: `http://${HOST}:${port}`,
     requests,
     events,
     tenantId,
@@ -171,12 +171,7 @@ export async function startScriptedCloud(): Promise<ScriptedCloud> {
       await closed;
     },
     async turnOn() {
-      await new Promise<void>((resolve, reject) => {
-        server.once('error', reject);
-        server.listen(port, HOST, resolve);
-      });
-      const address = server.address();
-      if (typeof address === 'object' && address) port = address.port;
+      await once(server.listen(port, HOST), 'listening');
       running.add(cloud);
     },
   };

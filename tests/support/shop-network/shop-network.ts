@@ -7,6 +7,7 @@ import { ROUTE_MODULES } from '@kavru/till-server/route-modules';
 import type { TillServerOptions } from '@kavru/till-server/till-server';
 import { onTestFinished, vi } from 'vitest';
 import { type CafeShop, openCafeShop } from '../cafe-shop.ts';
+import { freePort } from '../free-port.ts';
 import { type Answer, answerOf } from '../screen.ts';
 import { openTill, type TestTill } from '../till.ts';
 import { type Peer, pairTablet, type Tablet } from './sealed-tablet.ts';
@@ -73,12 +74,6 @@ export async function occupyPort(): Promise<{ port: number; server: Server }> {
   const server = createServer().unref();
   await once(server.listen(0, '127.0.0.1'), 'listening');
   return { port: (server.address() as AddressInfo).port, server };
-}
-
-export async function freePort(): Promise<number> {
-  const { port, server } = await occupyPort();
-  await once(server.close(), 'close');
-  return port;
 }
 
 /** Stops the monotonic clock until the end of the test, and gives the function that moves it on. */
