@@ -136,7 +136,7 @@ it('labels fill whole sheets, or come out of the ticket printer', async () => {
 
   await write('Exemplaires par produit', '48');
   await press('Aperçu');
-  await expect.poll(() => page.getByRole('img', { name: YOGHURT }).count()).toBe(48);
+  await eventually(() => page.getByRole('img', { name: YOGHURT }).count()).toBe(48);
   const pdf = await page.pdf({ preferCSSPageSize: true });
   expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(2);
   await page.keyboard.press('Escape');

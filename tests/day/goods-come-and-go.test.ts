@@ -9,6 +9,7 @@ import { startScriptedCloud } from '../support/cloud/scripted-cloud.ts';
 import { relayTransfers } from '../support/cloud/transfer-cloud.ts';
 import { switchOnScreen } from './browser.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
+import { eventually } from './till-screen.ts';
 
 // A warehouse buys, pays and sends goods to a shop that counts in francs. Both tills are real; the cloud is scripted.
 
@@ -221,7 +222,7 @@ it('an expense with its photo is paid from the safe and lowers the result', asyn
 
 it('the shop asks for stock, and the warehouse sends what it corrected after a failed sending', async () => {
   await shop.openPage('Transferts');
-  await expect.poll(async () => (await shop.get('/api/transfers')).destinations).not.toBeNull();
+  await eventually(async () => (await shop.get('/api/transfers')).destinations).not.toBeNull();
   await shop.press('Actualiser');
   await shop.shows('Transferts à jour.');
   await shop.press('Demander du stock');

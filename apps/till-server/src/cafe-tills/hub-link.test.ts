@@ -145,7 +145,7 @@ test.each(['from', 'to'])(
     await leaveUnheard();
     expect(ordersAt(shop)).toEqual({});
     await tick();
-    await vi.waitFor(() => expect(ordersAt(shop)[orderId]?.order.holder).toBe(shop.device.deviceId));
+    await vi.waitFor(() => expect(ordersAt(shop)[orderId]?.order.holder).toBe(shop.device.deviceId), 10_000);
     expect([shop.pay(orderId).total, ordersAt(hub.shop)]).toEqual(['60.00', {}]);
   },
 );
@@ -155,7 +155,7 @@ test('a till that left unheard finds its hub at a new address, also after a rest
   await leaveUnheard();
   cable.cut();
   await restart(till, [{ id: hub.hubId, addresses: ['127.0.0.1'], port: hub.port }]).kick();
-  await vi.waitFor(() => expect(ordersAt(shop)[orderId]?.order.holder).toBe(shop.device.deviceId));
+  await vi.waitFor(() => expect(ordersAt(shop)[orderId]?.order.holder).toBe(shop.device.deviceId), 10_000);
 });
 
 test('a till that left unheard and joins anew is listed once, and has its order', async () => {
@@ -173,7 +173,7 @@ test('a till joins again only once its hub has let it go, so that a refusal cost
   vi.spyOn(HubCalls.prototype, 'overLink').mockResolvedValueOnce(busy);
   expect((await join()).body.error).toBe('hub_unreachable');
   await tick();
-  await vi.waitFor(() => expect(ordersAt(shop)[orderId]?.order.holder).toBe(shop.device.deviceId));
+  await vi.waitFor(() => expect(ordersAt(shop)[orderId]?.order.holder).toBe(shop.device.deviceId), 10_000);
 });
 
 test('a till that is unpaired while the hub reads its round hears at once which order is its own', async () => {

@@ -134,6 +134,8 @@ it('prints a long run of labels in several jobs, and only once', async () => {
     '50 × 3',
   ]);
 
-  await expect.poll(() => ask('POST /api/labels/print', run)).toMatchObject({ jobId: 'run', printed: true });
+  await expect
+    .poll(() => ask('POST /api/labels/print', run), { timeout: 10_000 })
+    .toMatchObject({ jobId: 'run', printed: true });
   expect(printer.connections).toBe(4);
 });

@@ -74,7 +74,7 @@ test('neither a long tab nor a long complaint of a printer cuts the link', () =>
   expect([ordersAt(hub)[orderId]?.order.currentRevision, hub.detail(orderId).tickets.length]).toEqual([
     101, 102,
   ]);
-}, 30_000);
+});
 
 test('an order of thousands of lines stays where it is, and holds up none of the others', () => {
   const { hub, terrace, ask, round } = openCafeTills();
@@ -84,7 +84,7 @@ test('an order of thousands of lines stays where it is, and holds up none of the
   round(terrace);
   expect([endless, usual].map((orderId) => orderId in ordersAt(hub))).toEqual([false, true]);
   expect(ask(terrace).body.orders).toEqual([]);
-}, 30_000);
+});
 
 test.each([0, 100_000])("a round does not read the café's history, %i changes behind", (behind) => {
   const { terrace } = openCafeTills();

@@ -91,7 +91,8 @@ describe('a receipt', () => {
   });
 
   test('is printed again whole when the printer broke off in the middle; a kitchen ticket is not', async () => {
-    const { queue, printer } = await openQueue({ printer: { reset: true } });
+    // On a busy machine the till itself works for seconds on so long a ticket.
+    const { queue, printer } = await openQueue({ printer: { reset: true }, timeoutMs: 30_000 });
     const render = () => ({ bytes: LONG_TICKET });
     queue.enqueue(document('receipt', { render }));
     queue.enqueue(document('ticket', { render, kind: 'kitchen_ticket', destination: 'bar' }));

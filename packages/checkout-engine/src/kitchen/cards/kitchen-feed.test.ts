@@ -211,7 +211,7 @@ test('a long absence is made up in pages that lose no card, and no query reads t
   expect([first.more, second.more, second.cursor]).toEqual([true, false, second.lastSeq]);
   expect(new Set([...first.cards, ...second.cards].map(({ key }) => key)).size).toBe(260);
   expect(feed({ now: Date.now() + 18 * HOUR }).cards).toEqual([]);
-}, 30_000);
+});
 
 test('a cancellation stays on the screen until it is read, and ten minutes more', () => {
   const { engine, seat, on, cook, feed, poll, press } = openKitchen();
