@@ -192,6 +192,40 @@ test.each([0, -3, 3])(
   },
 );
 
+test('a till whose clock is behind reminds the cooks of what is left to make, and prints nothing that they see', () => {
+  const { hub, terrace, ask, tableId } = openRestaurantTills();
+  const { engine, atTill } = terrace;
+  const start = Date.now();
+  const setClock = (now: number) => vi.useFakeTimers({ toFake: ['Date'], now });
+  const atTerrace = (seconds: number, act: () => unknown): void => {
+    const now = start + seconds * 1000;
+    const behind = now - 3 * 60_000;
+    setClock(behind);
+    act();
+    setClock(now);
+    const { apply } = ask(terrace, now, behind);
+    setClock(behind);
+    apply();
+  };
+  let orderId = '';
+  atTerrace(-1, () => {});
+  atTerrace(0, () => {
+    const lines = [1, 2].map((course) => ({ ...of('tajine', '1'), course }));
+    orderId = terrace.send(lines, { restaurant: { tableId, covers: 2 } }).order.orderId;
+  });
+  // The cooks have the starter ready while the call for the main course is on its way.
+  hub.db.run('UPDATE kitchen_ticket SET ready_at = ?', new Date(start + 9000).toISOString());
+  atTerrace(10, () => engine.fireCourse({ ...atTill, orderId }));
+  // By its own clock, the till had the call before the hub's last answer, and need print nothing if the hub goes off.
+  const heardAt = new Date().toISOString();
+  const [called] = engine.claimedCourseFires(terrace.tenantId, new Date(start - DAY_MS).toISOString());
+  expect(called).toMatchObject({ course: 2, heardAt, stations: [{ route: 'screen' }] });
+
+  atTerrace(40, () => engine.fireCourse({ ...atTill, orderId, course: 2, again: true }));
+  const [kitchen] = hub.engine.kitchenTotals(hub.tenantId, {}).stations;
+  expect(kitchen?.items).toMatchObject([{ quantity: '1' }]);
+});
+
 test("dishes that moved to another check of a secondary come onto the hub's screen when they are called for", () => {
   const { hub, terrace, settle, tableId } = openRestaurantTills();
   const lines = [1, 2, 2].map((course) => ({ ...of('tajine', '1'), course }));

@@ -4,7 +4,7 @@ import { replaceCard } from '../kitchen/tickets/write-ticket.ts';
 import { instantAt } from '../kitchen/till-action.ts';
 import { currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
-import { startCourseInTx } from '../tables/course-fires.ts';
+import { heardAtLatest, startCourseInTx } from '../tables/course-fires.ts';
 import type { Replica, ReplicaFire, ReplicaRevision, ReplicaTicket } from './replica-format.ts';
 import {
   insertReplicaRevision,
@@ -72,7 +72,8 @@ function mergeFires(db: Db, order: StoredOrder, replica: Replica, receipt: Recei
     // Whoever pressed « Prêt » by then had not heard of the call.
     const firedAt = starts ? instantOfCall(db, order.orderId, at) : at;
     // The hub's screens show a call from now on, whatever the clock of the other till says.
-    const heardAt = receipt.senderIsHub || sent.slipsJson === null ? null : receipt.now;
+    const isClaim = !receipt.senderIsHub && sent.slipsJson !== null;
+    const heardAt = isClaim ? receipt.now : heardAtLatest(receipt.now, firedAt);
     const fire = { ...sent, firedAt, heardAt };
     if (starts) startCourse(db, order, fire);
     putFire(db, order, fire);

@@ -124,8 +124,7 @@ export function storedFires(db: Db, orderId: string): ReplicaFire[] {
   return db.all<ReplicaFire>(SELECT_FIRES, orderId);
 }
 
-/** `heardAt` is null unless another till has said that a waiter called for it there. */
-export function putFire(db: Db, order: OrderKey, fire: ReplicaFire & { heardAt: string | null }): void {
+export function putFire(db: Db, order: OrderKey, fire: ReplicaFire & { heardAt: string }): void {
   db.run(PUT_FIRE, stamped(db, order, fire));
 }
 

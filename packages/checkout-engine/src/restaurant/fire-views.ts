@@ -47,7 +47,7 @@ export interface FireStation {
   lines: TicketLine[];
 }
 
-const FIRED_AT = `SELECT fired_at AS firedAt FROM restaurant_course_fire
+const FIRED_AT = `SELECT fired_at AS firedAt, ${FIRE_HEARD_AT} AS heardAt FROM restaurant_course_fire
   WHERE order_id = ? AND course = ? AND tenant_id = ?`;
 
 /** With the lines that the check has now. Null for a course that was not fired. */
@@ -71,10 +71,10 @@ export function waitingFireView(
 ): CourseFire | null {
   const fired = findFire(db, tenantId, orderId, course);
   if (!fired) return null;
-  const { fire, current } = fired;
+  const { fire, heardAt, current } = fired;
   const called = calledLines(db, current, fire.course);
   const tickets = liveTicketsOfOrder(db, orderId);
-  const stations = courseStations(db, tenantId, called, fire.course, fire.firedAt).flatMap((entry) => {
+  const stations = courseStations(db, tenantId, called, fire.course, heardAt).flatMap((entry) => {
     const ordered = linesOnTickets(tickets, fire.course, entry.station);
     const lines = entry.lines.filter(({ cafeLineId }) => !ordered.has(cafeLineId));
     return lines.length > 0 ? { ...entry, lines } : [];
@@ -95,8 +95,8 @@ function findFire(
   tenantId: string,
   orderId: string,
   course: number,
-): { fire: Omit<CourseFire, 'stations'>; current: OrderRevision } | null {
-  const stored = db.get<{ firedAt: string }>(FIRED_AT, orderId, course, tenantId);
+): { fire: Omit<CourseFire, 'stations'>; heardAt: string; current: OrderRevision } | null {
+  const stored = db.get<{ firedAt: string; heardAt: string }>(FIRED_AT, orderId, course, tenantId);
   const order = findOrder(db, tenantId, orderId);
   if (!stored || !order || !isCheck(order) || !isHeldCourse(course)) return null;
   const current = currentRevisionOf(db, order);
@@ -113,7 +113,7 @@ function findFire(
     created: false,
     held: heldCourses(current.lines, firedCourses(db, orderId)),
   };
-  return { fire, current };
+  return { fire, heardAt: stored.heardAt, current };
 }
 
 function calledLines(db: Db, current: OrderRevision, course: HeldCourse): RevisionLine[] {
@@ -196,7 +196,7 @@ const CLAIM_AFTER_FIRST_TICKET_MS = 5000;
 // Audit trails stay on their till. One of an earlier version does not say what was claimed there, which is known by its
 // time alone: it comes later than the check's first ticket, and is not the instant at which cooking dishes were moved onto
 // the check. That till's clock may be ahead and date the ticket too late, but not the moment when it came out here.
-const CLAIMED_ELSEWHERE = `f.heard_at IS NOT NULL OR (o.replica_of IS NOT NULL OR o.taken_over_at IS NOT NULL)
+const CLAIMED_ELSEWHERE = `f.slips_json IS NOT NULL OR (o.replica_of IS NOT NULL OR o.taken_over_at IS NOT NULL)
   AND round(1000 * (unixepoch(f.fired_at, 'subsec') - unixepoch(coalesce(
     (SELECT min(min(t.created_at, coalesce(t.screen_served_at, t.fallback_at, t.created_at))) FROM kitchen_ticket t
       WHERE t.order_id = f.order_id), o.created_at), 'subsec')))

@@ -42,13 +42,20 @@ export function revisionAtFire(db: Db, orderId: string, course: number): number 
 }
 
 const INSERT_FIRE = `INSERT INTO restaurant_course_fire
-    (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq)
-  VALUES (?, ?, ?, ?, ?, ?, ?)`;
+    (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq, heard_at)
+  VALUES (?, ?, ?, ?, ?, ?, ?, ?)`;
+
+/** The instant of a fire by this till's clock. Another till's may be ahead of it. */
+export function heardAtLatest(now: string, firedAt: string): string {
+  return firedAt < now ? firedAt : now;
+}
 
 /** Only stores the fire, as for dishes that are cooking already. False when the course had been fired before. */
 export function insertFire(db: Db, { tenantId, orderId, course, at, staffId, deviceId }: Fire): boolean {
   if (firedCourses(db, orderId).includes(course)) return false;
-  db.run(INSERT_FIRE, tenantId, orderId, course, at, staffId, deviceId, nextChangeSeq(db, tenantId));
+  const changeSeq = nextChangeSeq(db, tenantId);
+  const heardAt = heardAtLatest(new Date().toISOString(), at);
+  db.run(INSERT_FIRE, tenantId, orderId, course, at, staffId, deviceId, changeSeq, heardAt);
   return true;
 }
 

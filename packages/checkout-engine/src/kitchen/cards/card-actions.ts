@@ -21,7 +21,7 @@ import {
   type ScreenRef,
   screenRefOf,
 } from '../screens/screen-access.ts';
-import { instantOfReady } from '../tickets/left-to-make.ts';
+import { instantAfterCalls } from '../tickets/left-to-make.ts';
 import { goesToScreen, type KitchenTicketRow, liveTicketsOf } from '../tickets/ticket-record.ts';
 import { instantAt } from '../till-action.ts';
 import {
@@ -129,7 +129,7 @@ export function kdsMarkReady(ctx: EngineContext, params: CardAction): { card: Ki
     if (latest.ready_at !== null) return { card };
 
     acknowledgeRows(acting, live);
-    const readyAt = instantOfReady(acting.db, card.orderId, acting.now);
+    const readyAt = instantAfterCalls(acting.db, card.orderId, acting.now);
     acting.db.run(MARK_READY, readyAt, acting.screenId, latest.ticket_id);
     record(acting, 'ready', latest);
     enqueueReadyNotificationInTx(acting.db, acting.tenantId, card.orderId, acting.now);

@@ -77,8 +77,8 @@ export const tables = [
       'change_seq INTEGER NOT NULL DEFAULT 0',
       'PRIMARY KEY (order_id, course)',
     ],
-    // Of a course that was called at another till: the check's revision then, when the hub heard of it, and the stations
-    // that get their slip there.
+    // When this till heard of it, by its own clock. Of one that was called at another till: the check's revision then, and
+    // the stations that get their slip there.
     85: ['at_revision INTEGER', 'heard_at TEXT', 'slips_json TEXT'],
   }),
 ];
