@@ -34,9 +34,12 @@ async function openRestaurant() {
 }
 
 test('a course that is called on a check which the hub refuses goes to paper too', async () => {
-  const { shop, seat, tick } = await openRestaurant();
+  const { shop, cable, seat, tick } = await openRestaurant();
+  cable.cut();
   const orderId = await seat();
+  await tick();
   shop.db.run("UPDATE cafe_order SET updated_at = '2999-01-01T00:00:00.000Z'");
+  cable.mend();
   await tick();
   shop.engine.fireCourse({ ...shop.atTill, orderId });
   await tick();
@@ -176,6 +179,20 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
       await pass(20);
       await claim(orderId);
       cable.mend();
+    },
+  ],
+  [
+    'on a check that the kitchen has on paper, some time before the link is lost again',
+    [1, 0],
+    async ({ cable, seat, claim, pass }) => {
+      cable.cut();
+      await pass(20);
+      const orderId = await seat();
+      cable.mend();
+      await pass(20);
+      await claim(orderId);
+      await pass(20);
+      cable.cut();
     },
   ],
 ])('a course that is called %s comes out once', async (_case, slips, use) => {
