@@ -226,6 +226,25 @@ test('a till whose clock is behind reminds the cooks of what is left to make, an
   expect(kitchen?.items).toMatchObject([{ quantity: '1' }]);
 });
 
+test.each([0, -3, 3])(
+  'guests who pay at once at a till %i minutes ahead are still to be served',
+  (minutes) => {
+    const { hub, terrace, settle, tableId } = openRestaurantTills();
+    const now = Date.now();
+    const dishes = [1, 2].map((course) => ({ ...of('tajine', '1'), course }));
+    const { orderId } = terrace.send(dishes, { restaurant: { tableId, covers: 2 } }).order;
+    settle();
+    vi.useFakeTimers({ toFake: ['Date'], now: now + minutes * 60_000 + 30_000 });
+    terrace.engine.fireCourse({ ...terrace.atTill, orderId });
+    vi.advanceTimersByTime(1000);
+    terrace.pay(orderId);
+    vi.useFakeTimers({ toFake: ['Date'], now: now + 31_000 });
+    settle();
+    const since = new Date(now).toISOString();
+    expect(hub.engine.screenFireCandidates(hub.tenantId, since)).toMatchObject([{ orderId, course: 2 }]);
+  },
+);
+
 test("dishes that moved to another check of a secondary come onto the hub's screen when they are called for", () => {
   const { hub, terrace, settle, tableId } = openRestaurantTills();
   const lines = [1, 2, 2].map((course) => ({ ...of('tajine', '1'), course }));
