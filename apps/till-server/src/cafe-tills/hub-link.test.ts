@@ -311,28 +311,6 @@ test('an order that the hub refuses goes to paper at once', async () => {
   ]);
 });
 
-test('the hub no longer prints a ticket that its own till has replaced, or seen to', async () => {
-  const { hub, shop, call, joinAndConfirm, tick } = await openTwoTills();
-  await joinAndConfirm();
-  const { order } = shop.send([of('tajine', '1')]);
-  shop.send([of('tajine', '2')]);
-  const dropped = async () => {
-    await tick();
-    hub.shopNetwork.watchdog.pass();
-    await tick();
-    return hub.shop.db.all<{ why: string }>('SELECT cancel_reason AS why FROM print_queue ORDER BY rowid');
-  };
-  expect(await dropped()).toEqual([{ why: null }, { why: null }]);
-  shop.revise(order.orderId, [
-    ...shop.linesOf(order.orderId),
-    of('tajine', '1', { kitchenNote: 'Bien cuit' }),
-  ]);
-  expect(await dropped()).toEqual([{ why: 'superseded' }, { why: null }, { why: null }]);
-  const { body } = await call('GET /api/print-jobs');
-  for (const { ticketId } of body.kitchenAttention) await call(`POST /api/cafe/tickets/${ticketId}/confirm`);
-  expect(await dropped()).toEqual(Array(3).fill({ why: 'superseded' }));
-});
-
 test('the ticket of a long tab goes to paper, though its revision never came', async () => {
   const { hub, shop, till, joinAndConfirm } = await openTwoTills();
   const { order, tickets } = hub.shop.send([of('tajine', '1')]);

@@ -1,7 +1,5 @@
 import { enqueueReadyNotificationInTx } from '../kitchen/counter/notices.ts';
 import { instantOfCall } from '../kitchen/tickets/left-to-make.ts';
-import { cancelTicketJobs } from '../kitchen/tickets/ticket-jobs.ts';
-import { isDelivered } from '../kitchen/tickets/ticket-record.ts';
 import { replaceCard } from '../kitchen/tickets/write-ticket.ts';
 import { instantAt } from '../kitchen/till-action.ts';
 import { currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
@@ -106,11 +104,6 @@ function startCourse(db: Db, { tenantId, orderId }: StoredOrder, fire: ReplicaFi
 const CANCEL_WAITING_PAPER = `UPDATE print_queue SET status = 'cancelled', cancel_reason = 'kds_acknowledged'
   WHERE document_kind = 'kitchen_ticket' AND document_id = ? AND +status = 'queued' AND reached_printer = 0`;
 
-/** It has come out, a person has told the kitchen, or a later ticket does. */
-function isSettled({ delivery, deliveredVia }: ReplicaTicket): boolean {
-  return delivery === 'superseded' || (isDelivered(delivery) && deliveredVia !== 'kds');
-}
-
 /** Tells what changed: the ready mark, something else, or nothing. */
 function takeTicket(
   db: Db,
@@ -133,8 +126,6 @@ function takeTicket(
   if (ticket.acknowledgedAt !== local.acknowledgedAt && ticket.route === 'screen' && ticket.fallbackAt) {
     db.run(CANCEL_WAITING_PAPER, ticket.ticketId);
   }
-  // What still waits here for a printer would have it made twice.
-  if (!isSettled(local) && isSettled(ticket)) cancelTicketJobs(db, ticket.ticketId, 'superseded');
   return ticket.readyAt === local.readyAt ? 'other' : 'ready';
 }
 
