@@ -4,6 +4,7 @@ import { holdMonotonicClock } from '@kavru/tests/support/shop-network/shop-netwo
 import { openTwoTills, type ShopNetwork, takeOverAtHub } from '@kavru/tests/support/shop-network/two-tills';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { DEFAULT_PRINTER_SETTINGS, savePrinterSettings } from '../printing/settings/printer-settings.ts';
+import { HubCalls } from './hub-calls.ts';
 
 /** Two tills that serve one table, each with its printer. */
 async function openRestaurant() {
@@ -193,6 +194,22 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
       await claim(orderId);
       await pass(20);
       cable.cut();
+    },
+  ],
+  [
+    'while the last answer of the hub is on its way',
+    [0, 1],
+    async ({ cable, claim, orderId, tick }) => {
+      vi.spyOn(HubCalls.prototype, 'overLink').mockImplementationOnce(async function (
+        this: HubCalls,
+        ...call
+      ) {
+        const answer = await this.overLink(...call);
+        await claim(orderId);
+        cable.cut();
+        return answer;
+      });
+      await tick();
     },
   ],
 ])('a course that is called %s comes out once', async (_case, slips, use) => {

@@ -184,7 +184,7 @@ export class HubLink {
     const link = this.link();
     const offlineForMs = this.offlineForMs() ?? this.now() - this.startedAt;
     if (link?.status !== 'active' || offlineForMs < HUB_OFFLINE_MS) return;
-    printWhileOffline(this.till, offlineForMs);
+    printWhileOffline(this.till);
     if (link.hubCertFp && this.isDue('search')) await searchForHub(this.till, link, link.hubCertFp);
   }
 

@@ -34,11 +34,19 @@ export function printRefused(till: LinkedTill, orderIds: readonly string[]): voi
   );
 }
 
-/** The courses that were called while the hub was still there have reached the screens. */
-export function printWhileOffline(till: LinkedTill, offlineForMs: number): void {
+// No clock tells whether a call that crossed the hub's last answer has reached it.
+const UNHEARD_CALL = `SELECT 1 FROM restaurant_course_fire f JOIN cafe_link l ON l.tenant_id = f.tenant_id
+  WHERE f.order_id = ? AND f.course = ? AND f.device_id = ? AND f.change_seq > coalesce(l.cursor_out, 0)`;
+
+/** The courses that the hub has heard of are on its screens, or its paper. */
+export function printWhileOffline(till: LinkedTill): void {
+  const { engine, config, kitchen } = till;
   printHeldTickets(till);
-  const since = till.clocks.wall() - offlineForMs;
-  till.kitchen.fallbackCourseFires(() => ({ reason: 'hub_offline', since }));
+  kitchen.fallbackCourseFires((_station, orderId, course) =>
+    engine.db.get(UNHEARD_CALL, orderId, course, config.deviceId)
+      ? { reason: 'hub_offline', since: 0 }
+      : null,
+  );
 }
 
 /** Pins the hub of a link that still speaks plain HTTP, once the hub has proven that it knows the link's key. */
