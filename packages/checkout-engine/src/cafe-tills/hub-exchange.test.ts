@@ -226,22 +226,37 @@ test('a till whose clock is behind reminds the cooks of what is left to make, an
   expect(kitchen?.items).toMatchObject([{ quantity: '1' }]);
 });
 
-test.each([0, -3, 3])(
-  'guests who pay at once at a till %i minutes ahead are still to be served',
-  (minutes) => {
+test.each([
+  [0, 1, 1],
+  [-3, 1, 1],
+  [3, 1, 1],
+  [0, 40, 0],
+  [-3, 40, 0],
+  [3, 40, 0],
+])(
+  'of guests at a till %i minutes ahead who pay %i s after their call, %i are still to be served',
+  (minutes, seconds, waiting) => {
     const { hub, terrace, settle, tableId } = openRestaurantTills();
-    const now = Date.now();
+    const start = Date.now();
+    const atTerrace = (after: number, act: () => unknown): void => {
+      vi.useFakeTimers({ toFake: ['Date'], now: start + minutes * 60_000 + after * 1000 });
+      act();
+      vi.useFakeTimers({ toFake: ['Date'], now: start + after * 1000 });
+      settle();
+    };
     const dishes = [1, 2].map((course) => ({ ...of('tajine', '1'), course }));
-    const { orderId } = terrace.send(dishes, { restaurant: { tableId, covers: 2 } }).order;
-    settle();
-    vi.useFakeTimers({ toFake: ['Date'], now: now + minutes * 60_000 + 30_000 });
-    terrace.engine.fireCourse({ ...terrace.atTill, orderId });
-    vi.advanceTimersByTime(1000);
-    terrace.pay(orderId);
-    vi.useFakeTimers({ toFake: ['Date'], now: now + 31_000 });
-    settle();
-    const since = new Date(now).toISOString();
-    expect(hub.engine.screenFireCandidates(hub.tenantId, since)).toMatchObject([{ orderId, course: 2 }]);
+    const { order, tickets } = terrace.send([...dishes, of('coffee', '1')], {
+      restaurant: { tableId, covers: 2 },
+    });
+    const { orderId } = order;
+    const toServe = () => hub.engine.screenFireCandidates(hub.tenantId, new Date(start).toISOString());
+    atTerrace(30, () => terrace.engine.fireCourse({ ...terrace.atTill, orderId }));
+    atTerrace(30 + seconds, () => terrace.pay(orderId));
+    expect(toServe()).toHaveLength(waiting);
+    if (minutes > 0) return;
+    const { ticketId } = tickets.find(({ station }) => station === 'bar')!;
+    atTerrace(90, () => terrace.engine.confirmKitchenTicket({ ...terrace.atTill, ticketId }));
+    expect(toServe()).toHaveLength(waiting);
   },
 );
 

@@ -207,11 +207,14 @@ const CLAIMED_ELSEWHERE = `f.slips_json IS NOT NULL OR (o.replica_of IS NOT NULL
 /** By then, a screen that was silent at the call counts as away. Guests who have paid by then are still to be served. */
 const SERVED_AFTER_S = 30;
 
-// The clock of another till may be ahead: then it counts when this one heard of the payment.
-const PAID_AT = 'iif(f.slips_json IS NULL OR o.replica_of IS NULL, r.created_at, o.replica_received_at)';
-const PAID_UNSERVED = `o.status = 'paid' AND EXISTS (SELECT 1 FROM cafe_order_revision r
-  WHERE r.order_id = f.order_id AND r.operation = 'pay'
-    AND unixepoch(${PAID_AT}, 'subsec') <= unixepoch(${FIRE_HEARD_AT}, 'subsec') + ${SERVED_AFTER_S})`;
+const soonAfter = (payment: string, call: string) =>
+  `unixepoch(${payment}, 'subsec') <= unixepoch(${call}, 'subsec') + ${SERVED_AFTER_S}`;
+
+// Another till dates both by its own clock, unless that is ahead: then it counts when this one heard of them.
+const PAID_UNSERVED = `o.status = 'paid' AND (EXISTS (SELECT 1 FROM cafe_order_revision r
+    WHERE r.order_id = f.order_id AND r.operation = 'pay'
+      AND ${soonAfter('r.created_at', `iif(o.replica_of IS NULL, ${FIRE_HEARD_AT}, f.fired_at)`)})
+  OR (o.replica_of IS NOT NULL AND ${soonAfter('o.replica_received_at', FIRE_HEARD_AT)}))`;
 
 // The dishes of a check that joined another one are still to be cooked.
 const JOINED = "current.reason IS 'merged'";
