@@ -8,6 +8,7 @@ import { instantAt } from '../kitchen/till-action.ts';
 import { areGuestsPaying } from '../order-book/order-rules.ts';
 import type { Db } from '../store/db.ts';
 import { withTransaction } from '../store/transaction.ts';
+import { isCourseSlipOnItsWay } from './course-slips.ts';
 import {
   entriesOf,
   HANDOVER_LIST_MAX,
@@ -117,9 +118,6 @@ function answerInTx(ctx: EngineContext, holder: Holder, request: Request): Decis
 
 const TICKET_ON_ITS_WAY = `SELECT 1 FROM kitchen_ticket
   WHERE order_id = ? AND delivery = 'pending' AND (route IS NOT 'screen' OR fallback_at IS NOT NULL)`;
-// The slip that calls a course is known to the print queue as "<order>:c<course>:<station>".
-const COURSE_SLIP_ON_ITS_WAY = `SELECT 1 FROM print_queue WHERE document_kind = 'course_fire'
-  AND document_id > @orderId || ':c' AND document_id < @orderId || ':d' AND +status IN ('queued', 'failed', 'printing')`;
 
 function reasonToRefuse(db: Db, order: StoredOrder, request: Request): string | null {
   const { orderId } = order;
@@ -127,7 +125,7 @@ function reasonToRefuse(db: Db, order: StoredOrder, request: Request): string | 
   if (!request.hasTimeLeft) return 'expired';
   if (order.status !== 'open') return 'not_open';
   if (order.currentRevision !== request.revision) return 'revision_changed';
-  const isPrinting = db.get(TICKET_ON_ITS_WAY, orderId) ?? db.get(COURSE_SLIP_ON_ITS_WAY, { orderId });
+  const isPrinting = db.get(TICKET_ON_ITS_WAY, orderId) || isCourseSlipOnItsWay(db, orderId);
   if (isPrinting) return 'ticket_sending';
   return areGuestsPaying(db, orderId) ? 'guests_paying' : null;
 }

@@ -154,18 +154,23 @@ test.each([0, -3, 15])('a course called %i minutes ahead brings the card back un
   expect(cards()).toEqual(Array(3).fill([[false, 2]]));
 });
 
+/** Acts so many seconds after the start at a till whose clock is ahead, and lets the others hear of it. */
+function atClockAhead(minutes: number, start: number, settle: () => void) {
+  return (seconds: number, act: () => unknown): void => {
+    vi.useFakeTimers({ toFake: ['Date'], now: start + minutes * 60_000 + seconds * 1000 });
+    act();
+    vi.useFakeTimers({ toFake: ['Date'], now: start + seconds * 1000 });
+    settle();
+  };
+}
+
 test.each([0, -3, 3])(
   'a till %i minutes ahead has what it ordered last called for, and made once',
   (minutes) => {
     const { hub, terrace, all, settle, tableId } = openRestaurantTills();
     const { engine, atTill } = terrace;
     const now = Date.now();
-    const atTerrace = (seconds: number, act: () => unknown): void => {
-      vi.useFakeTimers({ toFake: ['Date'], now: now + minutes * 60_000 + seconds * 1000 });
-      act();
-      vi.useFakeTimers({ toFake: ['Date'], now: now + seconds * 1000 });
-      settle();
-    };
+    const atTerrace = atClockAhead(minutes, now, settle);
     const dish = (course: number) => ({ ...of('tajine', '1'), course });
     let orderId = '';
     atTerrace(0, () => {
@@ -238,12 +243,7 @@ test.each([
   (minutes, seconds, waiting) => {
     const { hub, terrace, settle, tableId } = openRestaurantTills();
     const start = Date.now();
-    const atTerrace = (after: number, act: () => unknown): void => {
-      vi.useFakeTimers({ toFake: ['Date'], now: start + minutes * 60_000 + after * 1000 });
-      act();
-      vi.useFakeTimers({ toFake: ['Date'], now: start + after * 1000 });
-      settle();
-    };
+    const atTerrace = atClockAhead(minutes, start, settle);
     const dishes = [1, 2].map((course) => ({ ...of('tajine', '1'), course }));
     const { order, tickets } = terrace.send([...dishes, of('coffee', '1')], {
       restaurant: { tableId, covers: 2 },

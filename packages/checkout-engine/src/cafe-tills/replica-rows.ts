@@ -1,10 +1,10 @@
 import { cutText } from '../input-rules.ts';
 import { standInId } from '../kitchen/tickets/write-ticket.ts';
-import { instantAt } from '../kitchen/till-action.ts';
 import { nextChangeSeq } from '../order-book/change-sequence.ts';
 import type { Db } from '../store/db.ts';
 import { columnOf, insertRecord } from '../store/insert-record.ts';
 import { revisionAtFire } from '../tables/course-fires.ts';
+import { courseSlipsHere } from './course-slips.ts';
 import {
   CHECK_FIELDS,
   type CheckFields,
@@ -128,22 +128,6 @@ export function putFire(db: Db, order: OrderKey, fire: ReplicaFire & { heardAt: 
   db.run(PUT_FIRE, stamped(db, order, fire));
 }
 
-// The print queue knows the slip that calls a course as "<order>:c<course>:<station>".
-const SLIPS_HERE = `SELECT json_group_array(DISTINCT substr(document_id, length(@prefix) + 1)) AS slipsJson FROM print_queue
-  WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~'
-    AND (+status IN ('queued', 'printing', 'printed') OR reached_printer = 1)`;
-const CALLED_LATELY = `SELECT 1 FROM audit_event WHERE action = 'restaurant.course_fired' AND subject_id = @orderId
-  AND occurred_at > @since AND detail ->> 'course' = @course AND detail ->> 'again' IS NULL`;
-/** Later, people at the till that called a course see to a slip that it could not print. */
-const CALL_IS_NEWS_MS = 10 * 60_000;
-
-function slipsHere(db: Db, orderId: string, course: number): string | null {
-  const { slipsJson } = db.get<{ slipsJson: string }>(SLIPS_HERE, { prefix: `${orderId}:c${course}:` })!;
-  if (slipsJson !== '[]') return slipsJson;
-  const since = instantAt(Date.now() - CALL_IS_NEWS_MS);
-  return db.get(CALLED_LATELY, { orderId, course, since }) ? slipsJson : null;
-}
-
 /** The whole of a stored order, as the till `myDeviceId` tells it to another. */
 export function orderPayload(db: Db, row: StoredOrder, myDeviceId: string): Replica {
   const isCheck = row.tableId !== null;
@@ -167,7 +151,7 @@ export function orderPayload(db: Db, row: StoredOrder, myDeviceId: string): Repl
       fires: fires.map((fire) => ({
         ...fire,
         atRevision: revisionAtFire(db, row.orderId, fire.course),
-        slipsJson: slipsHere(db, row.orderId, fire.course),
+        slipsJson: courseSlipsHere(db, row.orderId, fire.course),
       })),
     }),
   };

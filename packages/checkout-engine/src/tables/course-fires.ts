@@ -30,6 +30,9 @@ export function firedCourses(db: Db, orderId: string): HeldCourse[] {
   return db.all<{ course: HeldCourse }>(FIRED_COURSES, orderId).map(({ course }) => course);
 }
 
+/** Of the audit trail of the till where it happened: a waiter called for a course, for the first time. */
+export const CLAIM_EVENT = "action = 'restaurant.course_fired' AND detail ->> 'again' IS NULL";
+
 // By the order in which the till that fired it stored them: the clocks of two tills need not agree. Earlier versions do not
 // tell the others, who go by the order in which they heard of them then.
 const REVISION_AT_FIRE = `SELECT coalesce(f.at_revision, max(r.revision), 1) AS revision FROM restaurant_course_fire f

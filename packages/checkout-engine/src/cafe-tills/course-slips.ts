@@ -1,0 +1,28 @@
+import { instantAt } from '../kitchen/till-action.ts';
+import type { Db } from '../store/db.ts';
+import { CLAIM_EVENT } from '../tables/course-fires.ts';
+
+// What other tills are told of the slips that call a course. The print queue knows each as "<order>:c<course>:<station>".
+
+const ON_ITS_WAY = `SELECT 1 FROM print_queue WHERE document_kind = 'course_fire'
+  AND document_id > @orderId || ':c' AND document_id < @orderId || ':d' AND +status IN ('queued', 'failed', 'printing')`;
+
+export function isCourseSlipOnItsWay(db: Db, orderId: string): boolean {
+  return db.get(ON_ITS_WAY, { orderId }) !== undefined;
+}
+
+const SLIPS_HERE = `SELECT json_group_array(DISTINCT substr(document_id, length(@prefix) + 1)) AS slipsJson FROM print_queue
+  WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~'
+    AND (+status IN ('queued', 'printing', 'printed') OR reached_printer = 1)`;
+const CLAIMED_LATELY = `SELECT 1 FROM audit_event WHERE ${CLAIM_EVENT}
+  AND subject_id = @orderId AND occurred_at > @since AND detail ->> 'course' = @course`;
+/** Later, people at the till that called a course see to a slip that it could not print. */
+const CLAIM_IS_NEWS_MS = 10 * 60_000;
+
+/** JSON: the stations whose slips this till prints. Null for a course that nobody has called for here just now. */
+export function courseSlipsHere(db: Db, orderId: string, course: number): string | null {
+  const { slipsJson } = db.get<{ slipsJson: string }>(SLIPS_HERE, { prefix: `${orderId}:c${course}:` })!;
+  if (slipsJson !== '[]') return slipsJson;
+  const since = instantAt(Date.now() - CLAIM_IS_NEWS_MS);
+  return db.get(CLAIMED_LATELY, { orderId, course, since }) ? slipsJson : null;
+}
