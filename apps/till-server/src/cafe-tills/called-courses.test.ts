@@ -219,6 +219,86 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
   expect(evening.slips()).toEqual(slips);
 });
 
+/** « Réclamer à nouveau ». */
+const remind = (evening: Evening, course = 2, at = evening.call) =>
+  at(`POST /api/restaurant/checks/${evening.orderId}/fire`, { requestId: 'again', course, reprint: true });
+
+test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Promise<unknown>]>([
+  [
+    'while the tablet is on',
+    [0, 0],
+    async (evening) => {
+      await evening.claim(evening.orderId);
+      await evening.pass(10);
+      await remind(evening);
+    },
+  ],
+  [
+    'after the hub has printed it',
+    [2, 0],
+    async (evening) => {
+      evening.tablet(false);
+      await evening.claim(evening.orderId);
+      await evening.pass(20);
+      await remind(evening);
+    },
+  ],
+  [
+    'long after it was called, when the tablet has just fallen silent',
+    [1, 0],
+    async (evening) => {
+      await evening.claim(evening.orderId);
+      await evening.pass(900);
+      evening.tablet(false);
+      await evening.pass(4);
+      await remind(evening);
+    },
+  ],
+  [
+    'at the hub, which took the table over from a till that had printed it, when the tablet has fallen silent',
+    [1, 1],
+    async (evening) => {
+      evening.cable.cut();
+      await evening.pass(20);
+      await evening.claim(evening.orderId);
+      await evening.pass(10);
+      evening.cable.mend();
+      evening.tablet(false);
+      await evening.pass(4);
+      await takeOverAtHub(evening.hub, evening.tick, evening.orderId);
+      await evening.pass(20);
+      await remind(evening, 2, evening.hub.manage);
+    },
+  ],
+  [
+    'while the second till has lost the hub',
+    [0, 1],
+    async (evening) => {
+      await evening.claim(evening.orderId);
+      await evening.pass(10);
+      evening.cable.cut();
+      await evening.pass(20);
+      await remind(evening);
+      await evening.pass(10);
+      evening.cable.mend();
+    },
+  ],
+  [
+    'though it went out by itself, when the tablet has fallen silent',
+    [1, 0],
+    async (evening) => {
+      evening.tablet(false);
+      await evening.pass(20);
+      await remind(evening, 1);
+    },
+  ],
+])('a course that is called again %s', async (_case, slips, use) => {
+  const evening = await openEvening();
+  await use(evening);
+  await evening.pass(60);
+  expect(evening.slips()).toEqual(slips);
+});
+
 test('a table’s new till can remind the cooks of a course that the other one printed', async () => {
   const { hub, cable, seat, claim, pass, tick } = await openEvening();
   cable.cut();

@@ -1,6 +1,5 @@
 import { instantAt } from '../kitchen/till-action.ts';
 import type { Db } from '../store/db.ts';
-import { CLAIM_EVENT } from '../tables/course-fires.ts';
 
 // What other tills are told of the slips that call a course. The print queue knows each as "<order>:c<course>:<station>".
 
@@ -14,15 +13,24 @@ export function isCourseSlipOnItsWay(db: Db, orderId: string): boolean {
 const SLIPS_HERE = `SELECT json_group_array(DISTINCT substr(document_id, length(@prefix) + 1)) AS slipsJson FROM print_queue
   WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~'
     AND (+status IN ('queued', 'printing', 'printed') OR reached_printer = 1)`;
-const CLAIMED_LATELY = `SELECT 1 FROM audit_event WHERE ${CLAIM_EVENT}
+const CALLED_LATELY = `SELECT 1 FROM audit_event WHERE action = 'restaurant.course_fired'
   AND subject_id = @orderId AND occurred_at > @since AND detail ->> 'course' = @course`;
 /** Later, people at the till that called a course see to a slip that it could not print. */
-const CLAIM_IS_NEWS_MS = 10 * 60_000;
+const CALL_IS_NEWS_MS = 10 * 60_000;
 
 /** JSON: the stations whose slips this till prints. Null for a course that nobody has called for here just now. */
 export function courseSlipsHere(db: Db, orderId: string, course: number): string | null {
   const { slipsJson } = db.get<{ slipsJson: string }>(SLIPS_HERE, { prefix: `${orderId}:c${course}:` })!;
   if (slipsJson !== '[]') return slipsJson;
-  const since = instantAt(Date.now() - CLAIM_IS_NEWS_MS);
-  return db.get(CLAIMED_LATELY, { orderId, course, since }) ? slipsJson : null;
+  const since = instantAt(Date.now() - CALL_IS_NEWS_MS);
+  return db.get(CALLED_LATELY, { orderId, course, since }) ? slipsJson : null;
+}
+
+const FORGET_SLIPS = `UPDATE print_queue SET cancel_reason = 'called_again', status = iif(status = 'failed', 'cancelled', status)
+  WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~'
+    AND +status IN ('printed', 'failed')`;
+
+/** A waiter at another till has called for a course again: what has come out here was of the call before. */
+export function forgetSlips(db: Db, orderId: string, course: number): void {
+  db.run(FORGET_SLIPS, { prefix: `${orderId}:c${course}:` });
 }

@@ -136,6 +136,8 @@ export const FIRE_FIELDS = {
    * when that is not known.
    */
   slipsJson: orNull(storedJson(listOf(isStationIdShape))),
+  /** How often waiters have called for it again. Earlier versions do not tell. */
+  reminders: whole(0, COUNT_MAX),
 };
 
 export type OrderFields = RecordOf<typeof ORDER_FIELDS>;
@@ -175,7 +177,9 @@ export function validateReplicaOrder(value: unknown): Replica | null {
   const lastRevision = Math.max(0, ...revisions.map(({ revision }) => revision));
   if (tickets.some(({ revision }) => revision > lastRevision)) return null;
   if (value.fires === undefined) return { order, revisions, tickets };
-  const fires = validList(value.fires, COURSES_MAX, (entry) => validRecord(entry, FIRE_FIELDS));
+  const fires = validList(value.fires, COURSES_MAX, (entry) =>
+    isRecord(entry) ? validRecord({ reminders: 0, ...entry }, FIRE_FIELDS) : null,
+  );
   return fires && { order, revisions, tickets, fires };
 }
 

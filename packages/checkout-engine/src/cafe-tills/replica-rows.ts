@@ -115,10 +115,13 @@ const OF_FIRE = Object.keys(FIRE_FIELDS);
 const SELECT_FIRES = `${selectFrom('restaurant_course_fire', OF_FIRE)} WHERE order_id = ? ORDER BY course`;
 // One that is known keeps its place among the order's changes: the hub only says when that was.
 const PUT_FIRE = `INSERT INTO restaurant_course_fire
-    (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq, at_revision, heard_at, slips_json)
-  VALUES (@tenantId, @orderId, @course, @firedAt, @firedByStaffId, @deviceId, @changeSeq, @atRevision, @heardAt, @slipsJson)
+    (tenant_id, order_id, course, fired_at, fired_by_staff_id, device_id, change_seq, at_revision, heard_at, slips_json,
+    reminders)
+  VALUES (@tenantId, @orderId, @course, @firedAt, @firedByStaffId, @deviceId, @changeSeq, @atRevision, @heardAt, @slipsJson,
+    @reminders)
   ON CONFLICT (order_id, course) DO UPDATE SET fired_at = @firedAt, fired_by_staff_id = @firedByStaffId,
-    device_id = @deviceId, at_revision = @atRevision, heard_at = @heardAt, slips_json = @slipsJson`;
+    device_id = @deviceId, at_revision = @atRevision, heard_at = @heardAt, slips_json = @slipsJson,
+    reminders = max(reminders, @reminders)`;
 
 export function storedFires(db: Db, orderId: string): ReplicaFire[] {
   return db.all<ReplicaFire>(SELECT_FIRES, orderId);
@@ -126,6 +129,19 @@ export function storedFires(db: Db, orderId: string): ReplicaFire[] {
 
 export function putFire(db: Db, order: OrderKey, fire: ReplicaFire & { heardAt: string }): void {
   db.run(PUT_FIRE, stamped(db, order, fire));
+}
+
+// Nobody waits for a reminder that is older than what its sender tells of slips.
+const PUT_REMINDER = `UPDATE restaurant_course_fire SET reminders = @reminders, slips_json = @slipsJson,
+  reminded_at = iif(@slipsJson IS NULL, reminded_at, @now) WHERE order_id = @orderId AND course = @course`;
+
+export function putReminder(
+  db: Db,
+  { orderId }: OrderKey,
+  { course, reminders, slipsJson }: ReplicaFire,
+  now: string,
+): void {
+  db.run(PUT_REMINDER, { orderId, course, reminders, slipsJson, now });
 }
 
 /** The whole of a stored order, as the till `myDeviceId` tells it to another. */

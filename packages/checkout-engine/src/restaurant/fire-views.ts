@@ -21,7 +21,7 @@ import {
 } from '../order-book/order-records.ts';
 import type { Db } from '../store/db.ts';
 import { FIRE_HEARD_AT } from '../store/speed-indexes.ts';
-import { CLAIM_EVENT, firedCourses, revisionAtFire, staffName } from '../tables/course-fires.ts';
+import { firedCourses, revisionAtFire, staffName } from '../tables/course-fires.ts';
 import { isCheck } from './open-check.ts';
 
 /** A fired course of a check, as the kitchen is told of it. */
@@ -47,12 +47,6 @@ export interface FireStation {
   lines: TicketLine[];
 }
 
-/** A fired course that may still want a slip. */
-export interface FireToCall extends CourseFire {
-  /** The instant from which a screen that was on here has shown it. */
-  heardAt: string;
-}
-
 const FIRED_AT = `SELECT fired_at AS firedAt, ${FIRE_HEARD_AT} AS heardAt FROM restaurant_course_fire
   WHERE order_id = ? AND course = ? AND tenant_id = ?`;
 
@@ -74,7 +68,7 @@ export function waitingFireView(
   tenantId: string,
   orderId: string,
   course: number,
-): FireToCall | null {
+): CourseFire | null {
   const fired = findFire(db, tenantId, orderId, course);
   if (!fired) return null;
   const { fire, heardAt, current } = fired;
@@ -85,7 +79,7 @@ export function waitingFireView(
     const lines = entry.lines.filter(({ cafeLineId }) => !ordered.has(cafeLineId));
     return lines.length > 0 ? { ...entry, lines } : [];
   });
-  return { ...fire, heardAt, stations };
+  return { ...fire, stations };
 }
 
 // The guests of a check that joined another one sit at that one's table, which may have joined a third.
@@ -177,14 +171,19 @@ function courseStations(
 // The fires that may still want a slip
 
 // Another till's check may have come without its current revision, and of its dishes nothing can be said then.
-const RECENT_FIRES = `SELECT f.order_id AS orderId, f.course, f.slips_json AS slips FROM restaurant_course_fire f
+const firesSince = (
+  heardAt: string,
+) => `SELECT f.order_id AS orderId, f.course, f.slips_json AS slips, ${heardAt} AS heardAt
+  FROM restaurant_course_fire f
   CROSS JOIN cafe_order o ON o.order_id = f.order_id
   CROSS JOIN cafe_order_revision current ON current.order_id = o.order_id AND current.revision = o.current_revision
-  WHERE f.tenant_id = @tenantId AND ${FIRE_HEARD_AT} >= @since`;
+  WHERE f.tenant_id = @tenantId AND ${heardAt} >= @since`;
+const RECENT_FIRES = firesSince(FIRE_HEARD_AT);
 const IN_ORDER = 'ORDER BY f.fired_at, f.order_id, f.course';
 
-const CLAIMED_HERE = `EXISTS (SELECT 1 FROM audit_event a WHERE ${CLAIM_EVENT}
-  AND a.subject_id = f.order_id AND a.occurred_at >= @since AND a.detail ->> 'course' = f.course)`;
+const CLAIMED_HERE = `EXISTS (SELECT 1 FROM audit_event a WHERE a.action = 'restaurant.course_fired'
+  AND a.subject_id = f.order_id AND a.occurred_at >= @since AND a.detail ->> 'course' = f.course
+  AND a.detail ->> 'again' IS NULL)`;
 
 // A course that the table has passed fires with the next revision. Where its dishes were waiting already, no ticket of
 // that revision need mention them, so it is called like a claimed one.
@@ -232,20 +231,31 @@ const CLAIMED_FIRES = `${RECENT_FIRES} AND (@changedAfter IS NULL OR f.order_id 
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE})) ${IN_ORDER}`;
 const SCREEN_CANDIDATES = `${RECENT_FIRES} AND (o.status = 'open' OR ${JOINED} OR (${PAID_UNSERVED}))
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE}) OR (${CLAIMED_ELSEWHERE})) ${IN_ORDER}`;
+const REMINDERS = `${firesSince('f.reminded_at')} AND o.status IN ('open', 'paid') ${IN_ORDER}`;
+
+/** A fired course that may still want a slip. */
+export interface FireToCall extends CourseFire {
+  /** The instant from which a screen that was on here has shown it. */
+  heardAt: string;
+}
 
 /** At the stations that get no slip from another till. */
 function firesBy(
   db: Db,
   sql: string,
   scope: { tenantId: string; since: string; changedAfter?: number | null },
+  viewOf = waitingFireView,
 ): FireToCall[] {
-  const found = db.all<{ orderId: string; course: number; slips: string | null }>(sql, scope);
-  return found.flatMap(({ orderId, course, slips }) => {
-    const fire = waitingFireView(db, scope.tenantId, orderId, course);
+  const found = db.all<{ orderId: string; course: number; slips: string | null; heardAt: string }>(
+    sql,
+    scope,
+  );
+  return found.flatMap(({ orderId, course, slips, heardAt }) => {
+    const fire = viewOf(db, scope.tenantId, orderId, course);
     if (!fire) return [];
     const calledElsewhere: string[] = JSON.parse(slips ?? '[]');
     const stations = fire.stations.filter(({ station }) => !calledElsewhere.includes(station));
-    return { ...fire, stations };
+    return { ...fire, heardAt, stations };
   });
 }
 
@@ -262,9 +272,13 @@ export function claimedCourseFires(
   return firesBy(db, CLAIMED_FIRES, { tenantId, since: sinceIso, changedAfter });
 }
 
-/** What waiters claimed on any till's checks, unless it was served and paid: it goes to paper where a screen cannot show it. */
+/**
+ * What waiters claimed on any till's checks, unless it was served and paid, and then what they called for again: it goes
+ * to paper where a screen cannot show it.
+ */
 export function screenFireCandidates(db: Db, tenantId: string, sinceIso: string): FireToCall[] {
-  return firesBy(db, SCREEN_CANDIDATES, { tenantId, since: sinceIso });
+  const recent = { tenantId, since: sinceIso };
+  return [...firesBy(db, SCREEN_CANDIDATES, recent), ...firesBy(db, REMINDERS, recent, courseFireView)];
 }
 
 const LINES_NOW = `SELECT line.value ->> '$.input.cafeLineId' AS cafeLineId FROM cafe_order o

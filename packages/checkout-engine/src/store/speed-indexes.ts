@@ -70,6 +70,7 @@ const SPEED_INDEXES = [
   // The kitchen's feed, and the recent claims that every order write looks through.
   'idx_course_fire_seq ON restaurant_course_fire (tenant_id, change_seq)',
   `idx_course_fire_time ON restaurant_course_fire (tenant_id, ${FIRE_HEARD_AT})`,
+  'idx_course_fire_reminded ON restaurant_course_fire (tenant_id, reminded_at) WHERE reminded_at IS NOT NULL',
   'idx_kds_event_ticket ON kds_event (ticket_id)',
   "idx_audit_course_fired ON audit_event (subject_id) WHERE action = 'restaurant.course_fired'",
   // The pairing code that was issued last, and when a screen's credential was last reported as copied.

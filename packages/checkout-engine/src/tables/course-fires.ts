@@ -30,9 +30,6 @@ export function firedCourses(db: Db, orderId: string): HeldCourse[] {
   return db.all<{ course: HeldCourse }>(FIRED_COURSES, orderId).map(({ course }) => course);
 }
 
-/** Of the audit trail of the till where it happened: a waiter called for a course, for the first time. */
-export const CLAIM_EVENT = "action = 'restaurant.course_fired' AND detail ->> 'again' IS NULL";
-
 // By the order in which the till that fired it stored them: the clocks of two tills need not agree. Earlier versions do not
 // tell the others, who go by the order in which they heard of them then.
 const REVISION_AT_FIRE = `SELECT coalesce(f.at_revision, max(r.revision), 1) AS revision FROM restaurant_course_fire f
@@ -71,6 +68,11 @@ export function startCourseInTx(db: Db, fire: Fire, lines: readonly RevisionLine
   return true;
 }
 
+// Whichever till called first, the cooks now have to hear of it from this one.
+const COUNT_REMINDER = `UPDATE restaurant_course_fire SET reminders = reminders + 1, reminded_at = @now, slips_json = NULL,
+  device_id = @deviceId, at_revision = @atRevision, change_seq = @changeSeq
+  WHERE order_id = @orderId AND course = @course`;
+
 /**
  * The waiter still waits for a course that was called for: its cards come back, marked as a cook's own recall marks them.
  * False where no card has it.
@@ -81,7 +83,17 @@ export function callAgainInTx(db: Db, fire: Fire, lines: readonly RevisionLine[]
     db.run(REOPEN_TICKET, nextChangeSeq(db, fire.tenantId), ticketId);
     db.run(MARK_RECALLED, fire.at, ticketId);
   }
-  return cards.length > 0;
+  if (cards.length === 0) return false;
+  const { tenantId, orderId, course, deviceId } = fire;
+  db.run(COUNT_REMINDER, {
+    orderId,
+    course,
+    deviceId,
+    now: new Date().toISOString(),
+    atRevision: revisionAtFire(db, orderId, course),
+    changeSeq: nextChangeSeq(db, tenantId),
+  });
+  return true;
 }
 
 const LATEST_SCREEN_TICKET = `SELECT ticket_id AS ticketId,

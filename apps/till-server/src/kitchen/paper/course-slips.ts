@@ -232,9 +232,11 @@ function slipsOf(
   return printQueue.jobsOf('course_fire', fireDocumentId(orderId, course, station));
 }
 
-/** Not one that was dropped together with its dishes: they may have come back since. */
+/** Not one that was dropped together with its dishes, which may have come back since, or that a later call replaces. */
 function hasSlip(till: KitchenTill, fire: CourseFire, entry: FireStation): boolean {
-  return slipsOf(till, fire, entry).some(({ cancelReason }) => cancelReason !== 'superseded');
+  return slipsOf(till, fire, entry).some(
+    ({ cancelReason }) => cancelReason !== 'superseded' && cancelReason !== 'called_again',
+  );
 }
 
 function isWaiting({ status }: PrintJob): boolean {

@@ -93,6 +93,7 @@ const VERSIONS: readonly (readonly [version: number, name: string])[] = [
   [83, 'bills that guests have begun to pay'],
   [84, 'what is still to be settled with other tills, and when a kitchen ticket was first ready'],
   [85, 'what a till knows of courses that were called at another one'],
+  [86, 'how often a course was called for again'],
 ];
 
 export const MIGRATIONS: readonly Migration[] = VERSIONS.map(([version, name]) => {

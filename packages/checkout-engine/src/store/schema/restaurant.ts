@@ -80,5 +80,7 @@ export const tables = [
     // When this till heard of it, by its own clock. Of one that was called at another till: the check's revision then, and
     // the stations that get their slip there.
     85: ['at_revision INTEGER', 'heard_at TEXT', 'slips_json TEXT'],
+    // How often waiters have called for it again, and when this till heard of the last time.
+    86: ['reminders INTEGER NOT NULL DEFAULT 0', 'reminded_at TEXT'],
   }),
 ];
