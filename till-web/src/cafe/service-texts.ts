@@ -21,8 +21,8 @@ export function courseName(course: Course): string {
   return translate(COURSE_NAMES[course]);
 }
 
-/** Nobody has read sooner that the button names the next course now, and what was called for is cooked. */
-export const NEXT_COURSE_UNREAD_MS = 1000;
+/** Until then an impatient hand, which taps two or three times, would call for the next course too, and have it cooked. */
+export const NEXT_COURSE_UNREAD_MS = 1500;
 
 export function tableName({ label }: { label: string }): string {
   return translate('Table {label}', { label });

@@ -36,7 +36,7 @@ function Check() {
   return <CheckActions cafe={cafe as unknown as OrderController} table={TABLE} sendButton={{}} />;
 }
 
-it('a finger that comes back to the button within a second does not call for the next course', async () => {
+it('a finger that comes back to the button twice within a second and a half does not call for the next course', async () => {
   vi.useFakeTimers();
   const fire = 'POST /api/restaurant/checks/o/fire';
   const asked = scriptedTill({ [fire]: { fire: { held: [3] } } });
@@ -47,8 +47,10 @@ it('a finger that comes back to the button within a second does not call for the
   );
   const calls = () => asked.filter(({ request }) => request === fire).length;
   await screen.press('Réclamer : Plat');
-  await letTimePass(900);
-  await screen.press('Réclamer : Dessert');
+  for (let touch = 0; touch < 2; touch += 1) {
+    await letTimePass(700);
+    await screen.press('Réclamer : Dessert');
+  }
   expect(calls()).toBe(1);
   await letTimePass(200);
   await screen.press('Réclamer : Dessert');
