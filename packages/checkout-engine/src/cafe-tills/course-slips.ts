@@ -26,11 +26,10 @@ export function courseSlipsHere(db: Db, orderId: string, course: number): string
   return db.get(CALLED_LATELY, { orderId, course, since }) ? slipsJson : null;
 }
 
-const FORGET_SLIPS = `UPDATE print_queue SET cancel_reason = 'called_again', status = iif(status = 'failed', 'cancelled', status)
-  WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~'
-    AND +status IN ('printed', 'failed')`;
+const OUTDATE_SLIPS = `UPDATE print_queue SET cancel_reason = 'called_again'
+  WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~' AND +status = 'printed'`;
 
 /** A waiter at another till has called for a course again: what has come out here was of the call before. */
-export function forgetSlips(db: Db, orderId: string, course: number): void {
-  db.run(FORGET_SLIPS, { prefix: `${orderId}:c${course}:` });
+export function outdateSlips(db: Db, orderId: string, course: number): void {
+  db.run(OUTDATE_SLIPS, { prefix: `${orderId}:c${course}:` });
 }

@@ -237,6 +237,7 @@ const REMINDERS = `${firesSince('f.reminded_at')} AND o.status IN ('open', 'paid
 export interface FireToCall extends CourseFire {
   /** The instant from which a screen that was on here has shown it. */
   heardAt: string;
+  isReminder?: boolean;
 }
 
 /** At the stations that get no slip from another till. */
@@ -278,7 +279,11 @@ export function claimedCourseFires(
  */
 export function screenFireCandidates(db: Db, tenantId: string, sinceIso: string): FireToCall[] {
   const recent = { tenantId, since: sinceIso };
-  return [...firesBy(db, SCREEN_CANDIDATES, recent), ...firesBy(db, REMINDERS, recent, courseFireView)];
+  const reminders = firesBy(db, REMINDERS, recent, courseFireView);
+  return [
+    ...firesBy(db, SCREEN_CANDIDATES, recent),
+    ...reminders.map((fire) => ({ ...fire, isReminder: true })),
+  ];
 }
 
 const LINES_NOW = `SELECT line.value ->> '$.input.cafeLineId' AS cafeLineId FROM cafe_order o
