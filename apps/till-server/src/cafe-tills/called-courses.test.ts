@@ -244,6 +244,17 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
     },
   ],
   [
+    'after its slip failed at the hub',
+    [2, 0],
+    async (evening) => {
+      evening.tablet(false);
+      await evening.claim(evening.orderId);
+      await evening.pass(20);
+      evening.hub.shop.db.run("UPDATE print_queue SET status = 'failed' WHERE document_kind = 'course_fire'");
+      await remind(evening);
+    },
+  ],
+  [
     'long after it was called, when the tablet has just fallen silent',
     [1, 0],
     async (evening) => {

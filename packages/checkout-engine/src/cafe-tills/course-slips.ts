@@ -27,9 +27,10 @@ export function courseSlipsHere(db: Db, orderId: string, course: number): string
 }
 
 const OUTDATE_SLIPS = `UPDATE print_queue SET cancel_reason = 'called_again'
-  WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~' AND +status = 'printed'`;
+  WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~'
+    AND +status IN ('printed', 'failed')`;
 
-/** A waiter at another till has called for a course again: what has come out here was of the call before. */
+/** A waiter at another till has called for a course again: what has come out here, or failed to, was of the call before. */
 export function outdateSlips(db: Db, orderId: string, course: number): void {
   db.run(OUTDATE_SLIPS, { prefix: `${orderId}:c${course}:` });
 }
