@@ -76,6 +76,11 @@ async function openEvening() {
     tablet: (shown: boolean) => {
       isShown = shown;
     },
+    async serve(orderId: string) {
+      const { cards } = (await tablet.call('GET /kds/api/feed?visible=1')).body;
+      const { guard } = cards.find((card: { orderId: string }) => card.orderId === orderId);
+      await tablet.call(`POST /kds/api/cards/${orderId}/cuisine/ready`, { guard });
+    },
     claim: (orderId: string) => call(`POST /api/restaurant/checks/${orderId}/fire`, { requestId: orderId }),
     async pass(seconds: number) {
       for (let left = seconds; left > 0; left -= 2) {
@@ -282,6 +287,40 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
     },
   ],
   [
+    'at the hub, which took the table over after the other till had sent it to paper',
+    [1, 1],
+    async (evening) => {
+      evening.cable.cut();
+      await evening.pass(20);
+      evening.orderId = await evening.seat();
+      await evening.claim(evening.orderId);
+      evening.cable.mend();
+      await evening.tick();
+      await takeOverAtHub(evening.hub, evening.tick, evening.orderId);
+      await remind(evening, 2, evening.hub.manage);
+    },
+  ],
+  [
+    'for half of a divided bill that was ready before, so that no card shows it',
+    [1, 0],
+    async (evening) => {
+      const { shop, orderId, claim, pass, call } = evening;
+      await claim(orderId);
+      await pass(10);
+      await evening.serve(orderId);
+      await pass(4);
+      const { cafeLineId } = shop.linesOf(orderId)[1]!;
+      const items = [{ cafeLineId, quantity: '1' }];
+      const { body } = await call(`POST /api/restaurant/checks/${orderId}/split`, {
+        requestId: 'split',
+        items,
+      });
+      evening.orderId = body.to.order.orderId;
+      await pass(4);
+      await remind(evening);
+    },
+  ],
+  [
     'while the second till has lost the hub',
     [0, 1],
     async (evening) => {
@@ -308,21 +347,4 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
   await use(evening);
   await evening.pass(60);
   expect(evening.slips()).toEqual(slips);
-});
-
-test('a table’s new till can remind the cooks of a course that the other one printed', async () => {
-  const { hub, cable, seat, claim, pass, tick } = await openEvening();
-  cable.cut();
-  await pass(20);
-  const orderId = await seat();
-  await claim(orderId);
-  cable.mend();
-  await tick();
-  await takeOverAtHub(hub, tick, orderId);
-  const { body } = await hub.manage(`POST /api/restaurant/checks/${orderId}/fire`, {
-    requestId: 'again',
-    course: 2,
-    reprint: true,
-  });
-  expect(body.prints).toMatchObject([{ station: 'cuisine', status: 'printed' }]);
 });

@@ -14,7 +14,9 @@ const SLIPS_HERE = `SELECT json_group_array(DISTINCT substr(document_id, length(
   WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~'
     AND (+status IN ('queued', 'printing', 'printed') OR reached_printer = 1)`;
 const CALLED_LATELY = `SELECT 1 FROM audit_event WHERE action = 'restaurant.course_fired'
-  AND subject_id = @orderId AND occurred_at > @since AND detail ->> 'course' = @course`;
+    AND subject_id = @orderId AND occurred_at > @since AND detail ->> 'course' = @course
+  UNION ALL SELECT 1 FROM restaurant_course_fire
+    WHERE order_id = @orderId AND course = @course AND reminded_at > @since`;
 /** Later, people at the till that called a course see to a slip that it could not print. */
 const CALL_IS_NEWS_MS = 10 * 60_000;
 

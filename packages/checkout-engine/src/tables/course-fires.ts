@@ -83,7 +83,6 @@ export function callAgainInTx(db: Db, fire: Fire, lines: readonly RevisionLine[]
     db.run(REOPEN_TICKET, nextChangeSeq(db, fire.tenantId), ticketId);
     db.run(MARK_RECALLED, fire.at, ticketId);
   }
-  if (cards.length === 0) return false;
   const { tenantId, orderId, course, deviceId } = fire;
   db.run(COUNT_REMINDER, {
     orderId,
@@ -93,7 +92,7 @@ export function callAgainInTx(db: Db, fire: Fire, lines: readonly RevisionLine[]
     atRevision: revisionAtFire(db, orderId, course),
     changeSeq: nextChangeSeq(db, tenantId),
   });
-  return true;
+  return cards.length > 0;
 }
 
 const LATEST_SCREEN_TICKET = `SELECT ticket_id AS ticketId,

@@ -63,8 +63,9 @@ export async function reprintCourseFire(
   const { printQueue } = till;
   const reprinted: FirePrint[] = [];
   for (const entry of fire.stations) {
-    const lastSlip = hasPaperRoute(entry) ? undefined : slipsOf(till, fire, entry).at(-1);
-    const destination = lastSlip?.destination ?? slipDestination(till, fire, entry);
+    const destination = hasPaperRoute(entry)
+      ? slipDestination(till, fire, entry)
+      : slipsOf(till, fire, entry).at(-1)?.destination;
     if (!destination) {
       reprinted.push(firePrint(entry, null));
       continue;
