@@ -1,4 +1,5 @@
 import { of } from '@kavru/tests/support/catalogue';
+import { printedLines } from '@kavru/tests/support/printed-text';
 import { startReceiptPrinter } from '@kavru/tests/support/receipt-printer';
 import { holdMonotonicClock } from '@kavru/tests/support/shop-network/shop-network';
 import { openTwoTills, type ShopNetwork, takeOverAtHub } from '@kavru/tests/support/shop-network/two-tills';
@@ -217,6 +218,23 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
       await tick();
     },
   ],
+  [
+    'and made before the order grows while the tablet is silent',
+    [0, 0],
+    async (evening) => {
+      const { shop, orderId } = evening;
+      await evening.claim(orderId);
+      await evening.pass(60);
+      await evening.serve(orderId);
+      evening.tablet(false);
+      await evening.pass(20);
+      const lines = [...shop.linesOf(orderId), of('tajine', '1')];
+      const grown = { requestId: 'more', mode: 'sur_place', baseRevision: 1, lines };
+      await evening.call(`POST /api/cafe/orders/${orderId}/revise`, grown);
+      await evening.pass(20);
+      evening.tablet(true);
+    },
+  ],
 ])('a course that is called %s comes out once', async (_case, slips, use) => {
   const evening = await openEvening();
   await use(evening);
@@ -256,6 +274,19 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
       await evening.claim(evening.orderId);
       await evening.pass(20);
       evening.hub.shop.db.run("UPDATE print_queue SET status = 'failed' WHERE document_kind = 'course_fire'");
+      await remind(evening);
+    },
+  ],
+  [
+    'after staff had its failed slip printed at the hub',
+    [3, 0],
+    async (evening) => {
+      const { hub, orderId, claim, pass } = evening;
+      evening.tablet(false);
+      await claim(orderId);
+      await pass(20);
+      hub.shop.db.run("UPDATE print_queue SET status = 'failed' WHERE document_kind = 'course_fire'");
+      await hub.manage(`POST /api/print-jobs/fire:${orderId}:2:cuisine/retry`);
       await remind(evening);
     },
   ],
@@ -334,6 +365,14 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
     },
   ],
   [
+    'just after the second till has lost the hub',
+    [0, 1],
+    async (evening) => {
+      evening.cable.cut();
+      await remind(evening, 1);
+    },
+  ],
+  [
     'though it went out by itself, when the tablet has fallen silent',
     [1, 0],
     async (evening) => {
@@ -342,9 +381,66 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
       await remind(evening, 1);
     },
   ],
+  [
+    'though the second till has printed its order, and the tablet never had it',
+    [1, 0],
+    async (evening) => {
+      evening.cable.cut();
+      await evening.pass(20);
+      evening.orderId = await evening.seat();
+      evening.cable.mend();
+      await evening.pass(20);
+      await remind(evening, 1);
+    },
+  ],
+  [
+    'some time before the guests of another table join',
+    [0, 0],
+    async (evening) => {
+      const others = await evening.seat();
+      await evening.pass(20);
+      await remind(evening, 1);
+      await evening.pass(60);
+      const into = { requestId: 'merge', intoOrderId: evening.orderId };
+      await evening.call(`POST /api/restaurant/checks/${others}/merge`, into);
+    },
+  ],
 ])('a course that is called again %s', async (_case, slips, use) => {
   const evening = await openEvening();
   await use(evening);
   await evening.pass(60);
   expect(evening.slips()).toEqual(slips);
+});
+
+test('a till that has lost the hub reminds of the dishes that the check has by then', async () => {
+  const { shop, orderId, call, cable, printers, pass, ...evening } = await openEvening();
+  await evening.claim(orderId);
+  await pass(60);
+  const lines = [...shop.linesOf(orderId), { ...of('tajine', '3'), course: 2 }];
+  const grown = { requestId: 'more', mode: 'sur_place', baseRevision: 1, lines };
+  await call(`POST /api/cafe/orders/${orderId}/revise`, grown);
+  await pass(10);
+  cable.cut();
+  await call(`POST /api/restaurant/checks/${orderId}/fire`, { requestId: 'again', course: 2, reprint: true });
+  await pass(30);
+  await printers[1]!.waitForTickets(1);
+  expect(printedLines(printers[1]!.tickets[0]!)).toEqual(
+    expect.arrayContaining(['1 x TAJINE', '3 x TAJINE']),
+  );
+});
+
+test('a reminder of a course that went out by itself can be printed by hand after its printer was off', async () => {
+  const evening = await openEvening();
+  const { hub, printers, tablet, pass } = evening;
+  tablet(false);
+  await printers[0]!.turnOff();
+  await pass(20);
+  await remind(evening, 1);
+  await pass(4);
+  await printers[0]!.turnOn();
+  const slip = hub.shop.db.get<{ id: string }>(
+    "SELECT job_id AS id FROM print_queue WHERE document_kind = 'course_fire'",
+  )!;
+  const { body } = await hub.manage(`POST /api/print-jobs/${slip.id}/retry`);
+  expect(body).toMatchObject({ status: 'printed' });
 });

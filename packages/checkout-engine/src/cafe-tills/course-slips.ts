@@ -30,7 +30,7 @@ export function courseSlipsHere(db: Db, orderId: string, course: number): string
 
 const OUTDATE_SLIPS = `UPDATE print_queue SET cancel_reason = 'called_again'
   WHERE document_kind = 'course_fire' AND document_id > @prefix AND document_id < @prefix || '~'
-    AND +status IN ('printed', 'failed')`;
+    AND +status NOT IN ('queued', 'printing') AND cancel_reason IS NOT 'superseded'`;
 
 /** A waiter at another till has called for a course again: what has come out here, or failed to, was of the call before. */
 export function outdateSlips(db: Db, orderId: string, course: number): void {

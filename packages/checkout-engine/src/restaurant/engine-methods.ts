@@ -3,7 +3,13 @@ import { printCheckBill, setGuestsPaying } from './check-bill.ts';
 import { changeCheckServer, moveCheck } from './check-place.ts';
 import { fireCourse } from './claim-course.ts';
 import { compCheckLine, uncompCheckLine } from './comps.ts';
-import { cardShowsFire, claimedCourseFires, screenFireCandidates, waitingFireView } from './fire-views.ts';
+import {
+  cardShowsFire,
+  claimedCourseFires,
+  courseFireView,
+  screenFireCandidates,
+  waitingFireView,
+} from './fire-views.ts';
 import {
   archiveArea,
   archiveTable,
@@ -25,6 +31,7 @@ export const restaurantMethods = {
   setCategoryCourse: withContext(setCategoryCourse),
 
   fireCourse: withContext(fireCourse),
+  courseFireView: withDb(courseFireView),
   waitingFireView: withDb(waitingFireView),
   claimedCourseFires: withDb(claimedCourseFires),
   screenFireCandidates: withDb(screenFireCandidates),

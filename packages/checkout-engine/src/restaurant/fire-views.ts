@@ -50,12 +50,18 @@ export interface FireStation {
 const FIRED_AT = `SELECT fired_at AS firedAt, ${FIRE_HEARD_AT} AS heardAt FROM restaurant_course_fire
   WHERE order_id = ? AND course = ? AND tenant_id = ?`;
 
-/** With the lines that the check has now. Null for a course that was not fired. */
-export function courseFireView(db: Db, tenantId: string, orderId: string, course: number): CourseFire | null {
+/** With the lines that the check has now, and its stations' routes at `sentAt`, or now. Null for a course that was not fired. */
+export function courseFireView(
+  db: Db,
+  tenantId: string,
+  orderId: string,
+  course: number,
+  sentAt?: string,
+): CourseFire | null {
   const fired = findFire(db, tenantId, orderId, course);
   if (!fired) return null;
   const { fire, current } = fired;
-  return { ...fire, stations: courseStations(db, tenantId, current.lines, fire.course) };
+  return { ...fire, stations: courseStations(db, tenantId, current.lines, fire.course, sentAt) };
 }
 
 /**
@@ -229,7 +235,9 @@ const CHANGED_CHECKS = `SELECT order_id FROM restaurant_course_fire WHERE tenant
 const CLAIMED_FIRES = `${RECENT_FIRES} AND (@changedAfter IS NULL OR f.order_id IN (${CHANGED_CHECKS}))
   AND o.replica_of IS NULL AND (o.status <> 'cancelled' OR ${JOINED})
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE})) ${IN_ORDER}`;
-const SCREEN_CANDIDATES = `${RECENT_FIRES} AND (o.status = 'open' OR ${JOINED} OR (${PAID_UNSERVED}))
+// What is called again later than that has been shown, or printed, the first time.
+const SCREEN_CANDIDATES = `${RECENT_FIRES} AND (f.reminded_at IS NULL OR ${soonAfter('f.reminded_at', FIRE_HEARD_AT)})
+  AND (o.status = 'open' OR ${JOINED} OR (${PAID_UNSERVED}))
   AND (${CLAIMED_HERE} OR (${RELEASED_HERE}) OR (${CLAIMED_ELSEWHERE})) ${IN_ORDER}`;
 const REMINDERS = `${firesSince('f.reminded_at')} AND o.status IN ('open', 'paid') ${IN_ORDER}`;
 
@@ -245,14 +253,14 @@ function firesBy(
   db: Db,
   sql: string,
   scope: { tenantId: string; since: string; changedAfter?: number | null },
-  viewOf = waitingFireView,
+  viewOf: typeof courseFireView = waitingFireView,
 ): FireToCall[] {
   const found = db.all<{ orderId: string; course: number; slips: string | null; heardAt: string }>(
     sql,
     scope,
   );
   return found.flatMap(({ orderId, course, slips, heardAt }) => {
-    const fire = viewOf(db, scope.tenantId, orderId, course);
+    const fire = viewOf(db, scope.tenantId, orderId, course, heardAt);
     if (!fire) return [];
     const calledElsewhere: string[] = JSON.parse(slips ?? '[]');
     const stations = fire.stations.filter(({ station }) => !calledElsewhere.includes(station));
