@@ -394,15 +394,27 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
     },
   ],
   [
-    'some time before the guests of another table join',
+    'shortly before the guests of another table join',
     [0, 0],
     async (evening) => {
       const others = await evening.seat();
       await evening.pass(20);
       await remind(evening, 1);
-      await evening.pass(60);
+      await evening.pass(10);
       const into = { requestId: 'merge', intoOrderId: evening.orderId };
       await evening.call(`POST /api/restaurant/checks/${others}/merge`, into);
+    },
+  ],
+  [
+    'shortly before nobody read what else the table ordered, so that it went to paper',
+    [0, 0],
+    async (evening) => {
+      const { db } = evening.hub.shop;
+      await remind(evening, 1);
+      await evening.pass(10);
+      db.run('UPDATE kitchen_ticket SET acknowledged_at = NULL');
+      const { id } = db.get<{ id: string }>('SELECT ticket_id AS id FROM kitchen_ticket')!;
+      expect(evening.hub.kitchen.fallbackTickets([id], 'screen_unacked').fallen).toHaveLength(1);
     },
   ],
 ])('a course that is called again %s', async (_case, slips, use) => {
