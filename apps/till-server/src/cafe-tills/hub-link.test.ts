@@ -311,6 +311,22 @@ test('an order that the hub refuses goes to paper at once', async () => {
   ]);
 });
 
+test('the hub no longer prints a ticket that staff at its own till have seen to', async () => {
+  const { hub, shop, call, joinAndConfirm, tick } = await openTwoTills();
+  await joinAndConfirm();
+  shop.send([of('tajine', '1')]);
+  const waiting = async () => {
+    await tick();
+    hub.shopNetwork.watchdog.pass();
+    await tick();
+    return hub.shop.db.all("SELECT 1 FROM print_queue WHERE status <> 'cancelled'").length;
+  };
+  expect(await waiting()).toBe(1);
+  const [{ ticketId }] = (await call('GET /api/print-jobs')).body.kitchenAttention;
+  await call(`POST /api/cafe/tickets/${ticketId}/confirm`);
+  expect(await waiting()).toBe(0);
+});
+
 test('the ticket of a long tab goes to paper, though its revision never came', async () => {
   const { hub, shop, till, joinAndConfirm } = await openTwoTills();
   const { order, tickets } = hub.shop.send([of('tajine', '1')]);

@@ -1,5 +1,6 @@
 import { enqueueReadyNotificationInTx } from '../kitchen/counter/notices.ts';
 import { instantOfCall } from '../kitchen/tickets/left-to-make.ts';
+import { cancelTicketJobs } from '../kitchen/tickets/ticket-jobs.ts';
 import { replaceCard } from '../kitchen/tickets/write-ticket.ts';
 import { instantAt } from '../kitchen/till-action.ts';
 import { currentRevisionOf, loadOrder } from '../order-book/order-records.ts';
@@ -132,6 +133,10 @@ function takeTicket(
   // A cook has seen it on a screen after all.
   if (ticket.acknowledgedAt !== local.acknowledgedAt && ticket.route === 'screen' && ticket.fallbackAt) {
     db.run(CANCEL_WAITING_PAPER, ticket.ticketId);
+  }
+  // It came out at another till, or staff there have told the kitchen: it would be made twice.
+  if (ticket.delivery === 'sent' && local.delivery !== 'sent') {
+    cancelTicketJobs(db, ticket.ticketId, 'superseded');
   }
   return ticket.readyAt === local.readyAt ? 'other' : 'ready';
 }
