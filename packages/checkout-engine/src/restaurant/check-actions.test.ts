@@ -291,6 +291,18 @@ test('what called for moved dishes is not folded into the next ticket, which doe
   ).toEqual([['2 tajine'], ['1 fish', '2 fish']]);
 });
 
+test('a course that is called again says when that was, whatever is known of the first call', () => {
+  const { engine, db, tenantId, on, seat, routeKitchen } = openRestaurant();
+  routeKitchen('screen');
+  const orderId = seat(MEAL);
+  engine.fireCourse(on(orderId));
+  db.run("UPDATE restaurant_course_fire SET fired_at = '1970', heard_at = '1970'");
+  engine.fireCourse({ ...on(orderId), course: 2, again: true });
+  expect(engine.screenFireCandidates(tenantId, '2026')).toMatchObject([
+    { orderId, course: 2, firedAt: expect.not.stringContaining('1970') },
+  ]);
+});
+
 test('a course that is claimed about when the guests pay may go to paper like any other; a cancelled check has none', () => {
   const { engine, tenantId, on, seat, check, pay, routeKitchen } = openRestaurant();
   routeKitchen('screen');

@@ -290,7 +290,8 @@ export function screenFireCandidates(db: Db, tenantId: string, sinceIso: string)
   const reminders = firesBy(db, REMINDERS, recent, courseFireView);
   return [
     ...firesBy(db, SCREEN_CANDIDATES, recent),
-    ...reminders.map((fire) => ({ ...fire, isReminder: true })),
+    // The first call may have been at another till, whose clock is not believed.
+    ...reminders.map((fire) => ({ ...fire, firedAt: fire.heardAt, isReminder: true })),
   ];
 }
 
