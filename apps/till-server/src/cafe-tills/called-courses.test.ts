@@ -242,6 +242,14 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
   expect(evening.slips()).toEqual(slips);
 });
 
+/** The second till calls the main course while the tablet is silent. */
+async function callOnPaper({ hub, tablet, claim, orderId, pass }: Evening, status = 'printed') {
+  tablet(false);
+  await claim(orderId);
+  await pass(20);
+  hub.shop.db.run("UPDATE print_queue SET status = ? WHERE document_kind = 'course_fire'", status);
+}
+
 /** « Réclamer à nouveau ». */
 const remind = (evening: Evening, course = 2, at = evening.call) =>
   at(`POST /api/restaurant/checks/${evening.orderId}/fire`, { requestId: 'again', course, reprint: true });
@@ -260,9 +268,7 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
     'after the hub has printed it',
     [2, 0],
     async (evening) => {
-      evening.tablet(false);
-      await evening.claim(evening.orderId);
-      await evening.pass(20);
+      await callOnPaper(evening);
       await remind(evening);
     },
   ],
@@ -270,10 +276,7 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
     'after its slip failed at the hub',
     [2, 0],
     async (evening) => {
-      evening.tablet(false);
-      await evening.claim(evening.orderId);
-      await evening.pass(20);
-      evening.hub.shop.db.run("UPDATE print_queue SET status = 'failed' WHERE document_kind = 'course_fire'");
+      await callOnPaper(evening, 'failed');
       await remind(evening);
     },
   ],
@@ -281,12 +284,8 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
     'after staff had its failed slip printed at the hub',
     [3, 0],
     async (evening) => {
-      const { hub, orderId, claim, pass } = evening;
-      evening.tablet(false);
-      await claim(orderId);
-      await pass(20);
-      hub.shop.db.run("UPDATE print_queue SET status = 'failed' WHERE document_kind = 'course_fire'");
-      await hub.manage(`POST /api/print-jobs/fire:${orderId}:2:cuisine/retry`);
+      await callOnPaper(evening, 'failed');
+      await evening.hub.manage(`POST /api/print-jobs/fire:${evening.orderId}:2:cuisine/retry`);
       await remind(evening);
     },
   ],
@@ -314,20 +313,6 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
       await evening.pass(4);
       await takeOverAtHub(evening.hub, evening.tick, evening.orderId);
       await evening.pass(20);
-      await remind(evening, 2, evening.hub.manage);
-    },
-  ],
-  [
-    'at the hub, which took the table over after the other till had sent it to paper',
-    [1, 1],
-    async (evening) => {
-      evening.cable.cut();
-      await evening.pass(20);
-      evening.orderId = await evening.seat();
-      await evening.claim(evening.orderId);
-      evening.cable.mend();
-      await evening.tick();
-      await takeOverAtHub(evening.hub, evening.tick, evening.orderId);
       await remind(evening, 2, evening.hub.manage);
     },
   ],
@@ -422,6 +407,25 @@ test.each<[string, [atHub: number, atSecond: number], (evening: Evening) => Prom
   await use(evening);
   await evening.pass(60);
   expect(evening.slips()).toEqual(slips);
+});
+
+test('a table’s new till can remind the cooks of a course that the other one printed', async () => {
+  const { hub, cable, seat, claim, pass, tick, slips } = await openEvening();
+  cable.cut();
+  await pass(20);
+  const orderId = await seat();
+  await claim(orderId);
+  cable.mend();
+  await tick();
+  await takeOverAtHub(hub, tick, orderId);
+  const { body } = await hub.manage(`POST /api/restaurant/checks/${orderId}/fire`, {
+    requestId: 'again',
+    course: 2,
+    reprint: true,
+  });
+  expect(body.prints).toMatchObject([{ station: 'cuisine', status: 'printed' }]);
+  await pass(10);
+  expect(slips()).toEqual([1, 1]);
 });
 
 test('a till that has lost the hub reminds of the dishes that the check has by then', async () => {

@@ -216,8 +216,8 @@ const CLAIMED_ELSEWHERE = `f.slips_json IS NOT NULL OR (o.replica_of IS NOT NULL
 /** By then, a screen that was silent at the call counts as away. Guests who have paid by then are still to be served. */
 const SERVED_AFTER_S = 30;
 
-const soonAfter = (payment: string, call: string) =>
-  `unixepoch(${payment}, 'subsec') <= unixepoch(${call}, 'subsec') + ${SERVED_AFTER_S}`;
+const soonAfter = (later: string, call: string) =>
+  `unixepoch(${later}, 'subsec') <= unixepoch(${call}, 'subsec') + ${SERVED_AFTER_S}`;
 
 // Another till dates both by its own clock, unless that is ahead: then it counts when this one heard of them.
 const PAID_UNSERVED = `o.status = 'paid' AND (EXISTS (SELECT 1 FROM cafe_order_revision r

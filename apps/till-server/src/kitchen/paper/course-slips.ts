@@ -64,14 +64,15 @@ export async function reprintCourseFire(
   const { printQueue } = till;
   const reprinted: FirePrint[] = [];
   for (const entry of fire.stations) {
-    const destination = hasPaperRoute(entry)
-      ? slipDestination(till, fire, entry)
-      : slipsOf(till, fire, entry).at(-1)?.destination;
+    const lastSlip = slipsOf(till, fire, entry).at(-1);
+    const paperBefore = hasPaperRoute(entry) ? undefined : lastSlip?.destination;
+    const destination = paperBefore ?? slipDestination(till, fire, entry);
     if (!destination) {
       reprinted.push(firePrint(entry, null));
       continue;
     }
-    await printQueue.whenSettled([destination]);
+    // Without a slip there is nothing to wait for, and the watchdog would print one meanwhile.
+    if (lastSlip) await printQueue.whenSettled([destination]);
     const { jobId } = remind(till, fire, entry, destination, staffId);
     reprinted.push(firePrint(entry, await printQueue.attempt(jobId)));
   }
