@@ -10,7 +10,7 @@ export interface CourseGroup<Item> {
   label: string | null;
   /** Not to be made yet. */
   held: boolean;
-  /** Left the kitchen before the card came back for another course. */
+  /** Has left the kitchen: the card is there for another course. */
   made: boolean;
   claimedAt: string | null;
   items: Item[];
