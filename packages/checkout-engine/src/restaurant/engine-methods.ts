@@ -3,13 +3,7 @@ import { printCheckBill, setGuestsPaying } from './check-bill.ts';
 import { changeCheckServer, moveCheck } from './check-place.ts';
 import { fireCourse } from './claim-course.ts';
 import { compCheckLine, uncompCheckLine } from './comps.ts';
-import {
-  cardShowsFire,
-  claimedCourseFires,
-  courseFireView,
-  screenFireCandidates,
-  waitingFireView,
-} from './fire-views.ts';
+import { cardShowsFire, claimedCourseFires, courseFireView, screenFireCandidates } from './fire-views.ts';
 import {
   archiveArea,
   archiveTable,
@@ -32,7 +26,6 @@ export const restaurantMethods = {
 
   fireCourse: withContext(fireCourse),
   courseFireView: withDb(courseFireView),
-  waitingFireView: withDb(waitingFireView),
   claimedCourseFires: withDb(claimedCourseFires),
   screenFireCandidates: withDb(screenFireCandidates),
   cardShowsFire: withDb(cardShowsFire),

@@ -10,7 +10,7 @@ export interface CourseGroup<Item> {
   label: string | null;
   /** Not to be made yet. */
   held: boolean;
-  /** Has left the kitchen: the card is there for another course. */
+  /** All of it has left the kitchen, and nothing of it is news. */
   made: boolean;
   claimedAt: string | null;
   items: Item[];
