@@ -51,15 +51,14 @@ it('a till that asked to join shows its number until the main till confirms it',
   });
   await screen.draw(<CafeTillsCard />);
   expect(screen.text()).toContain('Numéro à confirmer sur la caisse principale :42');
-  status = {
-    ...alone,
-    role: 'secondary',
-    prefix: 'T2',
-    link: { status: 'active', secure: true, online: true, lastError: 'hub_refused' },
-  };
+  const link = { status: 'active', secure: true, online: true };
+  status = { ...alone, role: 'secondary', prefix: 'T2', link: { ...link, lastError: 'hub_refused' } };
   await twoSeconds();
   expect(screen.text()).toMatch(/Cette caisse : T2.*Liaison chiffréeEn ligne/);
   expect(screen.text()).toContain('à la même heure');
+  status = { ...status, link: { ...link, lastError: 'clock_behind' } };
+  await letTimePass(20_000);
+  expect(screen.text()).toContain("L'horloge de cette caisse retarde");
 });
 
 it('names the orders that would be lost, to whoever is about to leave the café', async () => {

@@ -211,6 +211,13 @@ function LinkNotes({ link: { status, verifyNumber, secure, hubId, online, lastEr
           )}
         </Alert>
       )}
+      {online && lastError === 'clock_behind' && (
+        <Alert tone="warn">
+          {translate(
+            "L'horloge de cette caisse retarde de plusieurs heures sur celle de la caisse principale. L'écran cuisine prendrait ses commandes pour d'anciennes : elle les imprime donc elle-même. Vérifiez la date et l'heure des deux appareils.",
+          )}
+        </Alert>
+      )}
     </>
   );
 }

@@ -1,4 +1,5 @@
 import type { CafeLink } from '@kavru/checkout-engine/cafe/hub-link';
+import type { FallbackCandidate } from '@kavru/checkout-engine/kitchen/routing/paper-fallback';
 import { KDS_AWAITED_MS } from '@kavru/domain/cafe/kitchen-fallback';
 import { b64 } from '@kavru/domain/shop-network/base64url';
 import { channel } from '../shop-network/channel-ciphers.ts';
@@ -12,26 +13,35 @@ const BROWSE_MS = 3000;
 /** Each one that is tried may take the whole time-out. */
 const ADDRESSES_TO_TRY_MAX = 8;
 
-/** Prints what this till has for the kitchen's screens, which it reaches only through the hub: of these orders, or all. */
+/** Prints what this till has for the kitchen's screens, which it reaches only through the hub: what is meant, or all. */
 function printHeldTickets(
   { engine, config, kitchen, clocks }: LinkedTill,
-  orderIds?: readonly string[],
+  isMeant: (ticket: FallbackCandidate) => boolean = () => true,
 ): void {
   // In the morning the hub may be switched on last: nobody waits for last night's dishes.
   const since = new Date(clocks.wall() - KDS_AWAITED_MS).toISOString();
   const ticketIds = engine
     .listScreenFallbackCandidates(config.tenantId, { heldOnly: true, since })
-    .filter(({ orderId }) => !orderIds || orderIds.includes(orderId))
+    .filter(isMeant)
     .map(({ ticketId }) => ticketId);
   if (ticketIds.length > 0) kitchen.fallbackTickets(ticketIds, 'hub_offline');
 }
 
 /** Orders that the hub does not take reach no kitchen screen, and neither do the courses that are called on them. */
 export function printRefused(till: LinkedTill, orderIds: readonly string[]): void {
-  printHeldTickets(till, orderIds);
+  printHeldTickets(till, ({ orderId }) => orderIds.includes(orderId));
   till.kitchen.fallbackCourseFires((_station, orderId) =>
     orderIds.includes(orderId) ? { reason: 'hub_offline', since: 0 } : null,
   );
+}
+
+/**
+ * The hub has just heard of these tickets, and its screens put them aside as left from earlier. They do show what this
+ * till dated before its clock fell behind. The courses of what is on paper are called by the hub.
+ */
+export function printPutAside(till: LinkedTill, { cursorOut }: CafeLink): void {
+  const now = new Date(till.clocks.wall()).toISOString();
+  printHeldTickets(till, ({ changeSeq, createdAt }) => changeSeq > cursorOut && createdAt <= now);
 }
 
 // No clock tells whether a call that crossed the hub's last answer has reached it.

@@ -12,7 +12,7 @@ import { instantAt } from '../till-action.ts';
 export interface FallbackCandidate
   extends Pick<
       KitchenTicket,
-      'ticketId' | 'orderId' | 'station' | 'revision' | 'kind' | 'delivery' | 'createdAt'
+      'ticketId' | 'orderId' | 'station' | 'revision' | 'kind' | 'delivery' | 'createdAt' | 'changeSeq'
     >,
     Pick<KitchenTicket, 'screenServedAt' | 'screenSeenAt' | 'acknowledgedAt'> {
   /** The tickets of one order at one station make one card on a screen. */
@@ -31,7 +31,8 @@ export interface MarkKitchenFallback {
 // The first conditions are those of the index of open screen tickets.
 const SELECT_CANDIDATES = `SELECT t.ticket_id AS ticketId, t.order_id AS orderId, t.station,
     t.order_id || ':' || t.station AS cardKey, t.revision, t.kind, t.delivery, t.created_at AS createdAt,
-    t.screen_served_at AS screenServedAt, t.screen_seen_at AS screenSeenAt, t.acknowledged_at AS acknowledgedAt
+    t.change_seq AS changeSeq, t.screen_served_at AS screenServedAt, t.screen_seen_at AS screenSeenAt,
+    t.acknowledged_at AS acknowledgedAt
   FROM kitchen_ticket t CROSS JOIN cafe_order o ON o.order_id = t.order_id
   WHERE t.tenant_id = @tenantId AND t.route = 'screen' AND t.fallback_at IS NULL AND t.acknowledged_at IS NULL
     AND t.delivery <> 'superseded' AND t.created_at >= @since AND (NOT @heldOnly OR o.replica_of IS NULL)
