@@ -193,6 +193,9 @@ it('who got the last portion can pay, and gets no discount that another ticket l
   await page.getByRole('region', { name: 'Ticket' }).getByRole('button', { name: 'Café crème' }).click();
   await page.getByRole('button', { name: /^(Retirer|Supprimer)(?! la remise)/ }).click();
 
+  // Impatient fingers on the menu's button mark nothing.
+  const more = button("Plus d'actions — Avocat mixé");
+  for (let taps = 0; taps < 4; taps += 1) await more.tap({ force: true });
   await press('Mode épuisé');
   await page.getByRole('button', { name: /^Avocat mixé.*stock/ }).dblclick({ delay: 130 });
   await shows("est épuisé pour aujourd'hui");

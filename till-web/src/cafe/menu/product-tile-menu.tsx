@@ -82,7 +82,7 @@ function TileActions({ cafe, product, onClose }: TileProps & { onClose: () => vo
       role="menu"
       // It opens under the finger: a double tap on its button would mark the product.
       data-sends
-      className="absolute inset-0 flex flex-col divide-y divide-on-night-soft overflow-hidden rounded-panel bg-night text-on-night"
+      className="absolute inset-0 flex flex-col overflow-hidden rounded-panel bg-night text-on-night"
     >
       <button
         type="button"
@@ -92,15 +92,18 @@ function TileActions({ cafe, product, onClose }: TileProps & { onClose: () => vo
       >
         {soldOut ? translate('Remettre en vente') : translate("Marquer épuisé aujourd'hui")}
       </button>
-      {hasOptions && (
+      {hasOptions ? (
         <button
           type="button"
           role="menuitem"
-          className={ITEM}
+          className={`${ITEM} border-on-night-soft border-t`}
           onClick={closeAnd(() => cafe.setPicker({ product }))}
         >
           {translate('Options / note…')}
         </button>
+      ) : (
+        // A finger that goes on tapping where it opened the menu must not mark the product either.
+        <span className="absolute end-0 bottom-0 size-11" />
       )}
     </div>
   );
