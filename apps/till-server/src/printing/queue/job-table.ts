@@ -53,7 +53,7 @@ const COLUMNS = `job_id, document_kind, document_id, copy, status, attempts, las
 
 const JOB_BY_ID = `SELECT ${COLUMNS} FROM print_queue WHERE job_id = ? AND tenant_id = ?`;
 const JOBS_OF_DOCUMENT = `SELECT ${COLUMNS} FROM print_queue
-  WHERE document_kind = ? AND document_id = ? AND +tenant_id = ? ORDER BY created_at, rowid`;
+  WHERE document_kind = ? AND document_id = ? AND +tenant_id = ? ORDER BY rowid`;
 const PAYLOAD = 'SELECT payload_base64 FROM print_queue WHERE job_id = ?';
 const LIVE_ORIGINAL = `SELECT 1 FROM print_queue
   WHERE document_kind = ? AND document_id = ? AND copy = 'original' AND status <> 'cancelled'`;
