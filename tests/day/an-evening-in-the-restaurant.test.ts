@@ -5,7 +5,7 @@ import { startDevelopmentCloud } from '../../engine/dev/cloud/development-cloud.
 import { givePrinter, letScreensIn, PAIRING_CODE, paperOf } from './cafe-counter.ts';
 import { type Counter, OWNER, setUpCounter } from './counter.ts';
 import { runOneAfterAnother } from './one-after-another.ts';
-import { eventually, type TillScreen } from './till-screen.ts';
+import { eventually, READING_MS, type TillScreen } from './till-screen.ts';
 
 // A restaurant with a till in the dining room and one on the terrace, from the empty floor to the counted drawers.
 // Checks go from one till to the other, three guests share a bill, fingers are impatient and answers get lost.
@@ -235,6 +235,7 @@ it('moves the check, transfers dishes once, merges and splits', async () => {
   expect(await totals()).toEqual({ 2: ['65.00'], 3: ['206.00'], T4: ['85.50'] });
 
   await operate('Fusionner avec une autre addition');
+  await page.waitForTimeout(READING_MS);
   await check('T1-002').click();
   await shows('Table 2 · 5 couv.');
 
