@@ -85,5 +85,6 @@ export function kitchenScreensView({ engine, config, shopNetwork }: NetworkOfTil
           : [],
       ),
     watchdogFailing: failing,
+    clockBehind: engine.getCafeLink(config.tenantId)?.lastError === 'clock_behind',
   };
 }

@@ -55,6 +55,7 @@ it('lets a station that has shown everything confirm it at once, however long it
 it('tells of the screens, the grave things first', () => {
   const report = {
     watchdogFailing: true,
+    clockBehind: true,
     conflicts: [{ screenId: 's', label: 'Passe' }],
     stations: [
       { station: 'bar', conditions: ['screen_offline'], fallbackCount10m: 3 },
@@ -64,6 +65,7 @@ it('tells of the screens, the grave things first', () => {
   expect(kitchenScreenAlerts(report, items, undefined).map(({ key }) => key)).toEqual([
     'watchdog_failed',
     'screen_offline:bar',
+    'clock_behind',
     'unacked_active:cuisine',
     'print_failed_screen_shown:grill1',
     'conflict:s',

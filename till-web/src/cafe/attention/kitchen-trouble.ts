@@ -85,6 +85,12 @@ export function kitchenScreenAlerts(
     );
     alerts.push({ key: 'watchdog_failed', tone: 'bad', text });
   }
+  if (report?.clockBehind) {
+    const text = translate(
+      "L'horloge de cette caisse retarde sur la caisse principale — ses tickets cuisine sont imprimés. Vérifiez la date et l'heure.",
+    );
+    alerts.push({ key: 'clock_behind', tone: 'warn', text });
+  }
   for (const state of report?.stations.toSorted(compareStations) ?? [])
     alerts.push(...stationAlerts(state, labels));
   const shown = items.filter(shownOnScreen).sort(compareAttention);
