@@ -202,8 +202,11 @@ test.each([0, -3, 3])(
     );
     atTerrace(90, () => {});
     atTerrace(100, () => terrace.revise(orderId, [...terrace.linesOf(orderId), dish(2)]));
-    const toMake = all.map((till) => till.engine.kitchenTotals(till.tenantId, {}).stations[0]?.items);
-    expect(toMake).toMatchObject(Array(3).fill([{ quantity: '1' }]));
+    const toMake = () =>
+      all.map((till) => till.engine.kitchenTotals(till.tenantId, {}).stations[0]?.items[0]?.quantity);
+    expect(toMake()).toEqual(['1', '1', '1']);
+    atTerrace(120, () => engine.fireCourse({ ...atTill, orderId, course: 2, again: true }));
+    expect(toMake()).toEqual(['2', '2', '2']);
   },
 );
 
@@ -237,6 +240,8 @@ test('a till whose clock is behind reminds the cooks of what is left to make, an
   expect(called).toMatchObject({ course: 2, heardAt, stations: [{ route: 'screen' }] });
 
   atTerrace(40, () => engine.fireCourse({ ...atTill, orderId, course: 2, again: true }));
+  const [reminder] = engine.screenFireCandidates(terrace.tenantId, new Date(start - DAY_MS).toISOString());
+  expect(reminder).toMatchObject({ isReminder: true, stations: [{ route: 'screen' }] });
   const [kitchen] = hub.engine.kitchenTotals(hub.tenantId, {}).stations;
   expect(kitchen?.items).toMatchObject([{ quantity: '1' }]);
 });
