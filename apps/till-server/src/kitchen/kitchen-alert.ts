@@ -20,7 +20,6 @@ export function kitchenAlert({
   const kitchenAttention = engine.listKitchenAttention(tenantId, {
     autoSendWindowMin: settings.autoSendWindowMin,
     isSilent: (printer) => printQueue.isSilent(printer),
-    kdsEnabled: isCafe && engine.getKdsSetting(tenantId).enabled,
   });
   if (!isCafe && kitchenAttention.length === 0) return {};
   const { fr, ar } = stationLabelMaps(engine, tenantId, settings);

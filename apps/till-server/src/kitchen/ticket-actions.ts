@@ -1,4 +1,4 @@
-import { LEFT_TO_SCREENS } from '@kavru/checkout-engine/kitchen/tickets/attention';
+import { LEFT_TO_SCREENS, screensAnswer } from '@kavru/checkout-engine/kitchen/tickets/attention';
 import type { ResolveTicket } from '@kavru/checkout-engine/kitchen/tickets/ticket-delivery';
 import {
   isUndelivered,
@@ -139,7 +139,7 @@ export async function confirmTicket(
   await settleTicket(till, ticketId);
   if (!andEarlier) return { ticket: engine.confirmKitchenTicket(request), next: null };
   const { station, createdAt } = engine.getKitchenTicket(tenantId, ticketId);
-  const screensOn = Number(engine.getKdsSetting(tenantId).enabled);
+  const screensOn = Number(screensAnswer(engine.db, tenantId));
   const waiting = engine.db
     .all<{ ticketId: string }>(WAITING_UNTIL, { tenantId, station, createdAt, screensOn })
     .map((row) => row.ticketId);
