@@ -3,7 +3,7 @@ import { minutesAndSeconds } from '../../format/duration.ts';
 import { inOneLine } from '../../format/in-one-line.ts';
 import { orderNumberText } from '../../kitchen-ticket/kitchen-labels.ts';
 import { ModeAndTime } from '../../kitchen-ticket/ticket-card.tsx';
-import { isLeftBehind } from '../feed/card-store.ts';
+import { isLeftBehind, timeSince } from '../feed/card-store.ts';
 import { stationCardLabel } from '../feed/stations.ts';
 import type { KitchenCard } from '../hub/hub-client.ts';
 import { kdsTranslate, screenDirection } from '../language/screen-language.ts';
@@ -40,7 +40,7 @@ interface CardAge {
 
 function cardAge(card: KitchenCard, { tillNow, warnMin, lateMin }: Queue): CardAge {
   if (tillNow === null) return { ageMs: 0, band: 'normal' };
-  const ageMs = Math.max(0, tillNow - Date.parse(card.firstTicketAt));
+  const ageMs = Math.max(0, timeSince(Date.parse(card.firstTicketAt), tillNow));
   // Nobody waits for it any more.
   if (isLeftBehind(card, tillNow)) return { ageMs, band: 'normal' };
   if (ageMs >= lateMin * MINUTE_MS) return { ageMs, band: 'late' };

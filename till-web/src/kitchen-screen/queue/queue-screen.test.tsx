@@ -47,6 +47,11 @@ test.each([
     /■ 10 min · en retardN° 110:00SUR PLACE12:07/,
   ],
   [
+    'without an age when the till had started in 2010',
+    kitchenCard(1, { firstTicketAt: '2010-01-01T11:00:00.000Z' }),
+    /CUISINEN° 100:00SUR PLACE/,
+  ],
+  [
     'with options by group',
     kitchenCard(
       1,
