@@ -1,3 +1,4 @@
+import { foldText } from '@kavru/domain/text-folds';
 import { IconList } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useApiData } from '../api/api-data.ts';
@@ -22,10 +23,10 @@ export default function AuditPage() {
   const [limit, setLimit] = useState(200);
   const [filter, setFilter] = useState('');
   const { data, error, loading, reload } = useApiData(() => tillApi.audit(limit), [limit]);
-  const wanted = filter.trim().toLowerCase();
+  const wanted = foldText(filter);
   const shown = data?.filter(({ action, staffName }) =>
-    [action, labelIn(AUDIT_ACTION_LABELS, action), staffName].some((text) =>
-      text?.toLowerCase().includes(wanted),
+    [action, labelIn(AUDIT_ACTION_LABELS, action), staffName].some(
+      (text) => text && foldText(text).includes(wanted),
     ),
   );
 

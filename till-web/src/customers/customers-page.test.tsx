@@ -9,8 +9,11 @@ it.each([
   ['06 12 00 00 05', ['Ali', 'Omar', 'Zoé']],
   ['ali', ['Ali']],
   ['0612000006', []],
+  ['zoe', ['Zoé']],
+  ['احمد', ['أحمد']],
+  ['٠٦٧٧', ['أحمد']],
 ])('finds under %s whoever has that number, also without its zero or with blanks', async (wanted, names) => {
-  const phones = { Ali: '612000005', Omar: '06 12 00 00 05', Zoé: '+212612000005', Sara: null };
+  const phones = { Ali: '612000005', Omar: '06 12 00 00 05', Zoé: '+212612000005', Sara: null, أحمد: '٠٦٧٧' };
   const customers = Object.entries(phones).map(([displayName, phone]) => ({
     customerId: displayName,
     displayName,

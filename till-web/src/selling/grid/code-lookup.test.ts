@@ -39,6 +39,8 @@ const catalogue: Catalogue = {
     product('p3', 'Farine', { barcode: '6111000000031', listed: false }),
     product('p4', 'Levure', { barcode: '6111000000048' }),
     product('p5', 'Croissant', { categoryName: 'Viennoiserie' }),
+    product('p6', 'Thé vert'),
+    product('p7', 'Menthe'),
   ],
 };
 const index = indexCatalogue(catalogue, ['p4']);
@@ -49,6 +51,8 @@ it.each([
   ['P1', { kind: 'product', product: { productId: 'p1' } }],
   ['crois', { kind: 'product', product: { productId: 'p5' } }],
   ['lait', { kind: 'none' }],
+  ['thé', { kind: 'product', product: { productId: 'p6' } }],
+  ['the', { kind: 'none' }],
   ['6111000000031', { kind: 'unlisted', product: { productId: 'p3' } }],
   ['6111000000048', { kind: 'ingredient' }],
   ['abc', { kind: 'none' }],

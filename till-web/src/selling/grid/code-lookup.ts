@@ -1,3 +1,4 @@
+import { foldText } from '@kavru/domain/text-folds';
 import type { Product } from '../../api/records/catalogue.ts';
 import { type CatalogueIndex, filterProducts, type GridFilters } from './catalogue-filters.ts';
 
@@ -31,12 +32,20 @@ export function findTypedCode(
   if (exact && !index.isSellable(exact.productId)) return { kind: 'ingredient' };
   if (exact) return { kind: 'product', product: exact };
 
-  const matches = filterProducts(index, filters, code);
+  const matches = meantBy(code, filterProducts(index, filters, code));
   const [only] = matches;
   if (only && matches.length === 1) return { kind: 'product', product: only };
   if (NUMERIC_CODE.test(code)) return { kind: 'ask', serialLike: false };
   if (matches.length === 0 && SERIAL_LIKE.test(code)) return { kind: 'ask', serialLike: true };
   return { kind: 'none' };
+}
+
+/** Whoever types the accent of « thé » does not mean "Menthe", which the search shows too. */
+function meantBy(code: string, found: readonly Product[]): readonly Product[] {
+  const written = code.toLowerCase();
+  if (written === foldText(code)) return found;
+  const named = found.filter(({ nameFr, nameAr }) => `${nameFr}\n${nameAr}`.toLowerCase().includes(written));
+  return named.length === 1 ? named : found;
 }
 
 function hasCode(product: Product, code: string): boolean {
