@@ -1,7 +1,8 @@
 import { Fixed } from '@kavru/decimal/fixed';
 import { QUANTITY_SCALE } from '@kavru/domain/scales';
 
-const NUMBER = /^([+-]?)([0-9]+)(?:[.,]([0-9]+))?$/;
+/** Other programs write francs as "1500.00", and spreadsheets show them as "1 500 F CFA". */
+const NUMBER = /^([+-]?)([0-9]+)(?:[.,](?:00|([0-9]+)))?(?:F?CFA)?$/i;
 
 // The limits of the books. A longer number is a barcode in the wrong column.
 const AMOUNT_DIGITS = 12;
