@@ -70,8 +70,6 @@ it('the first day ticks itself, and the dashboard shows the first sale', async (
 
 it('the owner gets a code for the online dashboard, which a refusal does not take away', async () => {
   const expiresAt = new Date(Date.now() + 590_000).toISOString();
-  cloud.answer('POST /v1/devices/proof-key', () => ({}));
-  cloud.answer('POST /v1/staff/changes', () => ({}));
   cloud.next(
     'POST /v1/owner/link-codes',
     { body: { code: 'ABCD2345', expiresAt } },
